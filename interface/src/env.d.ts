@@ -1,0 +1,3 @@
+interface ImportMetaEnv {
+  readonly [name: `VELMO_${string}`]: string | undefined
+}

@@ -1,0 +1,36 @@
+import { useSyncExternalStore } from 'react'
+
+export type Store<T> = {
+  get(): T
+  set(next: T): void
+  /** The answer ends the subscription. */
+  subscribe(listener: () => void): () => void
+}
+
+/** A value that lives as long as the page. Setting the same value tells nobody. */
+export function createStore<T>(initial: T): Store<T> {
+  let value = initial
+  const listeners = new Set<() => void>()
+  return {
+    get: () => value,
+    set(next) {
+      if (Object.is(next, value)) return
+      value = next
+      for (const listener of [...listeners]) listener()
+    },
+    subscribe(listener) {
+      // A wrapper of its own, so that one function subscribed twice is told twice and ended once.
+      const own = () => listener()
+      listeners.add(own)
+      return () => void listeners.delete(own)
+    },
+  }
+}
+
+/** The store's value, or what `pick` takes of it; `pick` must give the same object for the same value. */
+export function useStore<T>(store: Store<T>): T
+export function useStore<T, P>(store: Store<T>, pick: (value: T) => P): P
+export function useStore<T, P>(store: Store<T>, pick?: (value: T) => P) {
+  const read = () => (pick ? pick(store.get()) : store.get())
+  return useSyncExternalStore(store.subscribe, read, read)
+}
