@@ -12,5 +12,13 @@ export const config = {
   filesUrl: env.VELMO_FILES_URL ?? 'https://files.velmo.example',
   /** The outside messenger's host for short links. */
   telegramHost: env.VELMO_TELEGRAM_HOST ?? 't.example',
+  /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
+  systemHosts: (
+    env.VELMO_SYSTEM_HOSTS ??
+    'apps.apple.com itunes.apple.com testflight.apple.com maps.apple.com play.google.com rustore.ru ' +
+      'appgallery.huawei.com t.me telegram.me wa.me api.whatsapp.com chat.whatsapp.com'
+  ).split(' '),
+  /** The app's reverse-domain name, which is a link scheme as well. */
+  appScheme: env.VELMO_APP_SCHEME ?? 'example.velmo',
   buildStamp: env.VELMO_BUILD_STAMP ?? '',
 } as const
