@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+// Crash reports name the build they come from.
+process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
+
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
