@@ -14,8 +14,25 @@ export default defineConfig({
   server: { port: 4173, strictPort: false },
   test: {
     root: from('.'),
-    include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-    exclude: ['**/node_modules/**', 'build/**'],
-    environment: 'node',
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
+        },
+      },
+    ],
   },
 })
