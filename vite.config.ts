@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { glyphs } from './scripts/vite-glyphs.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -11,7 +12,7 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react()],
+  plugins: [react(), glyphs()],
   resolve: { alias: { '@': from('interface/src') } },
   build: { outDir: from('build/app/web'), emptyOutDir: true, target: 'es2023' },
   server: { port: 4173, strictPort: false },
