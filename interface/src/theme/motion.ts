@@ -41,14 +41,15 @@ export function animateTo<T>(
   start: (finished: () => void) => void,
   fallbackMs: number,
 ): () => void {
-  let cancelled = false
+  let over = false
   const arrive = () => {
-    if (!cancelled) value.set(target)
+    if (!over) value.set(target)
+    over = true
   }
   start(arrive)
   const stopTimer = later(fallbackMs, arrive)
   return () => {
-    cancelled = true
+    over = true
     stopTimer()
   }
 }
