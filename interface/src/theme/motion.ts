@@ -9,7 +9,11 @@ const system = typeof matchMedia === 'undefined' ? null : matchMedia('(prefers-r
 let appOff = false
 
 const reduced = createStore(false)
-const decide = () => reduced.set(appOff || system?.matches === true)
+const decide = () => {
+  reduced.set(appOff || system?.matches === true)
+  // Style sheets ask for `:root[data-still]`.
+  globalThis.document?.documentElement.toggleAttribute('data-still', reduced.get())
+}
 system?.addEventListener('change', decide)
 decide()
 
