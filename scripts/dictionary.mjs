@@ -2,14 +2,19 @@
 //
 // Writes interface/src/i18n/LANGUAGE.ts from a table whose columns are parted by tabs. Its first line names
 // them: `section`, `key` and the language's code, others don't matter. In a key a point leads into a nested
-// record, a number is a line of a list; `\n` is a line break and ${APP_HOST} a host of lib/config.
+// record, a number is a line of a list; `\n` is a line break and ${APP_HOST} a setting of lib/config.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { runnerImport } from 'vite'
 
 const from = path => fileURLToPath(new URL(`../${path}`, import.meta.url))
-const HOSTS = { APP_HOST: 'appHost', WEB_HOST: 'webHost', TG_HOST: 'telegramHost' }
+const SETTINGS = {
+  APP_HOST: 'appHost',
+  WEB_HOST: 'webHost',
+  TG_HOST: 'telegramHost',
+  RIGHTS_HOLDER: 'rightsHolder',
+}
 
 const [table, language] = process.argv.slice(2)
 if (!table || !/^[a-z]{2}$/.test(language ?? '')) {
@@ -80,7 +85,7 @@ function moduleOf(rows) {
   return `import { config } from '@/lib/config'
 ${russian ? '' : "import type { UiDictionary } from './dictionary'"}
 
-const { appHost, webHost, telegramHost } = config
+const { appHost, webHost, telegramHost, rightsHolder } = config
 
 export const ${language}${russian ? '' : ': UiDictionary'} = ${codeOf(sections)}
 `
@@ -99,12 +104,13 @@ function textCode(text) {
   const filled = code
     .slice(1, -1)
     .replaceAll('`', '\\`')
-    .replace(/\$\{(\w+)\}/g, (_, host) => `\${${HOSTS[host] ?? fail([`unknown host: ${host}`])}}`)
+    .replace(/\$\{(\w+)\}/g, (_, name) => `\${${SETTINGS[name] ?? fail([`unknown setting: ${name}`])}}`)
   return `\`${filled}\``
 }
 
 function fail(faults) {
   if (faults.length === 0) return
-  console.error(faults.join('\n'))
+  console.error(faults.slice(0, 20).join('\n'))
+  if (faults.length > 20) console.error(`and ${faults.length - 20} more`)
   process.exit(1)
 }

@@ -12,5 +12,7 @@ export const config = {
   filesUrl: env.VELMO_FILES_URL ?? 'https://files.velmo.example',
   /** The outside messenger's host for short links. */
   telegramHost: env.VELMO_TELEGRAM_HOST ?? 't.example',
+  /** Named in the copyright line. */
+  rightsHolder: env.VELMO_RIGHTS_HOLDER ?? 'Velmo',
   buildStamp: env.VELMO_BUILD_STAMP ?? '',
 } as const
