@@ -35,9 +35,31 @@ function boxShadow(scheme: string, level: ShadowLevel) {
   return `${x}px ${y}px ${blur}px ${withAlpha(color, opacity)}`
 }
 
+/** Frosted panels: their fill, rim, blur and shadows. */
+function glassProperties({ scheme, clean, line }: Palette): Properties {
+  if (scheme === 'dark')
+    return {
+      '--glass': 'rgba(22,27,38,0.55)',
+      '--glass-strong': 'rgba(22,27,38,0.72)',
+      '--glass-rim': 'rgba(255,255,255,0.14)',
+      '--glass-blur': '8px',
+      '--glass-shadow': '0 10px 24px rgba(0,0,0,0.45)',
+      '--glass-shadow-soft': '0 1px 6px rgba(0,0,0,0.3)',
+    }
+  return {
+    '--glass': clean ? 'rgba(241,242,245,0.88)' : 'rgba(255,255,255,0.5)',
+    '--glass-strong': clean ? 'rgba(241,242,245,0.94)' : 'rgba(255,255,255,0.68)',
+    '--glass-rim': clean ? line : 'rgba(255,255,255,0.85)',
+    '--glass-blur': '11px',
+    '--glass-shadow': '0 10px 24px rgba(14,26,43,0.12)',
+    '--glass-shadow-soft': '0 1px 6px rgba(14,26,43,0.05)',
+  }
+}
+
 /** A palette for the root element, or as the `style` of any element that shows another one. */
-export function paletteProperties({ clean = false, scene, ...colors }: Palette): Properties {
-  const all: Properties = { '--clean': String(clean), '--scene': scene ?? 'none' }
+export function paletteProperties(palette: Palette): Properties {
+  const { clean = false, scene = 'none', ...colors } = palette
+  const all: Properties = { '--clean': String(clean), '--scene': scene, ...glassProperties(palette) }
   for (const [name, value] of Object.entries(colors)) {
     if (typeof value === 'string') all[`--${kebab(name)}`] = value
     else
