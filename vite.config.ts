@@ -1,21 +1,42 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { glyphs } from './scripts/vite-glyphs.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+// Crash reports name the build they come from.
+process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
 
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react()],
+  plugins: [react(), glyphs()],
   resolve: { alias: { '@': from('interface/src') } },
   build: { outDir: from('build/app/web'), emptyOutDir: true, target: 'es2023' },
   server: { port: 4173, strictPort: false },
   test: {
     root: from('.'),
-    include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-    exclude: ['**/node_modules/**', 'build/**'],
-    environment: 'node',
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
+        },
+      },
+    ],
   },
 })

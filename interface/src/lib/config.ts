@@ -20,5 +20,7 @@ export const config = {
   ).split(' '),
   /** The app's reverse-domain name, which is a link scheme as well. */
   appScheme: env.VELMO_APP_SCHEME ?? 'example.velmo',
+  /** Named in the copyright line. */
+  rightsHolder: env.VELMO_RIGHTS_HOLDER ?? 'Velmo',
   buildStamp: env.VELMO_BUILD_STAMP ?? '',
 } as const

@@ -64,6 +64,16 @@ function getJson<T>(key: string, fallback: T): T {
 
 const setJson = (key: string, value: unknown) => set(key, JSON.stringify(value))
 
+/** Every key in the page's storage; null where there is none or the browser refuses access. */
+export function pageKeys(): string[] | null {
+  try {
+    const all = page()
+    return all && Array.from({ length: all.length }, (_, i) => all.key(i) ?? '')
+  } catch {
+    return null
+  }
+}
+
 export const storage = { get, set, remove, getJson, setJson }
 
 /** Prepares a storage that keeps its own books; the page's storage needs nothing. */

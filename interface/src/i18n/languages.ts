@@ -1,0 +1,74 @@
+import type { UiDictionary } from './dictionary'
+
+/** The languages that the server's content and notifications come in. */
+export type ContentLanguage = 'ru' | 'en' | 'kk'
+
+type Language = {
+  /** In the language itself, as pickers show it. */
+  name: string
+  locale: string
+  content: ContentLanguage
+  rtl?: true
+  /** Absent until the language is translated: its people read Russian. */
+  load?: () => Promise<UiDictionary>
+}
+
+const languages = {
+  ru: {
+    name: 'Русский',
+    locale: 'ru-RU',
+    content: 'ru',
+    load: () => import('./ru').then(module => module.ru),
+  },
+  en: {
+    name: 'English',
+    locale: 'en-GB',
+    content: 'en',
+    load: () => import('./en').then(module => module.en),
+  },
+  kk: { name: 'Қазақша', locale: 'kk-KZ', content: 'kk' },
+  tg: { name: 'Тоҷикӣ', locale: 'tg-TJ', content: 'ru' },
+  uz: { name: 'Oʻzbekcha', locale: 'uz-UZ', content: 'ru' },
+  ky: { name: 'Кыргызча', locale: 'ky-KG', content: 'ru' },
+  ar: { name: 'العربية', locale: 'ar-u-nu-latn', content: 'en', rtl: true },
+  pt: { name: 'Português', locale: 'pt-BR', content: 'en' },
+  fr: { name: 'Français', locale: 'fr-FR', content: 'en' },
+  de: { name: 'Deutsch', locale: 'de-DE', content: 'en' },
+  tr: { name: 'Türkçe', locale: 'tr-TR', content: 'en' },
+  fa: { name: 'فارسی', locale: 'fa-IR-u-nu-latn', content: 'en', rtl: true },
+} as const satisfies Record<string, Language>
+
+export type LanguageCode = keyof typeof languages
+
+export const languageCodes = Object.keys(languages) as LanguageCode[]
+
+export const languageNames = Object.fromEntries(
+  languageCodes.map(code => [code, languages[code].name]),
+) as Record<LanguageCode, string>
+
+export const isLanguageCode = (value: unknown): value is LanguageCode =>
+  typeof value === 'string' && Object.hasOwn(languages, value)
+
+export const describeLanguage = (code: LanguageCode): Language => languages[code]
+
+/** The language whose words are shown: Russian where the chosen one has none yet. */
+export const spokenLanguage = (code: LanguageCode): LanguageCode =>
+  describeLanguage(code).load ? code : 'ru'
+
+export const loadDictionary = (code: LanguageCode): Promise<UiDictionary> =>
+  (describeLanguage(code).load ?? languages.ru.load)()
+
+/** The tag that dates and numbers are written with. */
+export function localeOf(code: LanguageCode): string {
+  const { locale, content } = describeLanguage(code)
+  if (code === 'en' || canFormatDates(locale)) return locale
+  return content === 'en' ? 'en-GB' : 'ru-RU'
+}
+
+function canFormatDates(locale: string) {
+  try {
+    return Intl.DateTimeFormat.supportedLocalesOf(locale).length > 0
+  } catch {
+    return false
+  }
+}

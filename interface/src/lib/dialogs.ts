@@ -1,0 +1,46 @@
+export type DialogChoice = { label: string; danger?: boolean; onPress?: () => void }
+
+export type DialogRequest = {
+  title: string
+  copy: string
+  choices: readonly DialogChoice[]
+  /** Runs when the dialog closes without one of its choices. */
+  onClose?: () => void
+}
+
+type DialogHost = (request: DialogRequest) => void
+let host: DialogHost | null = null
+
+export function setDialogHost(next: DialogHost | null) {
+  host = next
+}
+
+const lines = (...texts: string[]) => texts.filter(Boolean).join('\n\n')
+
+// A dialog that another one replaces never answers: nothing may wait for it, so none of these is a promise.
+
+/** Tells something that the person only has to read. */
+export function notice(title: string, copy = '', onClose?: () => void) {
+  if (host) return host({ title, copy, choices: [], onClose })
+  globalThis.alert?.(lines(title, copy))
+  onClose?.()
+}
+
+/** The cancel row has its own text; `_cancelLabel` is not shown. */
+export function askConfirm(
+  title: string,
+  copy: string,
+  confirm: DialogChoice,
+  _cancelLabel?: string,
+  onCancel?: () => void,
+) {
+  if (host) return host({ title, copy, choices: [confirm], onClose: onCancel })
+  if (globalThis.confirm?.(lines(title, copy))) confirm.onPress?.()
+  else onCancel?.()
+}
+
+export function choose(title: string, copy: string, choices: readonly DialogChoice[], _cancelLabel?: string) {
+  if (host) return host({ title, copy, choices })
+  const chosen = choices.find(({ label }) => globalThis.confirm?.(lines(title, copy, `${label}?`)))
+  chosen?.onPress?.()
+}

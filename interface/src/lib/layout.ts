@@ -1,0 +1,67 @@
+import { useSyncExternalStore } from 'react'
+import { createStore, useStore } from './store'
+
+export const BAR_HEIGHT = 68
+/** What the composer leaves free under itself while the tab bar floats over it. */
+export const TAB_BAR_SPACE = 96
+export const WIDE_NAV = 900
+/** Once wide, the navigation stays so a little longer: a window dragged along the edge must not flicker. */
+const STILL_WIDE = 880
+const WIDE_NAV_HEIGHT = 400
+/** Whether the tabs stand at the top everywhere, so that no screen leaves room for a bar below. */
+export const TOP_TABS = false
+export const TOP_BAR_H = 60
+export const SPLIT_WIDTH = 680
+const SPLIT_HEIGHT = 500
+const BAR_MARGIN = 12
+
+/** The column of settings-like screens. */
+export const SETTINGS_COLUMN = {
+  width: '100%',
+  maxWidth: 680,
+  alignSelf: 'center',
+  marginInline: 'auto',
+} as const
+
+const page = typeof window === 'undefined' ? { innerWidth: 0, innerHeight: 0 } : window
+
+function onResize(told: () => void) {
+  globalThis.addEventListener?.('resize', told)
+  return () => globalThis.removeEventListener?.('resize', told)
+}
+
+const isWide = (wasWide: boolean) =>
+  page.innerHeight >= WIDE_NAV_HEIGHT && page.innerWidth >= (wasWide ? STILL_WIDE : WIDE_NAV)
+
+const wideNav = createStore(isWide(false))
+onResize(() => wideNav.set(isWide(wideNav.get())))
+
+/** Whether the tabs stand in a bar across the top; else they float at the bottom. */
+export const useWideNav = () => useStore(wideNav)
+
+/** Views redraw only when the value they get from the window's size has changed. */
+const useWindow = <T>(read: () => T) => useSyncExternalStore(onResize, read, read)
+
+/** Whether the chat list and a chat stand side by side. */
+export const useSplitChats = () =>
+  useWindow(() => page.innerHeight >= SPLIT_HEIGHT && page.innerWidth >= SPLIT_WIDTH)
+
+export const useSplitListWidth = (max = 360) =>
+  useWindow(() => Math.round(Math.min(max, Math.max(300, 0.42 * page.innerWidth))))
+
+/** What a tab screen leaves free under its scrolling content. */
+const SAFE_BOTTOM = '--safe-area-bottom'
+globalThis.document?.documentElement.style.setProperty(SAFE_BOTTOM, 'env(safe-area-inset-bottom, 0px)')
+
+function readSafeBottom() {
+  if (typeof document === 'undefined') return 0
+  return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue(SAFE_BOTTOM)) || 0
+}
+const safeBottom = createStore(readSafeBottom())
+onResize(() => safeBottom.set(readSafeBottom()))
+
+/** What a tab screen leaves free under its scrolling content. */
+export function useTabBarSpace() {
+  const edge = Math.max(useStore(safeBottom), BAR_MARGIN)
+  return useWideNav() ? edge : BAR_HEIGHT + edge + BAR_MARGIN
+}

@@ -1,0 +1,38 @@
+import type { MessageView, Poll } from '@/lib/messenger/records/message'
+
+export type PollDraft = {
+  question: string
+  options: string[]
+  anonymous: boolean
+  multiple: boolean
+  /** Makes it a quiz. */
+  correct: number | null
+}
+
+export type PollVoter = {
+  userId: string
+  name: string
+  avatarColor: string
+  /** Only from the backend. */
+  avatarUrl?: string
+  choices: number[]
+}
+
+export type PollUpdate = Pick<Poll, 'id' | 'counts' | 'voters' | 'closed'>
+
+export interface PollsApi {
+  createPoll: (
+    conversationId: string,
+    draft: PollDraft,
+    replyToId?: string | null,
+    topicId?: string | null,
+  ) => Promise<MessageView>
+  /** By message id, for those that have one. */
+  pollStates: (messageIds: string[]) => Promise<Map<string, Poll>>
+  votePoll: (messageId: string, choices: number[]) => Promise<Poll>
+  retractPollVote: (messageId: string) => Promise<Poll>
+  closePoll: (messageId: string) => Promise<Poll>
+  /** Nobody in an anonymous poll. */
+  pollVoters: (messageId: string) => Promise<PollVoter[]>
+  watchPolls: (conversationId: string, listener: (update: PollUpdate) => void) => () => void
+}

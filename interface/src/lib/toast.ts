@@ -1,0 +1,18 @@
+export type ToastRequest = {
+  text: string
+  /** A later toast with the same id takes this one's place without a new entrance. */
+  id?: string
+  /** Stays until another toast or its action ends it. */
+  sticky?: boolean
+  action?: { label: string; onPress: () => void }
+}
+
+type ToastHost = (request: ToastRequest | null) => void
+let host: ToastHost | null = null
+
+export function setToastHost(next: ToastHost | null) {
+  host = next
+}
+
+/** One line near the bottom of the window; null hides it at once. */
+export const showToast: ToastHost = request => host?.(request)

@@ -1,0 +1,110 @@
+import type { CSSProperties, HTMLAttributes, KeyboardEvent, MouseEvent, PointerEvent, Ref } from 'react'
+import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
+import { dropHold, endHold, moveHold, startHold, wasHeld } from './hold'
+import styles from './Pressable.module.css'
+
+export type PressableProps = Omit<
+  HTMLAttributes<HTMLElement>,
+  'role' | 'onClick' | 'onContextMenu' | 'tabIndex' | 'aria-label' | 'aria-disabled'
+> & {
+  onPress?: (event: MouseEvent<HTMLElement>) => void
+  onLongPress?: () => void
+  delayLongPress?: number
+  /** Opens this thing's menu: by right click, by the menu key, and by a long press where there is no mouse. */
+  onMenu?: () => void
+  disabled?: boolean
+  /** How far beyond its edges a press still counts. */
+  hitSlop?: number
+  /** 'none' makes a plain area without a keyboard stop. Only such an area may hold other controls. */
+  accessibilityRole?:
+    | 'button'
+    | 'link'
+    | 'switch'
+    | 'checkbox'
+    | 'radio'
+    | 'tab'
+    | 'menuitem'
+    | 'option'
+    | 'none'
+  accessibilityLabel?: string
+  /** Off for what is reached by keyboard some other way. */
+  focusable?: boolean
+  ref?: Ref<HTMLElement>
+}
+
+/** Whether this press is the element's own, and not one of a control inside it or of a sheet opened from it. */
+const isOwn = ({ target, currentTarget }: { target: EventTarget; currentTarget: Element }) =>
+  (target as Element).closest(`button, a, input, textarea, select, .${styles.area}`) === currentTarget
+
+/** Whatever is pressed. Its looks while hovered and pressed are `:hover` and `:active` of the class given. */
+export function Pressable({
+  onPress,
+  onLongPress,
+  delayLongPress = 500,
+  onMenu,
+  disabled = false,
+  hitSlop,
+  accessibilityRole = 'button',
+  accessibilityLabel,
+  focusable = true,
+  className = '',
+  style,
+  ref,
+  onPointerDown,
+  onKeyDown,
+  ...rest
+}: PressableProps) {
+  const area = accessibilityRole === 'none'
+  const Element = area ? 'div' : 'button'
+  const held = disabled ? undefined : (onLongPress ?? (LONG_PRESS_OPENS_MENU ? onMenu : undefined))
+
+  const press = (event: MouseEvent<HTMLElement>) => {
+    // A click by key has no count, and no long press before it.
+    if (disabled || !isOwn(event) || (event.detail > 0 && wasHeld(event.currentTarget))) return
+    onPress?.(event)
+  }
+  const touch = (event: PointerEvent<HTMLElement>) => {
+    onPointerDown?.(event)
+    if (held && event.button === 0 && isOwn(event))
+      startHold(event.currentTarget, event, delayLongPress, held)
+  }
+  const openMenu = (event: MouseEvent<HTMLElement>) => {
+    if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
+    // A finger's long press ends in this event too; the hold has seen to it or is about to.
+    const finger = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch'
+    if (!disabled && (finger ? held : onMenu)) event.preventDefault()
+    if (disabled || finger || !onMenu) return
+    dropHold()
+    onMenu()
+  }
+  const key = (event: KeyboardEvent<HTMLElement>) => {
+    onKeyDown?.(event)
+    // Enter held a moment too long would press again, also what the first press has opened.
+    if (event.key === 'Enter' && event.repeat && isOwn(event)) event.preventDefault()
+  }
+
+  return (
+    <Element
+      {...rest}
+      {...(area
+        ? {}
+        : { type: 'button', role: accessibilityRole === 'button' ? undefined : accessibilityRole })}
+      ref={ref as Ref<never>}
+      className={`${styles.pressable} ${area ? styles.area : styles.control} ${hitSlop ? styles.slop : ''} ${className}`}
+      style={hitSlop ? ({ '--hit-slop': `${-hitSlop}px`, ...style } as CSSProperties) : style}
+      tabIndex={area ? undefined : disabled || !focusable ? -1 : 0}
+      aria-label={accessibilityLabel}
+      aria-disabled={disabled || undefined}
+      onClick={press}
+      onKeyDown={area ? onKeyDown : key}
+      onPointerDown={touch}
+      onContextMenu={openMenu}
+      {...(held && {
+        onPointerMove: moveHold,
+        onPointerUp: endHold,
+        onPointerLeave: endHold,
+        onPointerCancel: endHold,
+      })}
+    />
+  )
+}

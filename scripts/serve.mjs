@@ -1,0 +1,70 @@
+import { createReadStream, statSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { extname, join, normalize, sep } from 'node:path'
+import { root } from './ensure.mjs'
+
+const TYPES = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.wasm': 'application/wasm',
+}
+
+const isFile = path => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
+
+/**
+ * Serves the built interface; an address that is no file gets the index page, so that the router finds
+ * its screen.
+ * @returns {Promise<{ url: string, close(): Promise<void> }>}
+ */
+export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
+  const server = createServer((request, response) => {
+    let path = '/'
+    try {
+      path = decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname)
+    } catch {
+      // An address that can't be read gets the index page.
+    }
+    const wanted = normalize(join(folder, path))
+    const file = wanted.startsWith(folder + sep) && isFile(wanted) ? wanted : join(folder, 'index.html')
+    // Built scripts carry their content in their name; everything else is asked for afresh.
+    const cache = path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache'
+    const size = statSync(file).size
+    const headers = {
+      'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+      'Cache-Control': cache,
+      'Accept-Ranges': 'bytes',
+    }
+    const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '')
+    const start = range ? Number(range[1]) : 0
+    const end = range?.[2] ? Math.min(Number(range[2]), size - 1) : size - 1
+    if (range && start > end) {
+      response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end()
+      return
+    }
+    if (range) headers['Content-Range'] = `bytes ${start}-${end}/${size}`
+    response.writeHead(range ? 206 : 200, { ...headers, 'Content-Length': end - start + 1 })
+    createReadStream(file, { start, end }).pipe(response)
+  })
+  return new Promise((done, failed) => {
+    server.once('error', failed)
+    server.listen(port, '127.0.0.1', () => {
+      const address = server.address()
+      const close = () =>
+        new Promise(closed => {
+          server.close(() => closed(undefined))
+          server.closeAllConnections()
+        })
+      done({ url: `http://localhost:${typeof address === 'object' ? address?.port : port}`, close })
+    })
+  })
+}

@@ -1,0 +1,76 @@
+import { existsSync } from 'node:fs'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { findChromium, root } from '../../scripts/ensure.mjs'
+import { serve } from '../../scripts/serve.mjs'
+
+type Look = {
+  path?: string
+  width?: number
+  height?: number
+  dark?: boolean
+  touch?: boolean
+  /** What the page's storage holds before the first script runs. */
+  storage?: Record<string, string>
+  context?: BrowserContext
+}
+
+let browser: Browser | undefined
+let server: Awaited<ReturnType<typeof serve>> | undefined
+
+/** The built interface's address; one server a test file. */
+export async function appUrl(): Promise<string> {
+  if (!existsSync(`${root}build/app/web/index.html`))
+    throw new Error('Build the interface first: npm run build')
+  server ??= await serve()
+  return server.url
+}
+
+export async function openBrowser(): Promise<Browser> {
+  browser ??= await chromium.launch({
+    executablePath: findChromium(),
+    args: [
+      '--disable-quic',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+    ],
+  })
+  return browser
+}
+
+/** A context of its own: a person with an empty profile. */
+export async function newPerson({ width = 1180, height = 820, dark, touch, storage }: Look = {}) {
+  const context = await (await openBrowser()).newContext({
+    viewport: { width, height },
+    colorScheme: dark ? 'dark' : 'light',
+    hasTouch: touch,
+  })
+  if (storage) {
+    await context.addInitScript(entries => {
+      // Only the first page starts from these; a reload keeps what the app has stored since.
+      if (localStorage.length) return
+      for (const [key, value] of entries) localStorage.setItem(key, value)
+    }, Object.entries(storage))
+  }
+  return context
+}
+
+/** Opens the built app and notes in `page.errors` what its console and scripts complain about. */
+export async function openApp(look: Look = {}): Promise<Page & { errors: string[] }> {
+  const context = look.context ?? (await newPerson(look))
+  const page = Object.assign(await context.newPage(), { errors: [] as string[] })
+  page.on('pageerror', error => page.errors.push(String(error)))
+  page.on('console', message => {
+    if (message.type() === 'error') page.errors.push(message.text())
+  })
+  await page.goto((await appUrl()) + (look.path ?? '/'))
+  return page
+}
+
+/** For `afterAll`. */
+export async function closeApp() {
+  await browser?.close()
+  await server?.close()
+  browser = undefined
+  server = undefined
+}
