@@ -1,0 +1,130 @@
+import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+import { createStore, useStore } from '@/lib/store'
+import { record, type Step, startHistory } from './history'
+import type { Params } from './params'
+import { addressOf, type Href, type Place, placeOf, routeNames, type TabRoute } from './routes'
+import { dismissTo, navigate, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
+
+/** Asks whether the screen may go; whoever agrees calls `leave`, also later. */
+type LeaveGuard = (leave: () => void) => void
+
+const guards = new Map<string, LeaveGuard>()
+
+function guardOfLost(next: Stack): LeaveGuard | undefined {
+  const lost = stack.get().find(({ key }) => guards.has(key) && !next.some(screen => screen.key === key))
+  return lost && guards.get(lost.key)
+}
+
+function settle(next: Stack, step: Step) {
+  stack.set(next)
+  record(next, step)
+}
+
+function go(next: Stack, step: Step) {
+  if (next === stack.get()) return
+  const guard = guardOfLost(next)
+  if (guard) guard(() => settle(next, step))
+  else settle(next, step)
+}
+
+function travel(next: Stack): boolean {
+  const guard = guardOfLost(next)
+  if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))
+  else stack.set(next)
+  return !guard
+}
+
+/** The screens that are open, whether or not they have loaded. */
+export const stack = createStore<Stack>(
+  typeof history === 'undefined' ? [newScreen({ route: 'index', params: {} })] : startHistory(travel),
+)
+
+const move = (change: (stack: Stack, place: Place) => Stack, href: Href, step: Step) =>
+  go(change(stack.get(), placeOf(href)), step)
+
+const canGoBack = () => stack.get().length > 1
+
+/** Every move through the app; works anywhere, also before the first render. */
+export const router = {
+  /** Opens a screen over the present one. */
+  push: (href: Href) => move(push, href, 'push'),
+  /** Like `push`, but does nothing when the place is in front already. */
+  navigate: (href: Href) => move(navigate, href, 'push'),
+  /** Puts a screen in the place of the present one. */
+  replace(href: Href) {
+    const next = replace(stack.get(), placeOf(href))
+    go(next, next.length < stack.get().length ? 'back' : 'replace')
+  },
+  /** Closes what lies over the nearest screen of that name; without one it replaces. */
+  dismissTo: (href: Href) => move(dismissTo, href, 'back'),
+  back() {
+    if (canGoBack()) go(stack.get().slice(0, -1), 'back')
+  },
+  canGoBack,
+  /** Changes parameters of the screen in front; undefined takes one out of the address. */
+  setParams: (change: Params) => go(setParams(stack.get(), change), 'replace'),
+  /** A press on the tab bar: the tab may use it for itself, say to scroll up (`useTabPress`). */
+  pressTab(tab: TabRoute) {
+    const wanted = tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))
+    if (wanted && topOf(stack.get()).route !== tab) router.push({ pathname: `/${tab}` })
+  },
+}
+
+const tabPresses = new EventTarget()
+
+/** The place that a screen was opened with; null outside of screens. */
+export const PlaceContext = createContext<(Place & { key: string }) | null>(null)
+export const FocusContext = createContext(true)
+
+/** The parameters of the screen that asks; elsewhere those of the screen in front. */
+export function useParams(): Params {
+  const own = useContext(PlaceContext)
+  const front = useStore(stack, topOf)
+  return (own ?? front).params
+}
+
+/** Whether the screen that asks is in front. */
+export const useFocused = () => useContext(FocusContext)
+
+/** Runs while the screen is in front; wrap the effect in `useCallback`, or it runs on every render. */
+export function useFocusEffect(effect: () => undefined | (() => void)) {
+  const focused = useFocused()
+  useEffect(() => (focused ? effect() : undefined), [focused, effect])
+}
+
+/** For tab screens: hears the press on their own tab; `event.preventDefault()` keeps the tab bar from acting. */
+export function useTabPress(listener: (event: Event) => void) {
+  const place = useContext(PlaceContext)
+  const hear = useEffectEvent(listener)
+  useEffect(() => {
+    if (!place) return
+    const onPress = (event: Event) => hear(event)
+    tabPresses.addEventListener(place.route, onPress)
+    return () => tabPresses.removeEventListener(place.route, onPress)
+  }, [place])
+}
+
+/** Holds back whatever would close the screen that asks; null lets it go. */
+export function useLeaveGuard(guard: LeaveGuard | null) {
+  const key = useContext(PlaceContext)?.key
+  const ask = useEffectEvent((leave: () => void) => (guard ? guard(leave) : leave()))
+  const on = guard !== null
+  useEffect(() => {
+    if (!key || !on) return
+    guards.set(key, leave => ask(leave))
+    return () => void guards.delete(key)
+  }, [key, on])
+}
+
+/** The path of the address in front, without groups and query: "/chats", "/chat/42". */
+export const usePathname = () => useStore(stack, screens => pathOf(topOf(screens)))
+
+export const pathOf = (place: Place) => addressOf(place).split('?')[0]!
+
+const segments = Object.fromEntries(
+  routeNames.map(route => [route, route.split('/').filter(part => part !== 'index')]),
+)
+
+/** The parts of the route in front: `['(tabs)', 'chats']`, `['chat', '[id]']`, none for the start. */
+export const useSegments = (): readonly string[] =>
+  useStore(stack, screens => segments[topOf(screens).route]!)

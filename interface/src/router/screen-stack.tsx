@@ -1,0 +1,44 @@
+import { memo, useEffect } from 'react'
+import { useStore } from '@/lib/store'
+import { type Card, cards, frontOf, startCards } from './cards'
+import { isTab, lookOf } from './routes'
+import css from './screen-stack.module.css'
+import { ScreenView } from './screen-view'
+import { TAB_SHELL } from './screens'
+
+type Props = Card & { focused: boolean; covered: boolean }
+
+const CardView = memo(function CardView({ screen, phase, level, focused, covered }: Props) {
+  return (
+    <section
+      className={css.card}
+      style={{ zIndex: level }}
+      data-phase={phase}
+      data-transition={lookOf(screen.route).transition}
+      data-covered={covered || undefined}
+      inert={!focused}
+    >
+      <ScreenView place={screen} focused={focused} file={isTab(screen.route) ? TAB_SHELL : undefined} />
+    </section>
+  )
+})
+
+/** Every open screen, the one in front on top; the others stay as they were left. */
+export function ScreenStack() {
+  const all = useStore(cards)
+  useEffect(startCards, [])
+  const front = frontOf(all)
+  const ground = frontOf(all.filter(({ phase }) => phase === 'here'))
+  return (
+    <div className={css.stack}>
+      {all.map(card => (
+        <CardView
+          key={card.screen.key}
+          {...card}
+          focused={card === front}
+          covered={ground !== undefined && card.level < ground.level}
+        />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import type { ComponentType } from 'react'
+import { isTab, type RouteName } from './routes'
+
+type Load = () => Promise<{ default: ComponentType }>
+export type CrashView = ComponentType<{ error: unknown; retry: () => void }>
+
+type Loaded = { Screen: ComponentType } | { error: unknown }
+
+let files: Record<string, Load> = {}
+let Crash: CrashView
+const loaded = new Map<string, Loaded>()
+const loading = new Map<string, Promise<void>>()
+
+/** The layout that holds the tab screens. */
+export const TAB_SHELL = '(tabs)/_layout'
+
+/** Tells the router where the screens are, by the names of their route files, and what a broken one shows. */
+export function provideScreens(table: Record<string, Load>, crash: CrashView) {
+  files = table
+  Crash = crash
+}
+
+export const crashView = () => Crash
+
+async function fetchFile(file: string) {
+  try {
+    const module = await files[file]!()
+    loaded.set(file, { Screen: module.default })
+  } catch (error) {
+    loaded.set(file, { error })
+  }
+  loading.delete(file)
+}
+
+function load(file: string): Promise<void> | undefined {
+  if (loaded.has(file)) return
+  const running = loading.get(file) ?? fetchFile(file)
+  loading.set(file, running)
+  return running
+}
+
+/** Undefined when the screen can be drawn at once; a failed load counts, its screen then tells. */
+export function loadRoute(route: RouteName): Promise<unknown> | undefined {
+  const waits = [isTab(route) ? load(TAB_SHELL) : undefined, load(route)].filter(wait => wait !== undefined)
+  return waits.length ? Promise.all(waits) : undefined
+}
+
+/** Throws what kept the screen from loading. */
+export function screenOf(file: string): ComponentType {
+  const found = loaded.get(file)
+  if (!found) throw new Error(`${file} is drawn before it has loaded`)
+  if ('error' in found) throw found.error
+  return found.Screen
+}
+
+/** Before a screen is tried again: a file that failed is asked for once more. */
+export async function loadAgain(file: string): Promise<void> {
+  const found = loaded.get(file)
+  if (found && 'error' in found) loaded.delete(file)
+  await load(file)
+}
