@@ -1,3 +1,4 @@
-import { createRoot } from 'react-dom/client'
+import { showStartupFailure } from '@/lib/crash/startup-failure'
 
-createRoot(document.getElementById('root')!).render('Velmo')
+// Loaded apart, so that whatever breaks in there still has a page to tell it on.
+import('./app/start').then(({ start }) => start()).catch(showStartupFailure)

@@ -1,7 +1,7 @@
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { stack } from './router'
-import { loadRoute } from './screens'
+import { loadRoute, provideScreens } from './screens'
 import { type Screen, type Stack, topOf } from './stack'
 
 /**
@@ -79,7 +79,9 @@ function follow() {
   })
 }
 
-export function startCards() {
+/** Call it before the first render: the first screen then loads beside everything else. */
+export function startScreens(...table: Parameters<typeof provideScreens>) {
+  provideScreens(...table)
   follow()
-  return stack.subscribe(follow)
+  stack.subscribe(follow)
 }

@@ -76,12 +76,14 @@ const tabPresses = new EventTarget()
 export const PlaceContext = createContext<(Place & { key: string }) | null>(null)
 export const FocusContext = createContext(true)
 
-/** The parameters of the screen that asks; elsewhere those of the screen in front. */
-export function useParams(): Params {
+/** The place of the screen that asks; elsewhere that of the screen in front. */
+export function usePlace(): Place {
   const own = useContext(PlaceContext)
-  const front = useStore(stack, topOf)
-  return (own ?? front).params
+  const front = useStore(stack, screens => own ?? topOf(screens))
+  return front
 }
+
+export const useParams = (): Params => usePlace().params
 
 /** Whether the screen that asks is in front. */
 export const useFocused = () => useContext(FocusContext)

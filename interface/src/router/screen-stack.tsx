@@ -1,6 +1,6 @@
-import { memo, useEffect } from 'react'
+import { memo } from 'react'
 import { useStore } from '@/lib/store'
-import { type Card, cards, frontOf, startCards } from './cards'
+import { type Card, cards, frontOf } from './cards'
 import { isTab, lookOf } from './routes'
 import css from './screen-stack.module.css'
 import { ScreenView } from './screen-view'
@@ -26,7 +26,6 @@ const CardView = memo(function CardView({ screen, phase, level, focused, covered
 /** Every open screen, the one in front on top; the others stay as they were left. */
 export function ScreenStack() {
   const all = useStore(cards)
-  useEffect(startCards, [])
   const front = frontOf(all)
   const ground = frontOf(all.filter(({ phase }) => phase === 'here'))
   return (

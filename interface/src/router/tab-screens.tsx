@@ -28,7 +28,9 @@ export function TabScreens() {
     <div className={css.stack}>
       {visited.map(route => {
         const front = route === shell.route
-        return <TabView key={route} shell={shell} route={route} front={front} focused={front && shellFocused} />
+        return (
+          <TabView key={route} shell={shell} route={route} front={front} focused={front && shellFocused} />
+        )
       })}
     </div>
   )

@@ -1,0 +1,3 @@
+import { TabScreens } from '@/router/tab-screens'
+
+export default TabScreens

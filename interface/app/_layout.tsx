@@ -1,0 +1,101 @@
+import { useEffect } from 'react'
+import { CallBarFrame } from '@/call/CallBarFrame'
+import { IncomingCallSheet } from '@/call/IncomingCallSheet'
+import { I18nProvider } from '@/i18n/i18n'
+import { noteRoute } from '@/lib/crash/crash-log'
+import { desktopBridge, setDesktopInCall } from '@/lib/desktop/desktop'
+import { lockPortrait } from '@/lib/orientation'
+import { useStore } from '@/lib/store'
+import { applyZoom } from '@/lib/zoom'
+import { AuthProvider } from '@/providers/auth/auth'
+import { activeCallConversation, heldCalls } from '@/providers/messenger/held-calls'
+import { MessengerProvider } from '@/providers/messenger/provider'
+import { startScreens } from '@/router/cards'
+import { keepChatsApartWhile } from '@/router/chat-key'
+import { router, usePathname } from '@/router/router'
+import { ScreenStack } from '@/router/screen-stack'
+import { SecretBoot } from '@/secret/SecretBoot'
+import { applyWebStyle } from '@/theme/page-style'
+import { ThemeProvider } from '@/theme/provider'
+import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
+import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
+import { DesktopFrame } from '@/ui/shell/DesktopFrame'
+import { NoteFloating } from '@/ui/shell/NoteFloating'
+import { UpdateBanner } from '@/ui/shell/UpdateBanner'
+import { AuthGuard } from './auth-guard'
+import { screens } from './screens'
+
+const PlainCrash = ({ retry }: { retry: () => void }) => (
+  <button type="button" onClick={retry}>
+    ↻
+  </button>
+)
+
+startScreens(screens, PlainCrash)
+keepChatsApartWhile(() => false)
+applyWebStyle()
+applyZoom()
+
+function StartupEffects() {
+  useEffect(() => void lockPortrait(), [])
+  return null
+}
+
+/** Links that the system hands to the desktop app open without a page load, which would end a call. */
+function openPath(path: string) {
+  const [, kind, id, post] = path.split('/')
+  if (!id) return
+  if (kind === 'u') router.push({ pathname: '/u/[id]', params: { id } })
+  if (kind === 'c' && post) router.push({ pathname: '/c/[handle]/[post]', params: { handle: id, post } })
+  if (kind === 'c' && !post) router.push({ pathname: '/c/[handle]', params: { handle: id } })
+  if (kind === 'j') router.push({ pathname: '/j/[token]', params: { token: id } })
+}
+
+function DesktopLinkRouter() {
+  useEffect(() => desktopBridge().onOpenPath?.(openPath), [])
+  return null
+}
+
+function InCallReporter() {
+  const conversation = useStore(heldCalls, activeCallConversation)
+  useEffect(() => setDesktopInCall(conversation !== null), [conversation])
+  return null
+}
+
+function RouteNoter() {
+  noteRoute(usePathname())
+  return null
+}
+
+export function RootLayout() {
+  return (
+    <ThemeProvider>
+      <I18nProvider>
+        <AuthProvider>
+          <MessengerProvider>
+            <VoicePlaybackProvider>
+              <NotePlaybackProvider>
+                <AuthGuard />
+                <SecretBoot />
+                <StartupEffects />
+                <DesktopLinkRouter />
+                <InCallReporter />
+                <DesktopFrame>
+                  <CallBarFrame>
+                    <RouteNoter />
+                    <ScreenStack />
+                  </CallBarFrame>
+                </DesktopFrame>
+                <UpdateBanner />
+                <IncomingCallSheet />
+                <NoteFloating />
+                <AppLockWatcher />
+                <AppLockLayer />
+              </NotePlaybackProvider>
+            </VoicePlaybackProvider>
+          </MessengerProvider>
+        </AuthProvider>
+      </I18nProvider>
+    </ThemeProvider>
+  )
+}

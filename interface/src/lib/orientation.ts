@@ -1,0 +1,3 @@
+/** Only a phone can be held to one orientation; here both change nothing. */
+export const lockPortrait = async () => {}
+export const allowRotation = async () => {}

@@ -1,0 +1,66 @@
+import { createContext, type ReactNode, useContext } from 'react'
+import { storage } from '@/lib/storage/storage'
+import { createStore, useStore } from '@/lib/store'
+
+/** The signed-in person. */
+export type Profile = {
+  id: string
+  velmoId: string
+  displayName: string
+  avatarColor: string
+  avatarUrl?: string
+  decoration: string | null
+  links: string[]
+  showAdult: boolean
+  nameColor: number | null
+  showLastSeen: boolean
+  sendReadReceipts: boolean
+  whoCanMessage: 'known' | 'everyone'
+  region: string | null
+  bio: string
+}
+
+export type AuthValue = {
+  /** Nobody knows yet who is signed in. */
+  loading: boolean
+  profile: Profile | null
+}
+
+const demo: Profile = {
+  id: 'demo-user',
+  velmoId: 'demo',
+  displayName: 'Velmo',
+  avatarColor: '#2E9C6B',
+  decoration: null,
+  links: [],
+  showAdult: false,
+  nameColor: null,
+  showLastSeen: true,
+  sendReadReceipts: true,
+  whoCanMessage: 'everyone',
+  region: null,
+  bio: '',
+}
+
+/** What a test may ask for under `velmo.demo.auth`; without it the demo person is signed in. */
+const states: Record<string, AuthValue> = {
+  loading: { loading: true, profile: null },
+  nobody: { loading: false, profile: null },
+}
+
+/** Until there is a sign-in, this store is all that is known of the person. */
+export const demoAuth = createStore<AuthValue>(
+  states[storage.get('velmo.demo.auth') ?? ''] ?? { loading: false, profile: demo },
+)
+
+const AuthContext = createContext<AuthValue | null>(null)
+
+export function AuthProvider({ children }: { children: ReactNode }) {
+  return <AuthContext value={useStore(demoAuth)}>{children}</AuthContext>
+}
+
+export function useAuth(): AuthValue {
+  const value = useContext(AuthContext)
+  if (!value) throw new Error('useAuth должен вызываться внутри AuthProvider')
+  return value
+}

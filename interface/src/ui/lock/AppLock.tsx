@@ -1,0 +1,2 @@
+export const AppLockWatcher = () => null
+export const AppLockLayer = () => null
