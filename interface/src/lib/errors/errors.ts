@@ -86,7 +86,7 @@ const TECHNICAL = new RegExp(
   ].join('|'),
 )
 
-const CODE_WORD = /^([a-z\d]+(_[a-z\d]+)+|[A-Z]{2,}\d{2,})$/i
+const CODE_WORD = /^([A-Za-z\d]+(_[A-Za-z\d]+)+|[A-Z]{2,}\d{2,})$/
 
 const looksTechnical = (message: string) => TECHNICAL.test(message) || CODE_WORD.test(message.trim())
 

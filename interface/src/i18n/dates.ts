@@ -1,0 +1,42 @@
+/** Whatever reads as a date: a text of the server or milliseconds. */
+export type Moment = string | number | Date
+
+const STYLES = {
+  clock: { hour: '2-digit', minute: '2-digit' },
+  weekday: { weekday: 'short' },
+  dayMonth: { day: '2-digit', month: '2-digit' },
+  day: { day: 'numeric', month: 'long' },
+  dayYear: { day: 'numeric', month: 'long', year: 'numeric' },
+} as const satisfies Record<string, Intl.DateTimeFormatOptions>
+
+export type DateStyle = keyof typeof STYLES
+
+/** Costly to build, and lists ask for one in every row. Null: this one can't be built. */
+const formatters = new Map<string, Intl.DateTimeFormat | null>()
+
+export function writeDate(date: Date, style: DateStyle, locale: string): string {
+  // A formatter keeps the time zone it was built in, and people travel.
+  const key = `${locale} ${style} ${new Date().getTimezoneOffset()}`
+  let formatter = formatters.get(key)
+  if (formatter === undefined) {
+    formatter = buildFormatter(locale, STYLES[style])
+    formatters.set(key, formatter)
+  }
+  if (formatter) return formatter.format(date)
+  return style === 'clock'
+    ? date.toLocaleTimeString(undefined, STYLES[style])
+    : date.toLocaleDateString(undefined, STYLES[style])
+}
+
+function buildFormatter(locale: string, options: Intl.DateTimeFormatOptions) {
+  try {
+    return new Intl.DateTimeFormat(locale, options)
+  } catch {
+    return null
+  }
+}
+
+const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0)
+
+/** Calendar days, not spans of 24 hours; rounded, as some days have 23 or 25. */
+export const daysAgo = (date: Date) => Math.round((midnight(new Date()) - midnight(date)) / 86_400_000)

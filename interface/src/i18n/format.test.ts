@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { arabicForm, arabicFormByRule } from './arabic-form'
+import { en } from './en'
+import { fill } from './fill'
+import { createFormatter } from './format'
+import type { LanguageCode } from './languages'
+import { ru } from './ru'
+
+const russian = createFormatter(ru, 'ru', 'ru-RU')
+const english = createFormatter(en, 'en', 'en-GB')
+
+/** A Thursday. */
+const now = new Date(2026, 2, 19, 0, 1)
+const ago = (ms: number) => now.getTime() - ms
+const [second, minute, hour, day] = [1000, 60_000, 3_600_000, 86_400_000]
+
+beforeEach(() => vi.useFakeTimers({ now }))
+afterEach(() => vi.useRealTimers())
+
+test('Values are put in as they are, once', () => {
+  expect(fill('{a} and {a}, {b}', { a: '{b} $& $1', b: 0 })).toBe('{b} $& $1 and {b} $& $1, 0')
+  expect(fill('{count} {name} {gone} {constructor}', { count: 0, gone: null })).toBe(
+    '0 {name} {gone} {constructor}',
+  )
+})
+
+test('Russian counts', () => {
+  const endings = (counts: number[]) => counts.map(count => russian.members(count).split(' ')[1])
+  expect(new Set(endings([1, 21, 101]))).toEqual(new Set(['участник']))
+  expect(new Set(endings([2, 3, 4, 22, 104]))).toEqual(new Set(['участника']))
+  expect(new Set(endings([0, 5, 11, 12, 14, 25, 111, 112]))).toEqual(new Set(['участников']))
+})
+
+test.each<[LanguageCode, number[]]>([
+  ['en', [1]],
+  ['de', [1]],
+  ['fr', [0, 1]],
+  ['kk', []],
+  ['fa', []],
+])('%s says "one" of %j', (language, ones) => {
+  const format = createFormatter(
+    { ...en, chat: { ...en.chat, membersOne: 'one', membersFew: 'few', membersMany: 'many' } },
+    language,
+    'en-GB',
+  )
+  expect([0, 1, 2, 3, 21].filter(count => format.members(count) === 'one')).toEqual(ones)
+})
+
+test('Arabic counts', () => {
+  const forms = { 0: 'zero', 1: 'one', 2: 'two', 3: 'few', 10: 'few', 11: 'many', 99: 'many', 103: 'few' }
+  const others = { 100: 'other', 101: 'other', 102: 'other' }
+  for (const [count, form] of Object.entries({ ...forms, ...others })) {
+    expect([count, arabicForm(+count), arabicFormByRule(+count)]).toEqual([count, form, form])
+  }
+  const arabic = createFormatter(en, 'ar', 'ar-u-nu-latn')
+  expect([arabic.members(2), arabic.members(3)]).toEqual(['عضوان', '3 أعضاء'])
+})
+
+test('Nothing has words of its own', () => {
+  expect([english.votes(0), english.votes(undefined), english.votes(1)]).toEqual([
+    'No votes yet',
+    'No votes yet',
+    '1 vote',
+  ])
+  expect([english.newStories(0), english.newStories(2)]).toEqual(['Stories', 'Stories, 2 new'])
+  expect([english.unreadNew(-1), english.unreadNew(2)]).toEqual(['No new messages', '2 new'])
+})
+
+test.each([
+  [Number.NaN, '0 КБ', '0 KB'],
+  [1, '1 КБ', '1 KB'],
+  [1_023_999, '1000 КБ', '1000 KB'],
+  [1_024_000, '1 МБ', '1 MB'],
+  [1_572_864, '1,5 МБ', '1.5 MB'],
+  [157_286_400, '150 МБ', '150 MB'],
+])('%d bytes', (size, inRussian, inEnglish) => {
+  expect([russian.bytes(size), english.bytes(size)]).toEqual([inRussian, inEnglish])
+})
+
+test.each([
+  [-hour, 'online'],
+  [89 * second, 'online'],
+  [90 * second, 'last seen 2 min ago'],
+  [59.5 * minute, 'last seen 1 h ago'],
+  [23.4 * hour, 'last seen 23 h ago'],
+  [23.7 * hour, 'last seen yesterday'],
+  [3 * day, 'last seen mon'],
+])('Seen %d ms ago', (ms, presence) => {
+  expect(english.presence(ago(ms))).toBe(presence)
+})
+
+test('Days change at midnight', () => {
+  const lateYesterday = ago(2 * minute)
+  expect([russian.listTime(lateYesterday), russian.dayLabel(lateYesterday)]).toEqual(['Вчера', 'Вчера'])
+  expect([russian.listTime(now), russian.dayLabel(now)]).toEqual(['00:01', 'Сегодня'])
+  expect([russian.listTime(ago(-day)), russian.dayLabel(ago(-day))]).toEqual(['00:01', 'Сегодня'])
+})
+
+test('Older days', () => {
+  expect([ago(6 * day), ago(7 * day)].map(russian.listTime)).toEqual(['пт', '12.03'])
+  expect([ago(7 * day), ago(364 * day)].map(english.dayLabel)).toEqual(['12 March', '20 March'])
+  expect(english.dayLabel(ago(365 * day))).toBe('19 March 2025')
+})
+
+test('A time that can’t be read says nothing and breaks nothing', () => {
+  expect([english.clock('soon'), english.listTime(Number.NaN), english.dayLabel('')]).toEqual(['', '', ''])
+  expect([english.presence('soon'), english.presence(null)]).toEqual([
+    'last seen recently',
+    'last seen recently',
+  ])
+})
+
+test('A call of more than an hour counts on in minutes', () => {
+  expect([59, 3600, 4503].map(english.callDuration)).toEqual(['0:59', '60:00', '75:03'])
+})
