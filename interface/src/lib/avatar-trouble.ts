@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { watchHere } from './here'
 import { avatarKey, dropPhoto, isRemote, usePhotoUri } from './photo-cache'
 import { later } from './timers'
@@ -114,26 +114,22 @@ export function useAvatarPhoto(address: string | null | undefined) {
   const remote = photo !== null && isRemote(photo)
   const mark = own && remote ? own.mark : trouble.mark
 
-  const stopTimer = useRef<() => void>(undefined)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each photo has a time limit of its own.
-  useEffect(() => () => stopTimer.current?.(), [photo])
+  const failures = trouble.failures
+  const loading = remote && !own
+  useEffect(() => {
+    if (address && loading) return later(avatarLoadLimit(failures), () => avatarFailed(address, mark))
+  }, [address, loading, failures, mark])
 
   return {
     photo,
-    pending: remote && !own,
-    onLoadStart() {
-      stopTimer.current?.()
-      if (address && remote)
-        stopTimer.current = later(avatarLoadLimit(trouble.failures), () => avatarFailed(address, mark))
-    },
+    /** The placeholder still shows behind the photo. */
+    pending: loading,
     onLoad() {
-      stopTimer.current?.()
       if (!address || !photo) return
       if (own?.shown !== photo || own.mark !== mark) setSuccess({ address, shown: photo, mark })
       avatarLoaded(address, mark)
     },
     onError() {
-      stopTimer.current?.()
       if (!address || !photo) return
       setSuccess(null)
       if (!remote) dropPhoto(key)

@@ -33,8 +33,14 @@ function onResize(told: () => void) {
 const isWide = (wasWide: boolean) =>
   page.innerHeight >= WIDE_NAV_HEIGHT && page.innerWidth >= (wasWide ? STILL_WIDE : WIDE_NAV)
 
-const wideNav = createStore(isWide(false))
-onResize(() => wideNav.set(isWide(wideNav.get())))
+const wideNav = createStore(false)
+function measure() {
+  wideNav.set(isWide(wideNav.get()))
+  // Style sheets ask for `:root[data-wide-nav]`.
+  globalThis.document?.documentElement.toggleAttribute('data-wide-nav', wideNav.get())
+}
+measure()
+onResize(measure)
 
 /** Whether the tabs stand in a bar across the top; else they float at the bottom. */
 export const useWideNav = () => useStore(wideNav)

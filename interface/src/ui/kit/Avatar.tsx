@@ -1,0 +1,52 @@
+import type { CSSProperties } from 'react'
+import { useAvatarPhoto } from '@/lib/avatar-trouble'
+import styles from './Avatar.module.css'
+import { Icon } from './Icon'
+
+type Props = {
+  /** As a rule the initials. */
+  label: string
+  color: string
+  url?: string | null
+  size?: number
+  online?: boolean
+  group?: boolean
+  channel?: boolean
+  saved?: boolean
+  /** Sets it apart from what it overlaps. */
+  ring?: boolean
+}
+
+/** The picture of a person or a chat, or what stands for it until it has arrived. */
+export function Avatar({ label, color, url, size = 52, online, group, channel, saved, ring }: Props) {
+  const { photo, pending, onLoad, onError } = useAvatarPhoto(url)
+  const icon = saved ? 'bookmark' : channel ? 'megaphone' : group ? 'people' : null
+  const measures = {
+    '--size': `${size}px`,
+    '--corner': `${Math.round(0.28 * size)}px`,
+    '--dot': `${Math.max(11, Math.round(0.26 * size))}px`,
+  } as CSSProperties
+  return (
+    <span className={styles.avatar} style={measures}>
+      <span className={`${styles.shape} ${ring ? styles.ring : ''}`} style={{ background: color }}>
+        {(!photo || pending) && (
+          <span className={styles.placeholder} aria-hidden>
+            {icon ? <Icon name={icon} size={0.46 * size} /> : label}
+          </span>
+        )}
+        {photo && (
+          <img
+            key={photo}
+            className={styles.photo}
+            src={photo}
+            alt=""
+            draggable={false}
+            onLoad={onLoad}
+            onError={onError}
+          />
+        )}
+      </span>
+      {online && <span className={styles.dot} />}
+    </span>
+  )
+}

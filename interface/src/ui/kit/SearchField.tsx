@@ -1,0 +1,71 @@
+import { useEffect, useRef } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { Glass } from '@/ui/backdrop/Glass'
+import type { IconName } from './glyphs'
+import { Icon } from './Icon'
+import { Pressable } from './Pressable'
+import styles from './SearchField.module.css'
+import { TextInput, type TextInputElement } from './TextInput'
+
+type Props = {
+  value: string
+  onChangeText: (text: string) => void
+  placeholder?: string
+  icon?: IconName
+  autoCapitalize?: 'none' | 'sentences' | 'words' | 'characters'
+  /** A quiet box in place of glass. */
+  flat?: boolean
+  /** Focuses the field whenever it changes, except to nothing. */
+  focusSignal?: number | string | boolean
+}
+
+export function SearchField({
+  value,
+  onChangeText,
+  placeholder,
+  icon = 'search',
+  autoCapitalize = 'none',
+  flat = false,
+  focusSignal,
+}: Props) {
+  const { text } = useI18n()
+  const input = useRef<TextInputElement>(null)
+  useEffect(() => {
+    if (focusSignal) input.current?.focus()
+  }, [focusSignal])
+
+  const inside = (
+    <>
+      <Icon name={icon} size={18} color="var(--text-faint)" />
+      <TextInput
+        ref={input}
+        className={flat ? '' : styles.callout}
+        value={value}
+        onChangeText={onChangeText}
+        placeholder={placeholder}
+        autoCapitalize={autoCapitalize}
+        autoCorrect={false}
+        enterKeyHint="search"
+      />
+      {value && (
+        <Pressable
+          className={styles.clear}
+          hitSlop={8}
+          accessibilityLabel={text.chat.searchClear}
+          onPress={() => {
+            onChangeText('')
+            input.current?.focus()
+          }}
+        >
+          <Icon name="close-circle" size={18} />
+        </Pressable>
+      )}
+    </>
+  )
+  if (flat) return <label className={`${styles.field} ${styles.flat}`}>{inside}</label>
+  return (
+    <Glass soft radius={24} className={styles.glass}>
+      <label className={styles.field}>{inside}</label>
+    </Glass>
+  )
+}
