@@ -4,7 +4,12 @@ import styles from './ScalePressable.module.css'
 import './springs.css'
 
 /** Shrinks to `scale` while it is pressed. */
-export function ScalePressable({ scale = 0.93, className = '', style, ...rest }: PressableProps & { scale?: number }) {
+export function ScalePressable({
+  scale = 0.93,
+  className = '',
+  style,
+  ...rest
+}: PressableProps & { scale?: number }) {
   return (
     <Pressable
       {...rest}

@@ -5,7 +5,7 @@ import type { IconName } from './glyphs'
 import { Icon } from './Icon'
 import { Pressable } from './Pressable'
 import styles from './SearchField.module.css'
-import { TextInput, type TextInputElement } from './TextInput'
+import { FieldBox, TextInput, type TextInputElement } from './TextInput'
 
 type Props = {
   value: string
@@ -62,10 +62,10 @@ export function SearchField({
       )}
     </>
   )
-  if (flat) return <label className={`${styles.field} ${styles.flat}`}>{inside}</label>
+  if (flat) return <FieldBox className={`${styles.field} ${styles.flat}`}>{inside}</FieldBox>
   return (
     <Glass soft radius={24} className={styles.glass}>
-      <label className={styles.field}>{inside}</label>
+      <FieldBox className={styles.field}>{inside}</FieldBox>
     </Glass>
   )
 }

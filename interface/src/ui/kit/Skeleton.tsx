@@ -13,8 +13,10 @@ export function Skeleton({ height = 16, width = '100%', radius = 'var(--radius-x
   return <span className={styles.skeleton} style={{ height, width, borderRadius: radius, ...style }} />
 }
 
+type RowProps = { size?: number; slot?: number; minHeight?: number }
+
 /** A list row about to appear; `slot` is the width of the box that holds its avatar. */
-export function RowSkeleton({ size = 50, slot = size, minHeight = 60 }) {
+export function RowSkeleton({ size = 50, slot = size, minHeight = 60 }: RowProps) {
   return (
     <div className={styles.row} style={{ minHeight }} aria-hidden>
       <span className={styles.slot} style={{ width: slot }}>

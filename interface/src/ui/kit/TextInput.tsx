@@ -1,9 +1,10 @@
-import type { CSSProperties, InputHTMLAttributes, KeyboardEvent, Ref } from 'react'
+import type { InputHTMLAttributes, KeyboardEvent, LabelHTMLAttributes, Ref } from 'react'
 import styles from './TextInput.module.css'
 
 export type TextInputElement = HTMLInputElement | HTMLTextAreaElement
 
-type KeyboardType = 'default' | 'email-address' | 'numeric' | 'number-pad' | 'decimal-pad' | 'phone-pad' | 'url'
+type KeyboardType =
+  'default' | 'email-address' | 'numeric' | 'number-pad' | 'decimal-pad' | 'phone-pad' | 'url'
 
 const inputModes: Record<KeyboardType, InputHTMLAttributes<HTMLInputElement>['inputMode']> = {
   default: undefined,
@@ -68,5 +69,15 @@ export function TextInput({
     onKeyDown: key,
     onChange: (event: { currentTarget: TextInputElement }) => onChangeText?.(event.currentTarget.value),
   }
-  return multiline ? <textarea rows={1} {...shared} /> : <input type={secureTextEntry ? 'password' : 'text'} {...shared} />
+  return multiline ? (
+    <textarea rows={1} {...shared} />
+  ) : (
+    <input type={secureTextEntry ? 'password' : 'text'} {...shared} />
+  )
+}
+
+/** What stands around an input: a press anywhere in it puts the caret there. */
+export function FieldBox(props: LabelHTMLAttributes<HTMLLabelElement>) {
+  // biome-ignore lint/a11y/noLabelWithoutControl: the input is among the children.
+  return <label {...props} />
 }
