@@ -19,7 +19,7 @@ export function AuthGuard() {
     const [first] = segments
     if (first === undefined || OPEN_SEGMENTS.includes(first) || sent.current) return
     sent.current = true
-    router.replace('/')
+    router.reset('/')
   }, [loading, profile, segments])
   return null
 }

@@ -1,13 +1,14 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/providers/auth/auth'
-import { router } from '@/router/router'
+import { router, useFocused } from '@/router/router'
 import LaterScreen from '@/ui/later/LaterScreen'
 
 /** Signed-in people go on to their chats; the others sign in here. */
 export default function Start() {
   const { loading, profile } = useAuth()
+  const focused = useFocused()
   useEffect(() => {
-    if (profile) router.replace('/(tabs)/chats')
-  }, [profile])
+    if (profile && focused) router.replace('/(tabs)/chats')
+  }, [profile, focused])
   return loading || profile ? null : <LaterScreen />
 }

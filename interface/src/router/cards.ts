@@ -1,21 +1,24 @@
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { reduceMotion } from '@/theme/motion'
+import { movedByBrowser } from './history'
 import { stack } from './router'
 import { loadRoute, provideScreens } from './screens'
 import { type Screen, type Stack, topOf } from './stack'
 
 /**
- * A screen as it is drawn. One that is `coming` or `leaving` moves over the one beneath; a `replaced` one
- * stands still until its successor is `here`.
+ * A screen as it is drawn. One that is `coming` or `leaving` moves over the one beneath, one that is `held`
+ * follows a finger, and a `replaced` one stands still until its successor is `here`.
  */
 export type Card = {
   screen: Screen
-  phase: 'coming' | 'here' | 'leaving' | 'replaced'
+  phase: 'coming' | 'here' | 'held' | 'leaving' | 'replaced'
+  /** Its place on the stack. */
   level: number
 }
 
 /** Long enough for the slowest transition of the style sheet. */
-export const MOVE_MS = 300
+const MOVE_MS = 300
 
 /**
  * The cards keep the order in which they first came, whatever their place on the stack: an element that is
@@ -23,16 +26,19 @@ export const MOVE_MS = 300
  */
 export const cards = createStore<readonly Card[]>([])
 
+const isOpen = ({ phase }: Card) => phase !== 'leaving' && phase !== 'replaced'
+
+/** All moves at their end. */
 const settled = (all: readonly Card[]): Card[] =>
-  all
-    .filter(({ phase }) => phase === 'coming' || phase === 'here')
-    .map(card => (card.phase === 'here' ? card : { ...card, phase: 'here' }))
+  all.filter(isOpen).map(card => (card.phase === 'here' ? card : { ...card, phase: 'here' }))
+
+const highest = (all: readonly Card[]) => all.toSorted((a, b) => a.level - b.level).at(-1)
 
 /** The card that the person works in. */
-export const frontOf = (all: readonly Card[]): Card | undefined =>
-  all
-    .filter(({ phase }) => phase === 'coming' || phase === 'here')
-    .reduce<Card | undefined>((top, card) => (top && top.level > card.level ? top : card), undefined)
+export const frontOf = (all: readonly Card[]) => highest(all.filter(isOpen))
+
+/** The highest card that stands still: nobody sees what lies beneath it. */
+export const groundOf = (all: readonly Card[]) => highest(all.filter(({ phase }) => phase === 'here'))
 
 /** Screens that were restored from the browser's history get a card once they are in front. */
 export function arrange(all: readonly Card[], next: Stack): Card[] {
@@ -40,18 +46,16 @@ export function arrange(all: readonly Card[], next: Stack): Card[] {
   const old = frontOf(present)
   const front = topOf(next)
   const levelOf = (screen: Screen) => next.findIndex(({ key }) => key === screen.key)
-  const oldLevel = old ? levelOf(old.screen) : -1
-  const goesBack = old !== undefined && oldLevel < 0 && next.length <= old.level
-  const phase = !old || goesBack ? 'here' : 'coming'
+  const goesBack = old !== undefined && levelOf(old.screen) < 0 && next.length <= old.level
+  const arrival: Card = { screen: front, level: next.length - 1, phase: !old || goesBack ? 'here' : 'coming' }
 
   const kept = present.flatMap((card): Card[] => {
     const level = levelOf(card.screen)
-    const screen = next[level]
-    if (screen) return [{ screen, level, phase: screen === front ? phase : 'here' }]
+    if (level === arrival.level) return [arrival]
+    if (level >= 0) return [{ ...card, level }]
     return card === old ? [{ ...card, phase: goesBack ? 'leaving' : 'replaced' }] : []
   })
-  const isDrawn = kept.some(({ screen }) => screen === front)
-  return isDrawn ? kept : [...kept, { screen: front, level: next.length - 1, phase }]
+  return kept.includes(arrival) ? kept : [...kept, arrival]
 }
 
 let stopMove = () => {}
@@ -65,9 +69,25 @@ function draw(next: Stack) {
     return
   }
   stopMove()
-  cards.set(arrange(all, next))
+  const moving = arrange(all, next)
+  if (reduceMotion.get() || movedByBrowser) {
+    cards.set(settled(moving))
+    return
+  }
+  cards.set(moving)
   stopMove = later(MOVE_MS, () => cards.set(settled(cards.get())))
 }
+
+/** Takes the front card under the finger, if there is one beneath to show. */
+export function holdFront(): boolean {
+  const all = cards.get()
+  const front = frontOf(all)
+  if (front?.phase !== 'here' || !all.some(({ level }) => level === front.level - 1)) return false
+  cards.set(all.map(card => (card === front ? { ...card, phase: 'held' } : card)))
+  return true
+}
+
+export const dropHeld = () => cards.set(settled(cards.get()))
 
 /** Draws what is on the stack as soon as its front screen has loaded; until then the present one stays. */
 function follow() {

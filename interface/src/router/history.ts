@@ -10,6 +10,9 @@ type Entry = { stack: Stack; trail: string[] }
 
 export type Step = 'push' | 'replace' | 'back'
 
+/** True while a Back or Forward is told that the browser has already drawn as a swipe. */
+export let movedByBrowser = false
+
 /** A `go` that the browser ignores must not hold up what comes after it. */
 const TRAVEL_LIMIT = 1000
 
@@ -75,10 +78,13 @@ export function startHistory(onTravel: (stack: Stack) => boolean): Stack {
   const start = entryOf(history.state)
   trail = start.trail
   write('replaceState', start)
-  addEventListener('popstate', ({ state }) => {
+  addEventListener('popstate', event => {
     if (travelling) return arrive()
-    const entry = entryOf(state)
-    if (onTravel(entry.stack)) trail = entry.trail
+    const entry = entryOf(event.state)
+    movedByBrowser = event.hasUAVisualTransition
+    const goesAlong = onTravel(entry.stack)
+    movedByBrowser = false
+    if (goesAlong) trail = entry.trail
     else travel(trail.length - entry.trail.length)
   })
   return start.stack

@@ -20,15 +20,17 @@ function settle(next: Stack, step: Step) {
   record(next, step)
 }
 
-function go(next: Stack, step: Step) {
+function go(next: Stack, step: Step = next.length < stack.get().length ? 'back' : 'replace') {
   if (next === stack.get()) return
   const guard = guardOfLost(next)
   if (guard) guard(() => settle(next, step))
   else settle(next, step)
 }
 
+/** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
   const guard = guardOfLost(next)
+  // Asked once the browser is on its way back to where it was.
   if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))
   else stack.set(next)
   return !guard
@@ -39,7 +41,7 @@ export const stack = createStore<Stack>(
   typeof history === 'undefined' ? [newScreen({ route: 'index', params: {} })] : startHistory(travel),
 )
 
-const move = (change: (stack: Stack, place: Place) => Stack, href: Href, step: Step) =>
+const move = (change: (stack: Stack, place: Place) => Stack, href: Href, step?: Step) =>
   go(change(stack.get(), placeOf(href)), step)
 
 const canGoBack = () => stack.get().length > 1
@@ -51,18 +53,17 @@ export const router = {
   /** Like `push`, but does nothing when the place is in front already. */
   navigate: (href: Href) => move(navigate, href, 'push'),
   /** Puts a screen in the place of the present one. */
-  replace(href: Href) {
-    const next = replace(stack.get(), placeOf(href))
-    go(next, next.length < stack.get().length ? 'back' : 'replace')
-  },
+  replace: (href: Href) => move(replace, href),
   /** Closes what lies over the nearest screen of that name; without one it replaces. */
-  dismissTo: (href: Href) => move(dismissTo, href, 'back'),
+  dismissTo: (href: Href) => move(dismissTo, href),
+  /** Closes every screen and opens this one: nothing of what was open is left to go back to. */
+  reset: (href: Href) => go([newScreen(placeOf(href))]),
   back() {
-    if (canGoBack()) go(stack.get().slice(0, -1), 'back')
+    if (canGoBack()) go(stack.get().slice(0, -1))
   },
   canGoBack,
   /** Changes parameters of the screen in front; undefined takes one out of the address. */
-  setParams: (change: Params) => go(setParams(stack.get(), change), 'replace'),
+  setParams: (change: Params) => go(setParams(stack.get(), change)),
   /** A press on the tab bar: the tab may use it for itself, say to scroll up (`useTabPress`). */
   pressTab(tab: TabRoute) {
     const wanted = tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))

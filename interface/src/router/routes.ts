@@ -3,8 +3,8 @@ import { type Params, textOf } from './params'
 
 export type Look = {
   /** How the screen comes and goes; the default slides in from the right. */
-  transition?: 'slide' | 'fade' | 'rise'
-  presentation?: 'card' | 'sheet' | 'full'
+  transition?: 'fade' | 'rise'
+  /** On unless it says false. */
   backSwipe?: boolean
   /** Two screens with the same identity can't stand on the stack. */
   identity?: (route: string, params: Params) => string
@@ -12,8 +12,7 @@ export type Look = {
 
 const plain: Look = {}
 const fade: Look = { transition: 'fade' }
-const full: Look = { presentation: 'full', transition: 'fade' }
-const sheet: Look = { presentation: 'sheet', transition: 'rise' }
+const sheet: Look = { transition: 'rise' }
 
 /** Every screen by the name of its route file: `[id]` is a parameter, `(tabs)` adds nothing to the address. */
 export const routes = {
@@ -25,18 +24,18 @@ export const routes = {
   '(tabs)/space': fade,
   '(tabs)/settings': fade,
   'chat/[id]': { identity: chatScreenKey },
-  'call/[id]': full,
+  'call/[id]': fade,
   'new-group': sheet,
   profile: sheet,
   invite: sheet,
   browser: sheet,
   'mini-app': { ...sheet, backSwipe: false },
   'u/[id]': fade,
-  'story/[author]': full,
+  'story/[author]': fade,
   'c/[handle]': fade,
   'c/[handle]/[post]': fade,
   'j/[token]': fade,
-  'g/[game]': { ...full, backSwipe: false },
+  'g/[game]': { ...fade, backSwipe: false },
   'g/index': plain,
   'channel-type/[id]': plain,
   'invites/[id]': plain,
@@ -117,11 +116,15 @@ export type Href = Filled<RoutePath> | RouteHref
 
 export type Place = { route: RouteName; params: Params }
 
+function routeNamed(path: string): RouteName | undefined {
+  const name = path.slice(1) || 'index'
+  return [name, `${name}/index`].find(each => Object.hasOwn(routes, each)) as RouteName | undefined
+}
+
 export function placeOf(href: Href): Place {
-  if (typeof href === 'string') return placeAt(href)
-  const name = href.pathname.slice(1) || 'index'
-  const route = name in routes ? name : `${name}/index`
-  return { route: route as RouteName, params: href.params ?? {} }
+  const { pathname, params = {} } = typeof href === 'string' ? { pathname: href } : href
+  const route = routeNamed(pathname)
+  return route ? { route, params } : placeAt(pathname)
 }
 
 const partsOf = (path: string) =>
@@ -141,7 +144,7 @@ function decode(text: string) {
   }
 }
 
-/** The screen of a page address: path and query. */
+/** The screen of a page address, path and query. Where two screens share one, it is the tab's. */
 export function placeAt(address: string): Place {
   const [path = '', search = ''] = address.split(/\?(.*)/s)
   const query = new URLSearchParams(search)

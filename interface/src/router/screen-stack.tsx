@@ -1,6 +1,7 @@
-import { memo } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 import { useStore } from '@/lib/store'
-import { type Card, cards, frontOf } from './cards'
+import { watchBackSwipe } from './back-swipe'
+import { type Card, cards, frontOf, groundOf } from './cards'
 import { isTab, lookOf } from './routes'
 import css from './screen-stack.module.css'
 import { ScreenView } from './screen-view'
@@ -8,9 +9,27 @@ import { TAB_SHELL } from './screens'
 
 type Props = Card & { focused: boolean; covered: boolean }
 
+/** Whoever works by keyboard comes back to the control they left from. */
+function useFocusReturn(focused: boolean) {
+  const section = useRef<HTMLElement>(null)
+  const left = useRef<HTMLElement | null>(null)
+  useLayoutEffect(() => {
+    if (!focused) return
+    // On a phone a focused field would bring up the keyboard.
+    if (document.activeElement === document.body && matchMedia('(hover: hover)').matches)
+      left.current?.focus({ preventScroll: true })
+    return () => {
+      const active = document.activeElement as HTMLElement | null
+      left.current = section.current?.contains(active) ? active : null
+    }
+  }, [focused])
+  return section
+}
+
 const CardView = memo(function CardView({ screen, phase, level, focused, covered }: Props) {
   return (
     <section
+      ref={useFocusReturn(focused)}
       className={css.card}
       style={{ zIndex: level }}
       data-phase={phase}
@@ -23,13 +42,15 @@ const CardView = memo(function CardView({ screen, phase, level, focused, covered
   )
 })
 
+const swipeArea = (area: HTMLElement | null) => (area ? watchBackSwipe(area) : undefined)
+
 /** Every open screen, the one in front on top; the others stay as they were left. */
 export function ScreenStack() {
   const all = useStore(cards)
   const front = frontOf(all)
-  const ground = frontOf(all.filter(({ phase }) => phase === 'here'))
+  const ground = groundOf(all)
   return (
-    <div className={css.stack}>
+    <div className={css.stack} ref={swipeArea}>
       {all.map(card => (
         <CardView
           key={card.screen.key}

@@ -53,9 +53,13 @@ export function screenOf(file: string): ComponentType {
   return found.Screen
 }
 
+const hasFailed = (file: string) => 'error' in (loaded.get(file) ?? {})
+
 /** Before a screen is tried again: a file that failed is asked for once more. */
 export async function loadAgain(file: string): Promise<void> {
-  const found = loaded.get(file)
-  if (found && 'error' in found) loaded.delete(file)
+  if (!hasFailed(file)) return
+  loaded.delete(file)
   await load(file)
+  // A newer build has other file names. The reload finds them and comes back to this screen.
+  if (hasFailed(file) && navigator.onLine) location.reload()
 }

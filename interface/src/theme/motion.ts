@@ -8,11 +8,11 @@ export const NATIVE_ANIM = false
 const system = typeof matchMedia === 'undefined' ? null : matchMedia('(prefers-reduced-motion: reduce)')
 let appOff = false
 
-const reduced = createStore(false)
+export const reduceMotion = createStore(false)
 const decide = () => {
-  reduced.set(appOff || system?.matches === true)
+  reduceMotion.set(appOff || system?.matches === true)
   // Style sheets ask for `:root[data-still]`.
-  globalThis.document?.documentElement.toggleAttribute('data-still', reduced.get())
+  globalThis.document?.documentElement.toggleAttribute('data-still', reduceMotion.get())
 }
 system?.addEventListener('change', decide)
 decide()
@@ -24,7 +24,7 @@ export function setAppMotionOff(off: boolean) {
 }
 
 /** Whether views should skip, shorten or freeze their animations. */
-export const useReduceMotion = () => useStore(reduced)
+export const useReduceMotion = () => useStore(reduceMotion)
 
 /** True around scenes that nobody sees. */
 export const SceneStillContext = createContext(false)
