@@ -17,6 +17,7 @@ import { ScreenStack } from '@/router/screen-stack'
 import { SecretBoot } from '@/secret/SecretBoot'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
+import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
 import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
@@ -73,26 +74,28 @@ export function RootLayout() {
       <I18nProvider>
         <AuthProvider>
           <MessengerProvider>
-            <VoicePlaybackProvider>
-              <NotePlaybackProvider>
-                <AuthGuard />
-                <SecretBoot />
-                <StartupEffects />
-                <DesktopLinkRouter />
-                <InCallReporter />
-                <DesktopFrame>
-                  <CallBarFrame>
-                    <RouteNoter />
-                    <ScreenStack />
-                  </CallBarFrame>
-                </DesktopFrame>
-                <UpdateBanner />
-                <IncomingCallSheet />
-                <NoteFloating />
-                <AppLockWatcher />
-                <AppLockLayer />
-              </NotePlaybackProvider>
-            </VoicePlaybackProvider>
+            <BlurTargetProvider>
+              <VoicePlaybackProvider>
+                <NotePlaybackProvider>
+                  <AuthGuard />
+                  <SecretBoot />
+                  <StartupEffects />
+                  <DesktopLinkRouter />
+                  <InCallReporter />
+                  <DesktopFrame>
+                    <CallBarFrame>
+                      <RouteNoter />
+                      <ScreenStack />
+                    </CallBarFrame>
+                  </DesktopFrame>
+                  <UpdateBanner />
+                  <IncomingCallSheet />
+                  <NoteFloating />
+                  <AppLockWatcher />
+                  <AppLockLayer />
+                </NotePlaybackProvider>
+              </VoicePlaybackProvider>
+            </BlurTargetProvider>
           </MessengerProvider>
         </AuthProvider>
       </I18nProvider>

@@ -16,6 +16,9 @@ export let movedByBrowser = false
 /** A `go` that the browser ignores must not hold up what comes after it. */
 const TRAVEL_LIMIT = 1000
 
+/** Browsers drop the oldest entries beyond this number. */
+const KEPT = 50
+
 let trail: string[] = []
 let travelling = false
 let stopWaiting = () => {}
@@ -63,7 +66,7 @@ export function record(stack: Stack, step: Step) {
   const at = step === 'back' ? earlier.lastIndexOf(key) : -1
   const steps = at - earlier.length
   if (at >= 0) trail = trail.slice(0, at + 1)
-  else trail = step === 'push' ? [...trail, key] : [...earlier, key]
+  else trail = [...(step === 'push' ? trail : earlier), key].slice(-KEPT)
   const entry = { stack, trail }
   if (at >= 0) waiting.push(() => travel(steps))
   waiting.push(() => write(step === 'push' ? 'pushState' : 'replaceState', entry))

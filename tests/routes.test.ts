@@ -1,0 +1,162 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { addressOf, type RouteName, routeNames } from '../interface/src/router/routes'
+import { appUrl, closeApp, openApp } from './support/app'
+
+afterAll(closeApp)
+
+/** Screens that nobody has built yet. Strike off what you build; nothing may be added. */
+const later: RouteName[] = [
+  '(tabs)/chats',
+  '(tabs)/people',
+  '(tabs)/calls',
+  '(tabs)/browse',
+  '(tabs)/space',
+  '(tabs)/settings',
+  'chat/[id]',
+  'call/[id]',
+  'new-group',
+  'profile',
+  'invite',
+  'browser',
+  'mini-app',
+  'u/[id]',
+  'story/[author]',
+  'c/[handle]',
+  'c/[handle]/[post]',
+  'j/[token]',
+  'g/[game]',
+  'g/index',
+  'channel-type/[id]',
+  'invites/[id]',
+  'requests/[id]',
+  'new-channel',
+  'comments/[id]',
+  'secret/[id]',
+  'person/[id]',
+  'about/[id]',
+  'manage/[id]',
+  'members/[id]',
+  'bans/[id]',
+  'media/[id]',
+  'share',
+  'rights/[id]',
+  'stats/[id]',
+  'post-queue/[id]',
+  'scheduled/[id]',
+  'import/index',
+  'import/[id]',
+  'suggest/[id]',
+  'handle/[id]',
+  'mod',
+  'sounds',
+  'reactions',
+  'blocked',
+  'bots/index',
+  'bots/[id]',
+  'licenses',
+  'devices',
+  'passkeys',
+  'badge',
+  'sky',
+  'wallpaper',
+  'appearance',
+  'tabs-edit',
+  'feed-tabs',
+  'recovery',
+  'password',
+  'passcode',
+  'restore',
+  'settings',
+  'settings-notifications',
+  'settings-privacy',
+  'settings-chats',
+  'settings-data',
+  'space-list',
+  'sheet/[id]',
+  'note/[id]',
+  'file-view',
+  'contacts',
+  'space-publish',
+]
+
+/** What only the built screen shows. */
+const built: Partial<Record<RouteName, string>> = {
+  index: '[data-later="(tabs)/chats"]',
+  workspace: 'nav button[aria-current="true"]',
+  '+not-found': 'text=No such page',
+}
+
+const markerOf = (route: RouteName) => built[route] ?? `[data-later="${route}"]`
+
+const params: Record<string, string> = {
+  id: '1',
+  author: '1',
+  handle: 'a',
+  post: '1',
+  token: '1',
+  game: 'pong',
+}
+
+function addressFor(route: RouteName) {
+  if (route === '+not-found') return '/no/such/place'
+  const names = Array.from(route.matchAll(/\[(\w+)\]/g), ([, name = '']) => name)
+  return addressOf({ route, params: Object.fromEntries(names.map(name => [name, params[name]])) })
+}
+
+/** In the screen in front; the covered ones stay in the page. */
+const inFront = (page: Page, marker: string) => page.locator(`[data-phase]:not([inert]) >> ${marker}`).first()
+
+const elements = (page: Page) => page.evaluate(() => document.body.querySelectorAll('*').length)
+
+/** The page of samples with a button for every move; nothing slides, so that the test needn't wait. */
+async function openMoves() {
+  const page = await openApp({ path: '/workspace?panel=moves' })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await inFront(page, 'text=Fifty chats').waitFor()
+  return page
+}
+
+const goBack = (page: Page) => inFront(page, '[aria-label="Back"]').click()
+
+test('the list of screens to come is true', () => {
+  expect([...later, ...Object.keys(built)].sort()).toEqual(routeNames.toSorted())
+})
+
+test('every address opens its screen cold', async () => {
+  const url = await appUrl()
+  const waiting = [...routeNames]
+  const openNext = async () => {
+    const page = await openApp()
+    for (let route = waiting.pop(); route; route = waiting.pop()) {
+      await page.goto(url + addressFor(route), { waitUntil: 'commit' })
+      // Two screens have this address; whoever types it gets the tab.
+      await inFront(page, markerOf(route === 'settings' ? '(tabs)/settings' : route)).waitFor()
+    }
+    expect(page.errors).toEqual([])
+  }
+  await Promise.all([openNext(), openNext(), openNext()])
+})
+
+test('every screen opens over another one and gives it back', async () => {
+  const page = await openMoves()
+  for (const route of routeNames) {
+    await inFront(page, `[data-open="${route}"]`).click()
+    await inFront(page, markerOf(route)).waitFor()
+    await page.goBack()
+    await inFront(page, 'text=Fifty chats').waitFor()
+  }
+  expect(page.errors).toEqual([])
+})
+
+test('fifty chats and fifty times back leave nothing behind', async () => {
+  const page = await openMoves()
+  const before = await elements(page)
+  await inFront(page, 'text=Fifty chats').click()
+  await page.waitForURL('**/chat/50')
+  expect(await elements(page)).toBeGreaterThan(before + 100)
+  for (let i = 0; i < 50; i++) await goBack(page)
+  await inFront(page, 'text=Fifty chats').waitFor()
+  expect(await elements(page)).toBe(before)
+  expect(new URL(page.url()).pathname).toBe('/workspace')
+})
