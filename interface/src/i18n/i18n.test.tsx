@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Formatter } from './format'
 import type { I18nValue } from './i18n'
 
 declare const jsdom: { reconfigure(options: { url: string }): void }
@@ -11,8 +12,11 @@ beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 })
 
-function Screen({ useTexts }: { useTexts: () => void }) {
-  useTexts()
+type Hooks = { useI18n: () => I18nValue; useFormat: () => Formatter }
+type Sight = { i18n: I18nValue; format: Formatter }
+
+function Screen({ hooks, onDraw }: { hooks: Hooks; onDraw: (sight: Sight) => void }) {
+  onDraw({ i18n: hooks.useI18n(), format: hooks.useFormat() })
   return null
 }
 
@@ -30,14 +34,14 @@ async function start({ stored, address = 'https://app.velmo.example/', device = 
   const { I18nProvider, loadStartLanguage, useI18n } = await import('./i18n')
   const { useFormat } = await import('./format')
   await loadStartLanguage()
-  const seen: { i18n: I18nValue; format: unknown }[] = []
-  const useTexts = () => void seen.push({ i18n: useI18n(), format: useFormat() })
+  const seen: Sight[] = []
+  const hooks = { useI18n, useFormat }
   const root = createRoot(document.createElement('div'))
   const render = () =>
     act(async () =>
       root.render(
         <I18nProvider>
-          <Screen useTexts={useTexts} />
+          <Screen hooks={hooks} onDraw={sight => void seen.push(sight)} />
         </I18nProvider>,
       ),
     )
