@@ -17,6 +17,8 @@ import { ScreenStack } from '@/router/screen-stack'
 import { SecretBoot } from '@/secret/SecretBoot'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
+import { DialogHost } from '@/ui/kit/DialogHost'
+import { ToastHost } from '@/ui/kit/ToastHost'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
 import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
@@ -91,6 +93,8 @@ export function RootLayout() {
                 <NoteFloating />
                 <AppLockWatcher />
                 <AppLockLayer />
+                <ToastHost />
+                <DialogHost />
               </NotePlaybackProvider>
             </VoicePlaybackProvider>
           </MessengerProvider>
