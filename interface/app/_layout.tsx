@@ -17,6 +17,7 @@ import { ScreenStack } from '@/router/screen-stack'
 import { SecretBoot } from '@/secret/SecretBoot'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
+import { ErrorBoundary, ScreenCrash } from '@/ui/crash/boundaries'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
 import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
@@ -25,13 +26,7 @@ import { UpdateBanner } from '@/ui/shell/UpdateBanner'
 import { AuthGuard } from './auth-guard'
 import { screens } from './screens'
 
-const PlainCrash = ({ retry }: { retry: () => void }) => (
-  <button type="button" onClick={retry}>
-    ↻
-  </button>
-)
-
-startScreens(screens, PlainCrash)
+startScreens(screens, ScreenCrash)
 keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
@@ -71,30 +66,32 @@ export function RootLayout() {
   return (
     <ThemeProvider>
       <I18nProvider>
-        <AuthProvider>
-          <MessengerProvider>
-            <VoicePlaybackProvider>
-              <NotePlaybackProvider>
-                <AuthGuard />
-                <SecretBoot />
-                <StartupEffects />
-                <DesktopLinkRouter />
-                <InCallReporter />
-                <DesktopFrame>
-                  <CallBarFrame>
-                    <RouteNoter />
-                    <ScreenStack />
-                  </CallBarFrame>
-                </DesktopFrame>
-                <UpdateBanner />
-                <IncomingCallSheet />
-                <NoteFloating />
-                <AppLockWatcher />
-                <AppLockLayer />
-              </NotePlaybackProvider>
-            </VoicePlaybackProvider>
-          </MessengerProvider>
-        </AuthProvider>
+        <ErrorBoundary>
+          <AuthProvider>
+            <MessengerProvider>
+              <VoicePlaybackProvider>
+                <NotePlaybackProvider>
+                  <AuthGuard />
+                  <SecretBoot />
+                  <StartupEffects />
+                  <DesktopLinkRouter />
+                  <InCallReporter />
+                  <DesktopFrame>
+                    <CallBarFrame>
+                      <RouteNoter />
+                      <ScreenStack />
+                    </CallBarFrame>
+                  </DesktopFrame>
+                  <UpdateBanner />
+                  <IncomingCallSheet />
+                  <NoteFloating />
+                  <AppLockWatcher />
+                  <AppLockLayer />
+                </NotePlaybackProvider>
+              </VoicePlaybackProvider>
+            </MessengerProvider>
+          </AuthProvider>
+        </ErrorBoundary>
       </I18nProvider>
     </ThemeProvider>
   )
