@@ -17,6 +17,7 @@ import { ScreenStack } from '@/router/screen-stack'
 import { SecretBoot } from '@/secret/SecretBoot'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
+import { ErrorBoundary, ScreenCrash } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
 import { ToastHost } from '@/ui/kit/ToastHost'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
@@ -27,13 +28,7 @@ import { UpdateBanner } from '@/ui/shell/UpdateBanner'
 import { AuthGuard } from './auth-guard'
 import { screens } from './screens'
 
-const PlainCrash = ({ retry }: { retry: () => void }) => (
-  <button type="button" onClick={retry}>
-    ↻
-  </button>
-)
-
-startScreens(screens, PlainCrash)
+startScreens(screens, ScreenCrash)
 keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
@@ -73,32 +68,34 @@ export function RootLayout() {
   return (
     <ThemeProvider>
       <I18nProvider>
-        <AuthProvider>
-          <MessengerProvider>
-            <VoicePlaybackProvider>
-              <NotePlaybackProvider>
-                <AuthGuard />
-                <SecretBoot />
-                <StartupEffects />
-                <DesktopLinkRouter />
-                <InCallReporter />
-                <DesktopFrame>
-                  <CallBarFrame>
-                    <RouteNoter />
-                    <ScreenStack />
-                  </CallBarFrame>
-                </DesktopFrame>
-                <UpdateBanner />
-                <IncomingCallSheet />
-                <NoteFloating />
-                <AppLockWatcher />
-                <AppLockLayer />
-                <ToastHost />
-                <DialogHost />
-              </NotePlaybackProvider>
-            </VoicePlaybackProvider>
-          </MessengerProvider>
-        </AuthProvider>
+        <ErrorBoundary>
+          <AuthProvider>
+            <MessengerProvider>
+              <VoicePlaybackProvider>
+                <NotePlaybackProvider>
+                  <AuthGuard />
+                  <SecretBoot />
+                  <StartupEffects />
+                  <DesktopLinkRouter />
+                  <InCallReporter />
+                  <DesktopFrame>
+                    <CallBarFrame>
+                      <RouteNoter />
+                      <ScreenStack />
+                    </CallBarFrame>
+                  </DesktopFrame>
+                  <UpdateBanner />
+                  <IncomingCallSheet />
+                  <NoteFloating />
+                  <AppLockWatcher />
+                  <AppLockLayer />
+                  <ToastHost />
+                  <DialogHost />
+                </NotePlaybackProvider>
+              </VoicePlaybackProvider>
+            </MessengerProvider>
+          </AuthProvider>
+        </ErrorBoundary>
       </I18nProvider>
     </ThemeProvider>
   )
