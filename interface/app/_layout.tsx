@@ -18,6 +18,9 @@ import { SecretBoot } from '@/secret/SecretBoot'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
 import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
+import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
+import { DialogHost } from '@/ui/kit/DialogHost'
+import { ToastHost } from '@/ui/kit/ToastHost'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
 import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
@@ -26,16 +29,10 @@ import { UpdateBanner } from '@/ui/shell/UpdateBanner'
 import { AuthGuard } from './auth-guard'
 import { screens } from './screens'
 
-const PlainCrash = ({ retry }: { retry: () => void }) => (
-  <button type="button" onClick={retry}>
-    ↻
-  </button>
-)
-
-startScreens(screens, PlainCrash)
 keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
+startScreens(screens, ScreenBoundary)
 
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
@@ -72,32 +69,36 @@ export function RootLayout() {
   return (
     <ThemeProvider>
       <I18nProvider>
-        <AuthProvider>
-          <MessengerProvider>
-            <BlurTargetProvider>
-              <VoicePlaybackProvider>
-                <NotePlaybackProvider>
-                  <AuthGuard />
-                  <SecretBoot />
-                  <StartupEffects />
-                  <DesktopLinkRouter />
-                  <InCallReporter />
-                  <DesktopFrame>
-                    <CallBarFrame>
-                      <RouteNoter />
-                      <ScreenStack />
-                    </CallBarFrame>
-                  </DesktopFrame>
-                  <UpdateBanner />
-                  <IncomingCallSheet />
-                  <NoteFloating />
-                  <AppLockWatcher />
-                  <AppLockLayer />
-                </NotePlaybackProvider>
-              </VoicePlaybackProvider>
-            </BlurTargetProvider>
-          </MessengerProvider>
-        </AuthProvider>
+        <ErrorBoundary>
+          <AuthProvider>
+            <MessengerProvider>
+              <BlurTargetProvider>
+                <VoicePlaybackProvider>
+                  <NotePlaybackProvider>
+                    <AuthGuard />
+                    <SecretBoot />
+                    <StartupEffects />
+                    <DesktopLinkRouter />
+                    <InCallReporter />
+                    <DesktopFrame>
+                      <CallBarFrame>
+                        <RouteNoter />
+                        <ScreenStack />
+                      </CallBarFrame>
+                    </DesktopFrame>
+                    <UpdateBanner />
+                    <IncomingCallSheet />
+                    <NoteFloating />
+                    <AppLockWatcher />
+                    <AppLockLayer />
+                    <ToastHost />
+                    <DialogHost />
+                  </NotePlaybackProvider>
+                </VoicePlaybackProvider>
+              </BlurTargetProvider>
+            </MessengerProvider>
+          </AuthProvider>
+        </ErrorBoundary>
       </I18nProvider>
     </ThemeProvider>
   )

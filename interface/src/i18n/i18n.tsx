@@ -12,6 +12,7 @@ import {
   type LanguageCode,
   loadDictionary,
   localeOf,
+  spokenLanguage,
 } from './languages'
 
 const SETTING = 'velmo.language'
@@ -101,7 +102,7 @@ function show(setting: LanguageSetting, text: UiDictionary) {
     rtl,
     setting,
     setLanguage,
-    locale: localeOf(uiLanguage),
+    locale: localeOf(spokenLanguage(uiLanguage)),
   })
 }
 

@@ -12,6 +12,11 @@ export const config = {
   filesUrl: env.VELMO_FILES_URL ?? 'https://files.velmo.example',
   /** The outside messenger's host for short links. */
   telegramHost: env.VELMO_TELEGRAM_HOST ?? 't.example',
+  /** The outside players whose links can be played in the app. */
+  videoHost: env.VELMO_VIDEO_HOST ?? 'video.example',
+  videoShortHost: env.VELMO_VIDEO_SHORT_HOST ?? 'vi.example',
+  /** The first one serves the player. */
+  musicHosts: (env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net').split(' '),
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
     env.VELMO_SYSTEM_HOSTS ??

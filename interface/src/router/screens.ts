@@ -1,26 +1,26 @@
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import { isTab, type RouteName } from './routes'
 
 type Load = () => Promise<{ default: ComponentType }>
-export type CrashView = ComponentType<{ error: unknown; retry: () => void }>
+export type BoundaryProps = { children: ReactNode; beforeRetry: () => Promise<void> }
 
 type Loaded = { Screen: ComponentType } | { error: unknown }
 
 let files: Record<string, Load> = {}
-let Crash: CrashView
+let Boundary: ComponentType<BoundaryProps>
 const loaded = new Map<string, Loaded>()
 const loading = new Map<string, Promise<void>>()
 
 /** The layout that holds the tab screens. */
 export const TAB_SHELL = '(tabs)/_layout'
 
-/** Tells the router where the screens are, by the names of their route files, and what a broken one shows. */
-export function provideScreens(table: Record<string, Load>, crash: CrashView) {
+/** Tells the router where the screens are, by the names of their route files, and what catches a broken one. */
+export function provideScreens(table: Record<string, Load>, boundary: ComponentType<BoundaryProps>) {
   files = table
-  Crash = crash
+  Boundary = boundary
 }
 
-export const crashView = () => Crash
+export const screenBoundary = () => Boundary
 
 async function fetchFile(file: string) {
   try {

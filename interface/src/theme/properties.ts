@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import {
   fonts,
   type Palette,
@@ -10,7 +11,8 @@ import {
   withAlpha,
 } from './tokens'
 
-type Properties = Record<`--${string}`, string>
+/** Fits as an element's `style`. */
+type Properties = CSSProperties & Record<`--${string}`, string>
 
 const kebab = (name: string) => name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)
 

@@ -1,5 +1,7 @@
 import type { CSSProperties } from 'react'
 import { useAvatarPhoto } from '@/lib/avatar-trouble'
+// Marks the page where avatars have corners.
+import '@/lib/layout'
 import styles from './Avatar.module.css'
 import { Icon } from './Icon'
 

@@ -89,3 +89,20 @@ it('ignores the repeats of a key held down', () => {
   }
   expect([enter(false), enter(true)]).toEqual([false, true])
 })
+
+it('can be a run of text, pressed by the same keys as a button', () => {
+  act(() =>
+    root.render(
+      <Pressable accessibilityRole="none" onPress={note('area')}>
+        <Pressable inline accessibilityLabel="run" onPress={note('press')} />
+      </Pressable>,
+    ),
+  )
+  for (const key of ['Enter', ' ']) {
+    act(() =>
+      find('run').dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })),
+    )
+  }
+  click('run', 0)
+  expect(pressed).toEqual(['press', 'press', 'press'])
+})

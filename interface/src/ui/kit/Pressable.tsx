@@ -27,6 +27,8 @@ export type PressableProps = Omit<
     | 'option'
     | 'none'
   accessibilityLabel?: string
+  /** Runs along with the text around it and breaks with its lines. */
+  inline?: boolean
   /** Off for what is reached by keyboard some other way. */
   focusable?: boolean
   ref?: Ref<HTMLElement>
@@ -34,7 +36,16 @@ export type PressableProps = Omit<
 
 /** Whether this press is the element's own, and not one of a control inside it or of a sheet opened from it. */
 const isOwn = ({ target, currentTarget }: { target: EventTarget; currentTarget: Element }) =>
-  (target as Element).closest(`button, a, input, textarea, select, .${styles.area}`) === currentTarget
+  (target as Element).closest(`button, a, input, textarea, select, .${styles.area}, .${styles.run}`) ===
+  currentTarget
+
+/** A drag that selects words of a run ends in a click on it. */
+const selects = (run: Element) => {
+  const selection = getSelection()
+  return selection?.type === 'Range' && selection.containsNode(run, true)
+}
+
+const elements = { area: 'div', run: 'span', control: 'button' } as const
 
 /** Whatever is pressed. Its looks while hovered and pressed are `:hover` and `:active` of the class given. */
 export function Pressable({
@@ -46,6 +57,7 @@ export function Pressable({
   hitSlop,
   accessibilityRole = 'button',
   accessibilityLabel,
+  inline = false,
   focusable = true,
   className = '',
   style,
@@ -55,12 +67,14 @@ export function Pressable({
   ...rest
 }: PressableProps) {
   const area = accessibilityRole === 'none'
-  const Element = area ? 'div' : 'button'
+  const shape = area ? 'area' : inline ? 'run' : 'control'
+  const Element = elements[shape]
   const held = disabled ? undefined : (onLongPress ?? (LONG_PRESS_OPENS_MENU ? onMenu : undefined))
 
   const press = (event: MouseEvent<HTMLElement>) => {
     // A click by key has no count, and no long press before it.
     if (disabled || !isOwn(event) || (event.detail > 0 && wasHeld(event.currentTarget))) return
+    if (inline && event.detail > 0 && selects(event.currentTarget)) return
     onPress?.(event)
   }
   const touch = (event: PointerEvent<HTMLElement>) => {
@@ -81,16 +95,19 @@ export function Pressable({
     onKeyDown?.(event)
     // Enter held a moment too long would press again, also what the first press has opened.
     if (event.key === 'Enter' && event.repeat && isOwn(event)) event.preventDefault()
+    else if (inline && (event.key === 'Enter' || event.key === ' ')) {
+      event.preventDefault()
+      event.currentTarget.click()
+    }
   }
 
   return (
     <Element
       {...rest}
-      {...(area
-        ? {}
-        : { type: 'button', role: accessibilityRole === 'button' ? undefined : accessibilityRole })}
+      type={shape === 'control' ? 'button' : undefined}
+      role={area || (!inline && accessibilityRole === 'button') ? undefined : accessibilityRole}
       ref={ref as Ref<never>}
-      className={`${styles.pressable} ${area ? styles.area : styles.control} ${hitSlop ? styles.slop : ''} ${className}`}
+      className={`${styles.pressable} ${styles[shape]} ${hitSlop ? styles.slop : ''} ${className}`}
       style={hitSlop ? ({ '--hit-slop': `${-hitSlop}px`, ...style } as CSSProperties) : style}
       tabIndex={area ? undefined : disabled || !focusable ? -1 : 0}
       aria-label={accessibilityLabel}

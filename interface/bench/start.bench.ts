@@ -1,0 +1,62 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { closeApp, newPerson, openApp } from '../../tests/support/app'
+
+const FOLDER = new URL('../../build/app/web/', import.meta.url).pathname
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+/** Gzipped bytes of the scripts and styles that a first visit asks for before its first picture. */
+async function firstLoad() {
+  const context = await newPerson()
+  const sizes = new Map<string, number>()
+  context.on('response', response => {
+    const path = new URL(response.url()).pathname
+    if (/\.(js|css)$/.test(path)) sizes.set(path, gzipSync(readFileSync(join(FOLDER, path))).length)
+  })
+  const page = await openApp({ context })
+  await page.waitForFunction(() => document.getElementById('root')?.childElementCount)
+  const files = [...sizes.keys()]
+  await context.close()
+  return { bytes: [...sizes.values()].reduce((sum, size) => sum + size, 0), files }
+}
+
+async function firstPaint(empty: boolean) {
+  const times: number[] = []
+  for (let run = 0; run < 5; run++) {
+    const context = await newPerson()
+    if (empty)
+      await context.route('**/*', route =>
+        route.fulfill({ contentType: 'text/html', body: '<!doctype html><title>Empty</title>.' }),
+      )
+    const page = await openApp({ context })
+    times.push(
+      await page.evaluate(
+        () =>
+          new Promise<number>(found =>
+            new PerformanceObserver(list => found(list.getEntries()[0]!.startTime)).observe({
+              type: 'paint',
+              buffered: true,
+            }),
+          ),
+      ),
+    )
+    await context.close()
+  }
+  return median(times)
+}
+
+export default async function measure() {
+  const { bytes, files } = await firstLoad()
+  const dictionaries = files.filter(file => /\/(ru|en|kk|tg|uz|ky|ar|pt|fr|de|tr|fa)-/.test(file))
+  const result = [
+    { name: 'First load, gzip', value: bytes / 1024, unit: 'KB' },
+    { name: 'Dictionaries in it', value: dictionaries.length, unit: '' },
+    { name: 'Built files in all', value: readdirSync(join(FOLDER, 'assets')).length, unit: '' },
+    { name: 'First paint of an empty page', value: await firstPaint(true), unit: 'ms' },
+    { name: 'First paint of Velmo', value: await firstPaint(false), unit: 'ms' },
+  ]
+  await closeApp()
+  return result
+}

@@ -1,0 +1,9 @@
+/** False when the browser refuses, as it does without a press before. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return false
+  }
+}

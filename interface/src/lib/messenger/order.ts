@@ -1,0 +1,24 @@
+const TIME = /^\s*(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d:\d\d)(?:\.(\d+))?(?:Z|([+-]\d\d)(?::?(\d\d))?)?\s*$/i
+
+/** Microseconds since 1970, or null for a text that is no time. */
+export function microsOf(time: string): number | null {
+  const match = TIME.exec(time)
+  if (!match) return null
+  const [, day, clock, fraction = '', hours = '+00', minutes = '00'] = match
+  const ms = Date.parse(`${day}T${clock}${hours}:${minutes}`)
+  return Number.isNaN(ms) ? null : ms * 1000 + Number(fraction.slice(0, 6).padEnd(6, '0'))
+}
+
+type Placed = { id: string; createdAt: string }
+
+/**
+ * The one order of a chat's messages, by time and then by id. Comparing the texts instead would part "…123Z" of the
+ * page from the same moment as the server writes it, "…123+00:00".
+ */
+export function compareMessages(a: Placed, b: Placed): number {
+  if (a.createdAt !== b.createdAt) {
+    const difference = (microsOf(a.createdAt) ?? 0) - (microsOf(b.createdAt) ?? 0)
+    if (difference) return difference
+  }
+  return a.id < b.id ? -1 : a.id > b.id ? 1 : 0
+}

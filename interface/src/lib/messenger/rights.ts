@@ -1,0 +1,55 @@
+import type { AdminRight, ConversationKind, ConversationView, MemberRole } from './records/conversation'
+
+export const ADMIN_RIGHTS: readonly AdminRight[] = [
+  'post',
+  'edit',
+  'delete',
+  'invite',
+  'members',
+  'info',
+  'pin',
+  'admins',
+]
+
+const GROUP_RIGHTS: readonly AdminRight[] = ['delete', 'members', 'invite', 'pin', 'info', 'admins']
+const CHANNEL_RIGHTS = ADMIN_RIGHTS.filter(right => right !== 'pin')
+
+/** An admin without a list has every right. */
+type Rights = readonly AdminRight[] | null | undefined
+
+type Holder = { role: MemberRole; rights?: Rights }
+
+/** What an admin can be allowed there, in the order to show. */
+export const rightsFor = (kind: ConversationKind) => (kind === 'group' ? GROUP_RIGHTS : CHANNEL_RIGHTS)
+
+export const allows = (rights: Rights, right: AdminRight) => !rights || rights.includes(right)
+
+export const allowsExplicitly = (rights: Rights, right: AdminRight) => !!rights?.includes(right)
+
+type Mine = Pick<ConversationView, 'kind' | 'myRole' | 'myRights'> | null | undefined
+
+/** Whether I may do it in this conversation. */
+export function may(conversation: Mine, right: AdminRight): boolean {
+  if (conversation?.myRole === 'owner') return true
+  return conversation?.myRole === 'admin' && allows(conversation.myRights, right)
+}
+
+export function mayPin(conversation: Mine): boolean {
+  if (!conversation) return false
+  if (conversation.kind === 'dm') return true
+  return may(conversation, conversation.kind === 'group' ? 'pin' : 'edit')
+}
+
+export function rightsOf({ role, rights }: Holder): readonly AdminRight[] {
+  if (role === 'member') return []
+  if (role === 'owner' || !rights) return ADMIN_RIGHTS
+  return rights.filter(right => ADMIN_RIGHTS.includes(right))
+}
+
+export function rightsCount(member: Holder, kind: ConversationKind): number {
+  const held = rightsOf(member)
+  return rightsFor(kind).filter(right => held.includes(right)).length
+}
+
+export const hasEveryRight = (member: Holder, kind: ConversationKind) =>
+  rightsCount(member, kind) === rightsFor(kind).length

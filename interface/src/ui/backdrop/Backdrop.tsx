@@ -1,0 +1,63 @@
+import { type ComponentType, lazy, memo, Suspense, useSyncExternalStore } from 'react'
+import { useAppActive } from '@/lib/app-active'
+import { desktopWindowState, watchDesktopWindow } from '@/lib/desktop/desktop'
+import { useFocused } from '@/router/router'
+import { SceneStillContext } from '@/theme/motion'
+import { usePalette } from '@/theme/provider'
+import type { Palette, SceneId } from '@/theme/tokens'
+import styles from './Backdrop.module.css'
+import { groundOf, sceneUnits } from './grounds'
+
+type Scene = ComponentType<{ scale: number }>
+
+/** A scene that can't be loaded leaves its ground standing. */
+const scene = (load: () => Promise<Scene>) =>
+  lazy(() =>
+    load().then(
+      found => ({ default: found }),
+      () => ({ default: (() => null) as Scene }),
+    ),
+  )
+
+const scenes: Record<SceneId, Scene> = {
+  stars: scene(async () => (await import('./StarsScene')).StarsScene),
+  halloween: scene(async () => (await import('./HalloweenScene')).HalloweenScene),
+  newyear: scene(async () => (await import('./NewYearScene')).NewYearScene),
+  ocean: scene(async () => (await import('./OceanScene')).OceanScene),
+  sakura: scene(async () => (await import('./SakuraScene')).SakuraScene),
+  tangerine: scene(async () => (await import('./TangerineScene')).TangerineScene),
+}
+
+/** Whether nobody can see this screen; the desktop window's page counts as visible even when it is not. */
+function useOutOfSight() {
+  const active = useAppActive()
+  const focused = useFocused()
+  const windowState = useSyncExternalStore(watchDesktopWindow, desktopWindowState)
+  return !active || !focused || windowState !== 'shown'
+}
+
+type Props = {
+  /** Another palette than the page's own. */
+  palette?: Palette
+  /** Small previews draw everything smaller. */
+  scale?: number
+}
+
+/** The themed picture behind a screen. It lies under all else in its parent, which needs `isolation: isolate`. */
+export const Backdrop = memo(function Backdrop({ palette: given, scale = 1 }: Props) {
+  const own = usePalette()
+  const palette = given ?? own
+  const still = useOutOfSight()
+  const Scene = palette.clean || !palette.scene ? null : scenes[palette.scene]
+  return (
+    <div
+      aria-hidden="true"
+      className={styles.backdrop}
+      style={{ ...sceneUnits(scale), background: groundOf(palette) }}
+    >
+      <SceneStillContext value={still}>
+        <Suspense>{Scene && <Scene scale={scale} />}</Suspense>
+      </SceneStillContext>
+    </div>
+  )
+})

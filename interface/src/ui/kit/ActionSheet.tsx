@@ -1,0 +1,75 @@
+import { Fragment, type ReactNode } from 'react'
+import { Glass } from '@/ui/backdrop/Glass'
+import styles from './ActionSheet.module.css'
+import { AppModal } from './AppModal'
+import type { IconName } from './glyphs'
+import { SheetBackdrop, SheetCancel, SheetRise, SheetRow, SheetSeparator, useSheetPick } from './sheet'
+import { Txt } from './Txt'
+import { useParagraphStyle } from './text-direction'
+
+export type SheetAction = {
+  key: string
+  label: string
+  hint?: string
+  icon?: IconName
+  danger?: boolean
+  selected?: boolean
+  /** Runs once the sheet closes. */
+  onPress?: () => void
+}
+
+type Props = {
+  visible: boolean
+  title?: string
+  copy?: string
+  actions: readonly SheetAction[]
+  /** `picked`: closed by one of the actions, which is about to run. */
+  onClose: (picked: boolean) => void
+  /** Stands above the rows and picks as they do. */
+  top?: (pick: (action?: () => void) => void) => ReactNode
+}
+
+/** Choices that rise from the bottom edge, with a card to cancel. */
+export function ActionSheet({ visible, title, copy, actions, onClose, top }: Props) {
+  const { pick, runPending } = useSheetPick(onClose)
+  const paragraph = useParagraphStyle()
+  const cancel = () => onClose(false)
+  return (
+    <AppModal
+      visible={visible}
+      transparent
+      animationType="fade"
+      accessibilityLabel={title || copy}
+      onRequestClose={cancel}
+      onDismiss={runPending}
+    >
+      <SheetBackdrop onPress={cancel} />
+      <SheetRise className={styles.column}>
+        <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
+          {(title || copy) && (
+            <div className={styles.head}>
+              {title && (
+                <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
+                  {title}
+                </Txt>
+              )}
+              {copy && (
+                <Txt variant="caption" tone="faint" style={paragraph}>
+                  {copy}
+                </Txt>
+              )}
+            </div>
+          )}
+          {top && <div className={styles.top}>{top(pick)}</div>}
+          {actions.map(({ key, onPress, ...row }, i) => (
+            <Fragment key={key}>
+              {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
+              <SheetRow {...row} onPress={() => pick(onPress)} />
+            </Fragment>
+          ))}
+        </Glass>
+        <SheetCancel onPress={cancel} />
+      </SheetRise>
+    </AppModal>
+  )
+}

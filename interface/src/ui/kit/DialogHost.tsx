@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
+import { ActionSheet, type SheetAction } from './ActionSheet'
+
+type Dialog = { id: number; request: DialogRequest; open: boolean }
+
+const closed = (dialog: Dialog): Dialog => ({ ...dialog, open: false })
+
+/** Shows what `notice`, `askConfirm` and `choose` ask. */
+export function DialogHost() {
+  const { text } = useI18n()
+  // The dialog in front, and the one before it, which may still be fading.
+  const [dialogs, setDialogs] = useState<readonly Dialog[]>([])
+  useEffect(() => {
+    let id = 0
+    setDialogHost(request =>
+      setDialogs(all => [...all.slice(-1).map(closed), { id: ++id, request, open: true }]),
+    )
+    return () => setDialogHost(null)
+  }, [])
+
+  return dialogs.map(({ id, request, open }) => {
+    const { title, copy, choices, onClose } = request
+    const actions: SheetAction[] = choices.length
+      ? choices.map((choice, i) => ({ ...choice, key: String(i) }))
+      : [{ key: 'done', label: text.common.done, onPress: onClose }]
+    return (
+      <ActionSheet
+        key={id}
+        visible={open}
+        title={title}
+        copy={copy}
+        actions={actions}
+        onClose={picked => {
+          setDialogs(all => all.map(dialog => (dialog.id === id ? closed(dialog) : dialog)))
+          if (!picked) onClose?.()
+        }}
+      />
+    )
+  })
+}

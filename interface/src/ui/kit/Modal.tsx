@@ -1,0 +1,80 @@
+import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { later } from '@/lib/timers'
+import styles from './Modal.module.css'
+import { standOnTop } from './modal-stack'
+
+const LEAVING_MS = { none: 0, fade: 200, slide: 300 }
+
+export type ModalProps = {
+  visible?: boolean
+  /** Shows the page behind it. */
+  transparent?: boolean
+  animationType?: keyof typeof LEAVING_MS
+  /** Escape. The modal stays until `visible` says otherwise. */
+  onRequestClose?: () => void
+  /** It has left the screen. */
+  onDismiss?: () => void
+  accessibilityLabel?: string
+  children?: ReactNode
+}
+
+/** A layer over everything, which takes the keyboard until it closes. Sheets and viewers use `AppModal`. */
+export function Modal({ visible = true, onDismiss, ...rest }: ModalProps) {
+  const [there, setThere] = useState(visible)
+  if (visible && !there) setThere(true)
+  if (!there) return null
+  const leave = () => {
+    setThere(false)
+    onDismiss?.()
+  }
+  return createPortal(<Layer {...rest} visible={visible} onLeft={leave} />, document.body)
+}
+
+type LayerProps = Omit<ModalProps, 'onDismiss'> & { visible: boolean; onLeft: () => void }
+
+function Layer(props: LayerProps) {
+  const { visible, transparent, animationType = 'none', accessibilityLabel, children } = props
+  const dialog = useRef<HTMLDialogElement>(null)
+  const latest = useRef(props)
+  // What is inside mounts into an open dialog: a closed one can neither be measured nor take the focus.
+  const [open, setOpen] = useState(false)
+
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+  useLayoutEffect(() => {
+    // By timer: a hidden window runs no transition, and somebody may wait for the end.
+    if (!visible) return later(LEAVING_MS[animationType], () => latest.current.onLeft())
+    const node = dialog.current!
+    node.showModal()
+    setOpen(true)
+    const stepDown = standOnTop(() => latest.current.onRequestClose?.())
+    return () => {
+      stepDown()
+      // Closed before it fades: the page has its focus and its clicks back at once.
+      node.close()
+    }
+  }, [visible, animationType])
+
+  return (
+    <dialog
+      ref={dialog}
+      className={`${styles.modal} ${transparent ? '' : styles.opaque} ${styles[animationType]}`}
+      style={{ '--leaving': `${LEAVING_MS[animationType]}ms` } as CSSProperties}
+      // Escape is ours alone: the browser's own closes in the end even when the close is refused.
+      closedby="none"
+      aria-modal={visible || undefined}
+      aria-label={accessibilityLabel}
+      inert={!visible}
+    >
+      {open && <Content live={visible}>{children}</Content>}
+    </dialog>
+  )
+}
+
+/** While it fades, a modal shows what it showed last, though its owner has let go of it. */
+const Content = memo(
+  ({ children }: { live: boolean; children: ReactNode }) => children,
+  (_, next) => !next.live,
+)

@@ -1,0 +1,68 @@
+import { useEffect, useRef, useState } from 'react'
+import { later } from '@/lib/timers'
+import { setToastHost, type ToastRequest } from '@/lib/toast'
+import { Pressable } from './Pressable'
+import styles from './ToastHost.module.css'
+
+const SHOWN_MS = 5_000
+const LEAVING_MS = 200
+
+/** `entrance` tells one toast from the next; a toast that only changes its text keeps it. */
+type Toast = { request: ToastRequest; entrance: number; leaving: boolean }
+
+function useToast() {
+  const [toast, setToast] = useState<Toast | null>(null)
+  const stopTimer = useRef<() => void>(undefined)
+
+  const hide = () => {
+    stopTimer.current?.()
+    setToast(now => now && { ...now, leaving: true })
+    stopTimer.current = later(LEAVING_MS, () => setToast(null))
+  }
+  const show = (request: ToastRequest | null) => {
+    stopTimer.current?.()
+    setToast(now => {
+      if (!request) return null
+      const same = now && !now.leaving && request.id !== undefined && now.request.id === request.id
+      return { request, entrance: (now?.entrance ?? 0) + (same ? 0 : 1), leaving: false }
+    })
+    if (request && !request.sticky) stopTimer.current = later(SHOWN_MS, hide)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both work on refs and setters alone.
+  useEffect(() => {
+    setToastHost(show)
+    return () => {
+      setToastHost(null)
+      stopTimer.current?.()
+    }
+  }, [])
+  return { toast, hide }
+}
+
+/** Shows one toast at a time near the bottom of the window. */
+export function ToastHost() {
+  const { toast, hide } = useToast()
+  const action = toast?.request.action
+  return (
+    <div className={styles.layer} role="status">
+      {toast && (
+        <div key={toast.entrance} className={`${styles.toast} ${toast.leaving ? styles.leaving : ''}`}>
+          <span className={styles.text}>{toast.request.text}</span>
+          {action && (
+            <Pressable
+              className={styles.action}
+              hitSlop={8}
+              onPress={() => {
+                hide()
+                action.onPress()
+              }}
+            >
+              {action.label}
+            </Pressable>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

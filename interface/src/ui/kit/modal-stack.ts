@@ -1,0 +1,21 @@
+/** How to close each open modal, the top one last. */
+const stack: Array<() => void> = []
+
+function onKeyDown(event: KeyboardEvent) {
+  // A field inside may have used the key, or an input method may need it.
+  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+  event.preventDefault()
+  // Held down it would close one modal after another.
+  if (!event.repeat) stack.at(-1)?.()
+}
+
+/** Gives Escape to a modal until it steps down. */
+export function standOnTop(close: () => void): () => void {
+  if (!stack.length) window.addEventListener('keydown', onKeyDown)
+  const mine = () => close()
+  stack.push(mine)
+  return () => {
+    stack.splice(stack.indexOf(mine), 1)
+    if (!stack.length) window.removeEventListener('keydown', onKeyDown)
+  }
+}

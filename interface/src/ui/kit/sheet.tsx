@@ -1,0 +1,121 @@
+import { type CSSProperties, type ReactNode, useCallback, useRef } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { later } from '@/lib/timers'
+import { Glass } from '@/ui/backdrop/Glass'
+import type { IconName } from './glyphs'
+import { Icon } from './Icon'
+import { Pressable } from './Pressable'
+import styles from './sheet.module.css'
+import './springs.css'
+import { Txt } from './Txt'
+import { useSheetRowTextStyle } from './text-direction'
+
+export const SHEET_SCRIM = 'rgba(8,14,25,0.45)'
+
+/** The dimmed page behind a sheet; a press on it closes the sheet. */
+export function SheetBackdrop({ onPress }: { onPress: () => void }) {
+  const { text } = useI18n()
+  return (
+    <Pressable
+      className={styles.backdrop}
+      style={{ background: SHEET_SCRIM }}
+      focusable={false}
+      accessibilityLabel={text.common.cancel}
+      onPress={() => onPress()}
+    />
+  )
+}
+
+type RiseProps = { children: ReactNode; className?: string; style?: CSSProperties }
+
+/** Rises into its place; beside its parts, presses reach what lies behind. */
+export const SheetRise = ({ children, className = '', style }: RiseProps) => (
+  <div className={`${styles.rise} ${className}`} style={style}>
+    {children}
+  </div>
+)
+
+type RowProps = {
+  label: string
+  hint?: string
+  icon?: IconName
+  danger?: boolean
+  selected?: boolean
+  onPress: () => void
+  accessibilityLabel?: string
+  dense?: boolean
+}
+
+export function SheetRow({
+  label,
+  hint,
+  icon,
+  danger,
+  selected,
+  onPress,
+  accessibilityLabel,
+  dense,
+}: RowProps) {
+  const textStyle = useSheetRowTextStyle()
+  return (
+    <Pressable
+      className={`${styles.row} ${dense ? styles.dense : ''} ${danger ? styles.danger : ''}`}
+      accessibilityLabel={accessibilityLabel}
+      aria-pressed={selected}
+      onPress={() => onPress()}
+    >
+      <span className={styles.texts} style={textStyle}>
+        <Txt className={styles.label} numberOfLines={2}>
+          {label}
+        </Txt>
+        {hint && (
+          <Txt variant="callout" tone="muted">
+            {hint}
+          </Txt>
+        )}
+      </span>
+      {selected ? (
+        <Icon name="checkmark" size={20} color="var(--brand)" />
+      ) : (
+        icon && <Icon name={icon} size={22} />
+      )}
+    </Pressable>
+  )
+}
+
+export const SheetSeparator = () => <div className={styles.separator} />
+
+/** The card under a sheet that closes it. */
+export function SheetCancel({ onPress, label }: { onPress: () => void; label?: string }) {
+  const { text } = useI18n()
+  return (
+    <Pressable className={styles.cancel} onPress={() => onPress()}>
+      <Glass strong className={styles.card} contentClassName={styles.cardText}>
+        {label ?? text.common.cancel}
+      </Glass>
+    </Pressable>
+  )
+}
+
+/** In a hidden window no frame comes. */
+const NO_FRAME_MS = 100
+
+/**
+ * Runs what was picked once its sheet has been told to close, so that a dialog it opens is not closed with it.
+ * `close` learns whether something was picked. Hand `runPending` to the modal as `onDismiss`.
+ */
+export function useSheetPick(close: (picked: boolean) => void) {
+  const pending = useRef<() => void>(undefined)
+  const runPending = useCallback(() => {
+    const action = pending.current
+    pending.current = undefined
+    action?.()
+  }, [])
+  const pick = (action?: () => void) => {
+    pending.current = action
+    close(true)
+    requestAnimationFrame(runPending)
+    later(NO_FRAME_MS, runPending)
+  }
+  return { pick, runPending }
+}

@@ -1,0 +1,50 @@
+import { copyFile, link, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Refusal } from './refusal'
+import type { Answer } from './web'
+
+/** Stored files by the id in their row, so that no name from outside becomes a path. */
+export function disk(folder: string) {
+  const pathOf = (id: string) => join(folder, id)
+  return {
+    pathOf,
+    size: (id: string) =>
+      stat(pathOf(id)).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    remove: (id: string) => rm(pathOf(id), { force: true }),
+    /** Stored files never change, so a copy can share their bytes. */
+    copy: (from: string, to: string) =>
+      link(pathOf(from), pathOf(to)).catch(() => copyFile(pathOf(from), pathOf(to))),
+    /** The file, or the part that the request's range names. */
+    async send(id: string, mime: string, range = '', headers: Record<string, string> = {}): Promise<Answer> {
+      const { size } = await stat(pathOf(id)).catch(() => {
+        throw new Refusal(404, { statusCode: '404', error: 'not_found', message: 'Object not found' })
+      })
+      const all = {
+        'content-type': mime,
+        'accept-ranges': 'bytes',
+        // Whatever was uploaded, it runs no script under the server's address.
+        'x-content-type-options': 'nosniff',
+        'content-security-policy': "sandbox; default-src 'none'",
+        'cross-origin-resource-policy': 'cross-origin',
+        ...headers,
+      }
+      const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? []
+      if (!first && !last) {
+        return { status: 200, headers: all, file: { path: pathOf(id), start: 0, end: size - 1 } }
+      }
+      const start = first ? Number(first) : Math.max(0, size - Number(last))
+      const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+      if (start > end) return { status: 416, headers: { ...all, 'content-range': `bytes */${size}` } }
+      return {
+        status: 206,
+        headers: { ...all, 'content-range': `bytes ${start}-${end}/${size}` },
+        file: { path: pathOf(id), start, end },
+      }
+    },
+  }
+}
+
+export type Disk = ReturnType<typeof disk>

@@ -1,0 +1,32 @@
+// Finds the programs of PostgreSQL 15 or newer, and installs Debian's where that is possible.
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { installDebian } from '../scripts/ensure.mjs'
+
+const debian = '/usr/lib/postgresql'
+
+function version(folder) {
+  try {
+    const told = execFileSync(`${folder}/postgres`, ['--version'], { encoding: 'utf8' })
+    return Number(/(\d+)/.exec(told)?.[1])
+  } catch {
+    return 0
+  }
+}
+
+/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text. */
+export function findPostgres() {
+  const folders = []
+  try {
+    const newestFirst = readdirSync(debian).sort((a, b) => Number(b) - Number(a))
+    folders.push(...newestFirst.map(name => `${debian}/${name}/bin`))
+  } catch {}
+  for (const folder of (process.env.PATH ?? '').split(':')) if (folder) folders.push(folder)
+  return folders.find(folder => version(folder) >= 15) ?? ''
+}
+
+export function ensurePostgres() {
+  const folder = findPostgres() || (installDebian('postgresql') && findPostgres())
+  if (folder) return folder
+  throw new Error('The server needs PostgreSQL 15 or newer. Install it and put its programs on the PATH.')
+}

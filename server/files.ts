@@ -1,0 +1,176 @@
+// The file service: large files in pieces, and short-lived links to them.
+import { createWriteStream } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
+import type { Database, Person, Row } from './database'
+import type { Disk } from './disk'
+import { fileType } from './file-type'
+import { isSqlError, notSignedIn, Refusal } from './refusal'
+import type { Settings } from './server'
+import { nowInSeconds, type Tokens } from './tokens'
+import type { Answer, Request } from './web'
+
+const refused = (status: number, code: string, more: Row = {}) => new Refusal(status, { code, ...more })
+
+// The words of the database's own codes for the same refusals.
+const words: Record<string, string> = { VE001: 'rate', VE002: 'quota', VE007: 'storage_full' }
+const statuses: Record<string, number> = {
+  rate: 429,
+  quota: 413,
+  storage_full: 507,
+  too_large: 413,
+  no_subject: 404,
+}
+
+const formats: Record<string, string[]> = { video: ['mp4', 'mov', 'webm'], poster: ['jpg'] }
+
+async function headOf(path: string): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(64), 0, 64, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+const resultOf = (file: Row) => ({
+  receipt: file.receipt,
+  object: file.id,
+  kind: file.kind === 'video' ? 'video' : 'file',
+  size: file.size,
+  name: file.name,
+  width: file.width,
+  height: file.height,
+})
+
+export function files(database: Database, tokens: Tokens, disk: Disk, settings: Settings) {
+  // Two writers at one offset would mix their bytes.
+  const writing = new Set<string>()
+
+  const as = (person: Person, sql: string, values: unknown[]) =>
+    database
+      .as(person, query => query(sql, values))
+      .catch(error => {
+        if (!isSqlError(error)) throw error
+        if (error.code === '28000') throw notSignedIn()
+        const code = words[error.code] ?? error.message
+        const db = { code: error.code, message: error.message, details: error.detail || null }
+        throw refused(statuses[code] ?? 403, code, { db })
+      })
+
+  async function start(request: Request): Promise<Answer> {
+    const { conversation, kind, size, name } = ((await request.json()) ?? {}) as Row
+    const [row] = await as(request.person(), 'select app.start_upload($1, $2, $3, $4) as id', [
+      conversation,
+      kind,
+      size,
+      name ?? null,
+    ])
+    return { status: 200, json: { url: `${settings.url()}/v1/uploads/${row!.id}` } }
+  }
+
+  async function finish(person: Person, upload: Row): Promise<Answer> {
+    const type = fileType(
+      await headOf(disk.pathOf(upload.id)),
+      upload.kind === 'poster' ? 'image/jpeg' : 'video/mp4',
+    )
+    const allowed = formats[upload.kind]
+    if (allowed && !allowed.includes(type.ext)) throw refused(400, 'bad_kind')
+    const kept = allowed ? type : { ext: 'bin', mime: 'application/octet-stream' }
+    const [file] = await as(person, 'select * from app.finish_upload($1, $2, $3, null, null)', [
+      upload.id,
+      kept.ext,
+      kept.mime,
+    ])
+    return { status: 201, json: resultOf(file!) }
+  }
+
+  async function receive(request: Request, id: string): Promise<Answer> {
+    const person = request.person()
+    const [upload] = await as(person, 'select * from app.my_upload($1)', [id])
+    if (!upload) throw refused(404, 'no_upload')
+    if (upload.ready_at) return { status: 201, json: resultOf(upload) }
+    const given = request.headers['upload-offset']
+    const stored = given === undefined ? 0 : await disk.size(id)
+    if (writing.has(id) || (given !== undefined && Number(given) !== stored)) {
+      throw refused(409, 'offset', { offset: stored })
+    }
+    const room = upload.size - stored
+    if (Number(request.headers['content-length'] ?? 0) > room) throw refused(400, 'size_mismatch')
+    writing.add(id)
+    try {
+      let taken = 0
+      await pipeline(
+        request.stream,
+        async function* (pieces: AsyncIterable<Buffer>) {
+          for await (const piece of pieces) {
+            taken += piece.length
+            if (taken > room) throw refused(400, 'size_mismatch')
+            yield piece
+          }
+        },
+        createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' }),
+      )
+    } finally {
+      writing.delete(id)
+    }
+    const offset = await disk.size(id)
+    if (offset === upload.size) return finish(person, upload)
+    if (given === undefined) throw refused(400, 'size_mismatch')
+    return { status: 200, json: { offset } }
+  }
+
+  async function probe(request: Request, id: string): Promise<Answer> {
+    const [upload] = await as(request.person(), 'select * from app.my_upload($1)', [id])
+    if (!upload) throw refused(404, 'no_upload')
+    return {
+      status: 200,
+      json: upload.ready_at ? { result: resultOf(upload) } : { offset: await disk.size(id) },
+    }
+  }
+
+  async function links(request: Request): Promise<Answer> {
+    const { objects } = ((await request.json()) ?? {}) as Row
+    if (!Array.isArray(objects) || objects.length > 100) throw refused(400, 'bad_args')
+    const found = await as(request.person(), 'select (file).*, message from app.readable_objects($1)', [
+      objects,
+    ])
+    const expires = nowInSeconds() + settings.linkSeconds
+    const links = found.map(({ id, ext, mime, name, message }) => {
+      const token = tokens.sign({ object: id, ext, mime, name, exp: expires })
+      return [id, { url: `${settings.url()}/f/${id}.${ext}?token=${token}`, expires, message }]
+    })
+    return { status: 200, json: { links: Object.fromEntries(links) } }
+  }
+
+  async function forward(request: Request): Promise<Answer> {
+    const { object, to } = ((await request.json()) ?? {}) as Row
+    const [copy] = await as(request.person(), 'select * from app.copy_object($1, $2)', [object, to])
+    await disk.copy(object, copy!.id)
+    return { status: 200, json: resultOf(copy!) }
+  }
+
+  async function download(request: Request, name: string): Promise<Answer> {
+    const claims = tokens.read(request.query.get('token') ?? '')
+    if (!claims || `${claims.object}.${claims.ext}` !== name) throw refused(403, 'link_expired')
+    const title = encodeURIComponent(String(claims.name ?? name)).replace(/['()*]/g, escape)
+    return disk.send(String(claims.object), String(claims.mime), request.headers.range, {
+      'cache-control': 'private, max-age=300',
+      ...(claims.ext === 'bin' && { 'content-disposition': `attachment; filename*=UTF-8''${title}` }),
+    })
+  }
+
+  return async (path: string, request: Request): Promise<Answer> => {
+    const { method } = request
+    const upload = /^v1\/uploads\/([0-9a-f-]{36})$/.exec(path)?.[1]
+    if (method === 'POST' && path === 'v1/uploads') return start(request)
+    if (method === 'PUT' && upload) return receive(request, upload)
+    if (method === 'GET' && upload) return probe(request, upload)
+    if (method === 'POST' && path === 'v1/links') return links(request)
+    if (method === 'POST' && path === 'v1/forward') return forward(request)
+    if ((method === 'GET' || method === 'HEAD') && path.startsWith('f/'))
+      return download(request, path.slice(2))
+    throw refused(404, 'not_found')
+  }
+}

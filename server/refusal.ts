@@ -1,0 +1,30 @@
+/** An answer that says no; `body` is in the form that its area's callers read. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: Record<string, unknown>,
+  ) {
+    super(String(body.message ?? body.code))
+  }
+}
+
+/** Refusals of tables, functions and whatever else stands behind a person's token. */
+export const refuse = (status: number, code: string, message: string, details: string | null = null) =>
+  new Refusal(status, { code, message, details, hint: null })
+
+// 42501 would send the client through all its poorer selects.
+export const notSignedIn = () => refuse(401, 'PGRST301', 'Authentication required')
+
+export type SqlError = Error & { code: string; detail?: string; constraint?: string }
+export const isSqlError = (error: unknown): error is SqlError =>
+  error instanceof Error && /^[0-9A-Z]{5}$/.test((error as SqlError).code ?? '')
+
+const statuses: Record<string, number> = { '23505': 409, '23503': 409, '42501': 403 }
+
+/** What the database refused, as the client knows it. */
+export function sqlRefusal(error: SqlError): Refusal {
+  if (error.code === '28000') return refuse(401, 'PGRST301', error.message)
+  // The failing row holds columns that are the server's.
+  const details = error.code === '23514' ? null : error.detail || null
+  return refuse(statuses[error.code] ?? 400, error.code, error.message, details)
+}

@@ -1,0 +1,148 @@
+// People and chats to look at: written by the people themselves, with the server's clock turned back.
+import type { Query, Row } from './database'
+import { hashSecret } from './passwords'
+
+export const accessCode = 'seven quiet foxes'
+
+export const people = {
+  quietfox: 'Vera Lind',
+  tomwood: 'Tom Wood',
+  aigerim: 'Айгерим Сапарова',
+  nadia_k: 'Nadia Karim',
+  oleg_w: 'Олег Воронов',
+  ben_hill: 'Ben Hill',
+} as const
+
+type Id = keyof typeof people
+
+const hour = 3600
+const day = 24 * hour
+
+const smallTalk = [
+  'Are you up for a walk later?',
+  'Just saw a heron by the canal 🐦',
+  'Can you send me the address again?',
+  'Ha, that’s exactly what I said!',
+  'Я буду через десять минут',
+  'The soup turned out well. **Really** well.',
+  'https://example.com/article',
+  'Let me think about it until tomorrow.',
+  'No rush. I’ll be at the library until six, then home.',
+  'Сегодня такой закат, выгляни в окно',
+  '👍',
+  'Did the parcel arrive? It should have come on Tuesday, and nobody has rung here since.',
+]
+
+export async function isSeeded(query: Query): Promise<boolean> {
+  return (await query('select 1 from app.people limit 1')).length > 0
+}
+
+export async function seed(query: Query) {
+  const ids = {} as Record<Id, string>
+  const code = await hashSecret(accessCode)
+
+  const setClock = (secondsAgo: number) =>
+    query("update app.clock set shift = $1 * interval '-1 second'", [secondsAgo])
+
+  /** Calls a function as this person. */
+  async function call<T = string>(person: Id, name: string, given: Row = {}): Promise<T> {
+    await query("select set_config('velmo.person', $1, true)", [ids[person]])
+    const names = Object.keys(given)
+    const passed = names.map((key, at) => `${key} => $${at + 1}`).join(', ')
+    const [row] = await query(`select ${name}(${passed}) as answer`, Object.values(given))
+    return row!.answer
+  }
+
+  async function say(person: Id, chat: string, body: string, more: Row = {}): Promise<string> {
+    await query("select set_config('velmo.person', $1, true)", [ids[person]])
+    const row = { conversation_id: chat, body, ...more }
+    const columns = Object.keys(row)
+    const places = columns.map((_, at) => `$${at + 1}`).join(', ')
+    const sql = `insert into messages (${columns.join(', ')}) values (${places}) returning id`
+    return (await query(sql, Object.values(row)))[0]!.id
+  }
+
+  await setClock(60 * day)
+  for (const [velmoId, name] of Object.entries(people)) {
+    const [row] = await query(
+      `insert into app.people (velmo_id, display_name, password, group_invites) values ($1, $2, $3, 'everyone')
+      returning id`,
+      [velmoId, name, code],
+    )
+    ids[velmoId as Id] = row!.id
+  }
+
+  const long = await call('quietfox', 'open_dm', { p_other: ids.tomwood })
+
+  await setClock(9 * day)
+  const { id: trip } = await call<{ id: string }>('quietfox', 'create_group', {
+    p_title: 'Mountain weekend',
+    p_member_ids: [ids.tomwood, ids.aigerim, ids.nadia_k, ids.ben_hill],
+  })
+  await say('quietfox', trip, 'So, who’s coming on Saturday?')
+  await say('ben_hill', trip, 'Me! And I have room for two in the car.')
+  const packing = await call('quietfox', 'create_topic', { p_conversation: trip, p_title: 'Packing list' })
+  const food = await call('nadia_k', 'create_topic', { p_conversation: trip, p_title: 'Food' })
+  await setClock(8 * day)
+  await say('aigerim', trip, 'Палатка, два спальника, горелка', { topic_id: packing })
+  const list = await say('tomwood', trip, 'Head torch. Last time was *dark*.', { topic_id: packing })
+  await call('quietfox', 'pin_message', { p_message: list })
+  await say('nadia_k', trip, 'I’ll make flatbread. Who brings cheese?', { topic_id: food })
+  await call('nadia_k', 'create_poll', {
+    p_conversation: trip,
+    p_question: 'Which way up?',
+    p_options: ['Past the lake', 'Over the ridge', 'Cable car, please'],
+    p_anonymous: false,
+    p_multiple: false,
+    p_correct: null,
+  })
+
+  // Channels are made with their administration; until then the rows are laid down here.
+  await setClock(5 * day)
+  const [channel] = await query(
+    `insert into conversations (kind, title, handle, description, is_public) values
+    ('channel', 'Small Wonders', 'wonders', 'One good thing a day.', true) returning id`,
+  )
+  for (const person of Object.keys(people) as Id[]) {
+    await query('insert into conversation_members (conversation_id, user_id, role) values ($1, $2, $3)', [
+      channel!.id,
+      ids[person],
+      person === 'nadia_k' ? 'owner' : 'member',
+    ])
+  }
+  const post = await say('nadia_k', channel!.id, 'A snail can sleep for **three years**.')
+  const comment = async (person: Id, body: string) => {
+    await query("select set_config('velmo.person', $1, true)", [ids[person]])
+    await query('insert into post_comments (message_id, body) values ($1, $2)', [post, body])
+  }
+  await comment('ben_hill', 'Goals.')
+  await comment('aigerim', 'А я не могу и восьми часов')
+  await setClock(4 * day)
+  await say('nadia_k', channel!.id, 'Otters hold hands so that they don’t drift apart.')
+
+  await setClock(2 * hour)
+  const close = await call('aigerim', 'open_dm', { p_other: ids.quietfox })
+  await say('aigerim', close, 'Привет! Ты завтра в городе?')
+  await say('aigerim', close, 'Есть лишний билет в театр 🎭')
+  const saved = await call('quietfox', 'saved_chat')
+  await say('quietfox', saved, 'Passport expires in May!')
+  await setClock(0)
+
+  // One long chat: 3,000 messages over two months, past the triggers that would date them today.
+  await query('set local session_replication_role = replica')
+  await query(
+    `with written as (
+      insert into messages (conversation_id, sender_id, body, created_at)
+      select $1, case when n % 5 in (0, 1, 3) then $2::uuid else $3::uuid end,
+        ($4::text[])[1 + (n * 7) % cardinality($4::text[])], app.now() - (3001 - n) * interval '28 minutes'
+      from generate_series(1, 3000) n returning created_at
+    )
+    update conversations set updated_at = (select max(created_at) from written) where id = $1`,
+    [long, ids.quietfox, ids.tomwood, smallTalk],
+  )
+  await query(
+    "update app.member_state set read_at = app.now() - interval '3 hours' where conversation_id = $1",
+    [long],
+  )
+  await query('set local session_replication_role = origin')
+}

@@ -1,0 +1,99 @@
+-- What every area stands on: the caller, the clock, refusals, limits, live changes and files that may go.
+
+-- Roles belong to the whole cluster: another database may have made this one, even just now.
+do $$ begin
+  create role authenticated nologin;
+exception when duplicate_object or unique_violation then null; end $$;
+
+alter default privileges revoke execute on functions from public;
+create schema app;
+grant usage on schema app to authenticated;
+
+create function app.me() returns uuid language sql stable as
+$$ select nullif(current_setting('velmo.person', true), '')::uuid $$;
+
+create function app.my_session() returns uuid language sql stable as
+$$ select nullif(current_setting('velmo.session', true), '')::uuid $$;
+
+-- One clock for defaults, limits, expiry and jobs. Tests move it; only tokens live in real time.
+create table app.clock (shift interval not null);
+insert into app.clock values ('0');
+grant select on app.clock to authenticated;
+
+create function app.now() returns timestamptz language sql stable as
+$$ select clock_timestamp() + shift from app.clock $$;
+
+grant execute on function app.me(), app.my_session(), app.now() to authenticated;
+
+-- The word becomes the error's message, by which people get its text.
+create function app.need(holds boolean, word text, code text default 'P0001', details text default null)
+returns void language plpgsql as $$ begin
+  if holds is not true then
+    raise exception using message = word, errcode = code, detail = coalesce(details, '');
+  end if;
+end $$;
+
+-- Lengths as the input fields count them, in UTF-16 units; a plain length() lets "🦊" be too short a name.
+create function app.units(value text) returns int language sql immutable as
+$$ select length(value) + length(regexp_replace(value, '[\u0001-\uffff]+', '', 'g')) $$;
+
+create function app.trim(value text) returns text language sql immutable as
+$$ select btrim(value, E' \t\n\v\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
+
+grant execute on function app.units(text), app.trim(text) to authenticated;
+
+-- Limits that tests may change: at most `amount`, within `span` where there is one.
+create table app.limits (name text primary key, amount bigint not null, span interval);
+insert into app.limits values
+  ('messages', 30, '10 seconds'),
+  ('comments', 10, '1 minute'),
+  ('comment_units', 4000, null),
+  ('groups', 10, '1 hour'),
+  ('topics', 100, null),
+  ('new_topics', 10, '1 hour'),
+  ('avatars', 30, null),
+  ('sign_ins', 20, '5 minutes'),
+  ('sign_ups', 200, '1 hour'),
+  ('passwords', 10, '5 minutes'),
+  ('recoveries', 10, '1 hour'),
+  ('reports', 30, '1 hour'),
+  ('uploads', 120, '1 minute'),
+  ('photo_bytes', 52428800, null),
+  ('person_bytes', 10737418240, null),
+  ('server_bytes', 53687091200, null);
+
+create function app.allowed(name text) returns bigint language sql stable as
+$$ select amount from app.limits l where l.name = allowed.name $$;
+
+create function app.since(name text) returns timestamptz language sql stable as
+$$ select app.now() - span from app.limits l where l.name = since.name $$;
+
+-- Tries that leave no other trace, such as wrong passwords.
+create table app.tries (name text not null, subject text not null, at timestamptz not null default app.now());
+create index on app.tries (name, subject, at);
+
+create function app.may_try(name text, subject text) returns boolean language sql as $$
+  insert into app.tries (name, subject) values (may_try.name, may_try.subject);
+  select count(*) <= app.allowed(may_try.name) from app.tries t
+  where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name);
+$$;
+
+-- Row changes for the live channels; the gateway empties the table after each request and tick.
+-- `only_for` names the one person who is told; otherwise the table's own row rules decide.
+create unlogged table app.changes (
+  n bigint generated always as identity primary key,
+  at timestamptz not null default clock_timestamp(),
+  name text not null,
+  event text not null,
+  content jsonb not null,
+  only_for uuid
+);
+
+create function app.note_change() returns trigger language plpgsql security definer as $$ begin
+  insert into app.changes (name, event, content)
+  values (tg_table_name, tg_op, case tg_op when 'DELETE' then to_jsonb(old) else to_jsonb(new) end);
+  return null;
+end $$;
+
+-- Stored files whose last use is gone: the gateway removes them from the disk.
+create table app.dead_files (file uuid primary key);

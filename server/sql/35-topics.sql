@@ -1,0 +1,151 @@
+-- Topics of a group, and the pinned message of a chat or topic.
+
+create table conversation_topics (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references conversations on delete cascade,
+  title text not null,
+  closed boolean not null default false,
+  created_at timestamptz not null default app.now(),
+  created_by uuid references app.people on delete set null,
+  pinned_message_id uuid
+);
+create index on conversation_topics (conversation_id);
+alter table conversation_topics enable row level security;
+create policy members_read on conversation_topics for select using (conversation_id in (select app.my_conversations()));
+grant select on conversation_topics to authenticated;
+create trigger live after insert or update or delete on conversation_topics for each row execute function app.note_change();
+
+create function app.my_topic(topic uuid) returns conversation_topics language plpgsql stable as $$
+declare place conversation_topics;
+begin
+  select t.* into place from conversation_topics t
+  where t.id = topic and t.conversation_id in (select app.my_conversations());
+  perform app.need(found, 'no_access');
+  return place;
+end $$;
+
+create function list_topics(p_conversation uuid) returns table (
+  id uuid, title text, closed boolean, created_at timestamptz, last_at timestamptz, last_body text, last_kind text,
+  last_note boolean, last_sender text, messages_count int
+) language plpgsql stable security definer as $$
+declare chat conversations := app.my_chat(p_conversation);
+begin
+  return query
+  select t.id, t.title, t.closed, t.created_at, last.created_at, last.body, last.message_type,
+    coalesce(last.message_type = 'video' and exists (select from message_attachments a
+      where a.message_id = last.id and a.file_name ~* '^velmo-video-note(\.[a-z0-9]{1,8})?$'), false),
+    (select p.display_name from app.people p where p.id = last.sender_id),
+    (select count(*)::int from messages m
+      where m.conversation_id = chat.id and m.topic_id is not distinct from t.id and app.shown(m))
+  from (
+    select null::uuid as id, null::text as title, false as closed, chat.updated_at as created_at
+    union all
+    select c.id, c.title, c.closed, c.created_at from conversation_topics c where c.conversation_id = chat.id
+  ) t
+  left join lateral (
+    select m.* from messages m
+    where m.conversation_id = chat.id and m.topic_id is not distinct from t.id and app.shown(m)
+    order by m.created_at desc limit 1
+  ) last on true
+  order by coalesce(last.created_at, t.created_at) desc;
+end $$;
+
+create function create_topic(p_conversation uuid, p_title text, p_closed boolean default false) returns uuid
+language plpgsql security definer as $$
+declare
+  chat conversations := app.my_chat(p_conversation);
+  topic uuid;
+begin
+  perform app.need(chat.kind = 'group', 'topics_group_only');
+  perform app.need((chat.topics_on and not p_closed) or app.has_right(chat.id, 'info'), 'not_admin');
+  perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
+  perform from conversations where id = chat.id for no key update;
+  perform app.need(
+    app.allowed('topics') > (select count(*) from conversation_topics where conversation_id = chat.id)
+    and app.may_try('new_topics', chat.id::text), 'too_many_topics');
+  insert into conversation_topics (conversation_id, title, closed, created_by)
+  values (chat.id, app.trim(p_title), p_closed, app.me()) returning id into topic;
+  update conversations set topics_on = true where id = chat.id and not topics_on;
+  return topic;
+end $$;
+
+create function rename_topic(p_topic uuid, p_title text) returns void language plpgsql security definer as $$
+declare topic conversation_topics := app.my_topic(p_topic);
+begin
+  perform app.need(topic.created_by = app.me() or app.has_right(topic.conversation_id, 'info'), 'not_admin');
+  perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
+  update conversation_topics set title = app.trim(p_title) where id = topic.id;
+end $$;
+
+create function set_topic_closed(p_topic uuid, p_closed boolean) returns void language plpgsql security definer as $$
+declare topic conversation_topics := app.my_topic(p_topic);
+begin
+  perform app.need(app.has_right(topic.conversation_id, 'info'), 'not_admin');
+  update conversation_topics set closed = p_closed where id = topic.id;
+end $$;
+
+-- Its messages go to General.
+create function delete_topic(p_topic uuid) returns void language plpgsql security definer as $$
+declare topic conversation_topics := app.my_topic(p_topic);
+begin
+  perform app.need(app.has_right(topic.conversation_id, 'info'), 'not_admin');
+  delete from conversation_topics where id = topic.id;
+end $$;
+
+create function set_topics(p_conversation uuid, p_on boolean) returns void language plpgsql security definer as $$
+declare chat conversations := app.my_chat(p_conversation);
+begin
+  perform app.need(app.has_right(chat.id, 'info'), 'not_admin');
+  perform app.need(chat.kind = 'group', 'topics_group_only');
+  update conversations set topics_on = p_on where id = chat.id;
+end $$;
+
+-- Pins --------------------------------------------------------------------------------------------------
+
+create function app.may_pin(conversation uuid) returns boolean language sql stable as $$
+  select case kind
+    when 'dm' then exists (select from conversation_members where conversation_id = c.id and user_id = app.me())
+    when 'channel' then app.has_right(c.id, 'edit')
+    else app.has_right(c.id, 'pin')
+  end from conversations c where c.id = conversation
+$$;
+
+create function app.pinned(message uuid) returns table (
+  id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
+) language sql stable as $$
+  select m.id, m.body, m.message_type, m.created_at, app.may_pin(m.conversation_id)
+  from messages m where m.id = message and app.shown(m)
+$$;
+
+create function pinned_message(p_conversation uuid) returns table (
+  id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
+) language sql stable security definer as $$ select * from app.pinned((app.my_chat(p_conversation)).pinned_message_id) $$;
+
+create function topic_pinned_message(p_topic uuid) returns table (
+  id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
+) language sql stable security definer as $$ select * from app.pinned((app.my_topic(p_topic)).pinned_message_id) $$;
+
+create function pin_message(p_message uuid) returns void language plpgsql security definer as $$
+declare m messages := app.my_message(p_message);
+begin
+  perform app.need(app.may_pin(m.conversation_id), 'not_admin');
+  update conversation_topics t set pinned_message_id = m.id from conversations c
+  where t.id = m.topic_id and c.id = t.conversation_id and c.topics_on;
+  if not found then
+    update conversations set pinned_message_id = m.id where id = m.conversation_id;
+  end if;
+end $$;
+
+create function unpin_message(p_conversation uuid) returns void language plpgsql security definer as $$
+declare chat conversations := app.my_chat(p_conversation);
+begin
+  perform app.need(app.may_pin(chat.id), 'not_admin');
+  update conversations set pinned_message_id = null where id = chat.id;
+end $$;
+
+create function unpin_topic(p_topic uuid) returns void language plpgsql security definer as $$
+declare topic conversation_topics := app.my_topic(p_topic);
+begin
+  perform app.need(app.may_pin(topic.conversation_id), 'not_admin');
+  update conversation_topics set pinned_message_id = null where id = topic.id;
+end $$;

@@ -1,0 +1,283 @@
+-- Messages: what a person may send, how they get their time, and how they go.
+
+create table messages (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references conversations on delete cascade,
+  sender_id uuid default app.me() references app.people on delete set null,
+  body text not null default '',
+  message_type text not null default 'text'
+    check (message_type in ('text', 'sticker', 'system', 'poll', 'image', 'audio', 'video', 'file')),
+  created_at timestamptz not null,
+  reply_to uuid references messages on delete set null,
+  reply_quote text,
+  edited_at timestamptz,
+  deleted_at timestamptz,
+  topic_id uuid references conversation_topics on delete set null,
+  comments_count int not null default 0,
+  comments_off boolean not null default false,
+  sticker_emoji text,
+  sticker_sound text,
+  suggested_name text,
+  expires_at timestamptz,
+  view_once boolean not null default false,
+  effect text constraint messages_effect_check check (effect in ('heart', 'party', 'fire', 'like', 'balloons',
+    'sparkles', 'velmi', 'aurora', 'snow', 'heartburst', 'quake', 'neon', 'money', 'laser')),
+  forwarded_from uuid references app.people on delete set null,
+  forwarded_name text,
+  forward_comment text,
+  reply_markup jsonb,
+  via_bot uuid references app.people on delete set null,
+  stickers text[],
+  media_rev int not null default 0,
+  imported_from text,
+  imported_author text,
+  imported_mine boolean,
+  imported_as uuid references app.people on delete set null
+);
+-- One time, one message: "newer than" must never pass one over.
+create unique index messages_time_key on messages (conversation_id, created_at);
+create index on messages (sender_id, created_at);
+create index on messages (topic_id) where topic_id is not null;
+create index on messages (reply_to) where reply_to is not null;
+create index on messages (expires_at) where expires_at is not null and deleted_at is null;
+
+create table message_hidden (
+  user_id uuid not null references app.people on delete cascade,
+  message_id uuid not null references messages on delete cascade,
+  conversation_id uuid not null,
+  primary key (user_id, message_id)
+);
+alter table message_hidden enable row level security;
+create policy mine on message_hidden for select using (user_id = app.me());
+create trigger live after insert on message_hidden for each row execute function app.note_change();
+
+-- Deleted messages stay readable, emptied, or no open chat would learn of the deletion.
+alter table messages enable row level security;
+create policy members_read on messages for select using (
+  conversation_id in (select app.my_conversations())
+  and (expires_at is null or deleted_at is not null or expires_at > (select app.now()))
+  and not exists (select from message_hidden h where h.message_id = messages.id and h.user_id = app.me())
+);
+create policy send on messages for insert with check (sender_id = app.me());
+grant select, insert on messages to authenticated;
+grant select on message_hidden to authenticated;
+
+create trigger live after insert on messages for each row execute function app.note_change();
+create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
+  effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
+
+-- Whether I am shown a message of a conversation of mine.
+create function app.shown(m messages) returns boolean language sql stable as $$
+  select m.deleted_at is null and (m.expires_at is null or m.expires_at > app.now())
+    and not exists (select from message_hidden h where h.message_id = m.id and h.user_id = app.me())
+$$;
+
+create function app.my_message(message uuid, word text default 'no_subject') returns messages language plpgsql stable as $$
+declare found_message messages;
+begin
+  select m.* into found_message from messages m
+  where m.id = message and m.conversation_id in (select app.my_conversations()) and app.shown(m);
+  perform app.need(found, word);
+  return found_message;
+end $$;
+
+-- Whoever may write a text may send anything else, and is refused with the same words.
+create function app.need_voice(chat conversations, topic uuid default null) returns void language plpgsql stable as $$
+declare
+  ban app.bans;
+  place conversation_topics;
+begin
+  select * into ban from app.bans
+  where conversation_id = chat.id and user_id = app.me() and (until is null or until > app.now());
+  perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
+  perform app.need(exists (
+    select from conversation_members where conversation_id = chat.id and user_id = app.me()), 'not_member');
+  perform app.need(app.can_post(chat), 'cannot_post');
+  if topic is null then return; end if;
+  select * into place from conversation_topics where id = topic and conversation_id = chat.id;
+  perform app.need(found, 'topic_foreign');
+  perform app.need(not place.closed or exists (select from conversation_members
+    where conversation_id = chat.id and user_id = app.me() and role <> 'member'), 'topic_closed');
+end $$;
+
+create function app.take_message() returns trigger language plpgsql security definer as $$
+declare
+  -- Sent as a table row by the person, not by one of the functions.
+  direct constant boolean := tg_argv[0] = 'direct';
+  chat conversations;
+  answered messages;
+begin
+  select * into chat from conversations where id = new.conversation_id for no key update;
+  -- A repeated send must hear that it was stored, whatever else would refuse it by now.
+  if exists (select from messages where id = new.id) then
+    raise unique_violation using constraint = 'messages_pkey',
+      message = 'duplicate key value violates unique constraint "messages_pkey"';
+  end if;
+  if new.message_type <> 'system' or direct then
+    perform app.need_voice(chat, new.topic_id);
+  end if;
+
+  if direct then
+    perform app.need(new.sender_id = app.me(), 'cannot_post');
+    perform app.need(new.message_type <> 'system', 'system_message_forbidden');
+    perform app.need(new.message_type <> 'poll', 'poll_via_create_poll');
+    perform app.need(new.message_type in ('text', 'sticker'), 'Неизвестный тип вложения');
+    perform app.need(app.trim(new.body) <> '' or cardinality(new.stickers) > 0, 'empty');
+    -- Everything else is the server's.
+    new := jsonb_populate_record(null::messages, jsonb_build_object(
+      'id', new.id, 'conversation_id', new.conversation_id, 'sender_id', new.sender_id, 'body', new.body,
+      'message_type', new.message_type, 'reply_to', new.reply_to, 'reply_quote', new.reply_quote,
+      'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif(new.stickers[1:10], '{}'),
+      'sticker_emoji', case new.message_type when 'sticker' then new.sticker_emoji end,
+      'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
+  end if;
+  perform app.need(app.units(new.body) <= 8000, 'body_too_long');
+  perform app.need(new.message_type = 'system' and not direct or app.allowed('messages') > (
+    select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
+
+  -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
+  select * into answered from messages where id = new.reply_to and conversation_id = chat.id;
+  new.reply_to := answered.id;
+  new.reply_quote := nullif(app.trim(new.reply_quote), '');
+  if (position(new.reply_quote in answered.body) > 0 and app.units(new.reply_quote) <= 1024 and app.shown(answered))
+    is not true then
+    new.reply_quote := null;
+  end if;
+
+  new.created_at := greatest(app.now(), chat.updated_at + interval '1 microsecond');
+  if new.message_type <> 'system' then
+    new.expires_at := least(new.expires_at, new.created_at + make_interval(secs => chat.auto_delete_seconds));
+  end if;
+  update conversations set updated_at = new.created_at where id = chat.id;
+  update app.member_state set hidden_at = null where conversation_id = chat.id and hidden_at is not null;
+  return new;
+end $$;
+
+create trigger take_direct before insert on messages for each row
+  when (current_user = 'authenticated') execute function app.take_message('direct');
+create trigger take_sent before insert on messages for each row
+  when (current_user <> 'authenticated') execute function app.take_message('sent');
+
+-- A service line: the body names what happened.
+create function app.note_in_chat(conversation uuid, what text) returns void language sql as
+$$ insert into messages (conversation_id, body, message_type) values (conversation, what, 'system') $$;
+
+-- Everything that hangs on a message goes with it; its files follow their rows.
+create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+  update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
+    sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
+    comments_count = 0
+  where id = any (ids) and deleted_at is null;
+  delete from message_attachments where message_id = any (ids);
+  delete from message_reactions where message_id = any (ids);
+  delete from polls where message_id = any (ids);
+  delete from post_comments where message_id = any (ids);
+  update conversations set pinned_message_id = null where pinned_message_id = any (ids);
+  update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
+end $$;
+
+create function app.may_edit(m messages) returns boolean language sql stable as $$
+  select (m.sender_id = app.me() or (c.kind = 'channel' and app.has_right(c.id, 'edit')))
+    and m.message_type not in ('sticker', 'poll', 'system') and not m.view_once
+    and m.forwarded_from is null and m.forwarded_name is null and m.imported_from is null
+  from conversations c where c.id = m.conversation_id
+$$;
+
+create function app.may_delete(m messages) returns boolean language sql stable as $$
+  select m.sender_id is not distinct from app.me() or c.kind = 'dm' or app.has_right(c.id, 'delete')
+  from conversations c where c.id = m.conversation_id
+$$;
+
+create function edit_message(p_message uuid, p_body text) returns void language plpgsql security definer as $$
+declare m messages := app.my_message(p_message);
+begin
+  perform app.need(app.may_edit(m), 'not_editable');
+  perform app.need(app.trim(p_body) <> '' or m.message_type <> 'text', 'empty_body');
+  perform app.need(app.units(p_body) <= 8000, 'body_too_long');
+  update messages set body = p_body, edited_at = app.now() where id = m.id;
+end $$;
+
+create function delete_message(p_message uuid) returns void language plpgsql security definer as $$
+declare m messages := app.my_message(p_message);
+begin
+  perform app.need(app.may_delete(m), 'not_admin');
+  perform app.erase(array[m.id]);
+end $$;
+
+create function hide_messages(p_messages uuid[]) returns void language plpgsql security definer as $$ begin
+  perform app.need(cardinality(p_messages) <= 100, 'too_many');
+  insert into message_hidden (user_id, message_id, conversation_id)
+  select app.me(), m.id, m.conversation_id from messages m join conversations c on c.id = m.conversation_id
+  where m.id = any (p_messages) and c.kind <> 'channel' and c.id in (select app.my_conversations()) and app.shown(m)
+  on conflict do nothing;
+  perform app.need(found or exists (
+    select from message_hidden where user_id = app.me() and message_id = any (p_messages)), 'no_subject');
+end $$;
+
+create function search_messages(p_query text, p_limit int default 40) returns table (
+  id uuid, conversation_id uuid, conversation_title text, conversation_avatar text, conversation_kind text,
+  sender_id uuid, sender_name text, body text, created_at timestamptz
+) language sql stable security definer as $$
+  select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
+    m.sender_id, sender.display_name, m.body, m.created_at
+  from messages m
+  join conversations c on c.id = m.conversation_id
+  left join app.people sender on sender.id = m.sender_id
+  left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
+  left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
+  where m.conversation_id in (select app.my_conversations())
+    and m.message_type not in ('system', 'sticker')
+    and m.body ilike '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%'
+    and app.trim(p_query) <> '' and app.shown(m)
+  order by m.created_at desc limit least(greatest(p_limit, 0), 100)
+$$;
+
+-- Reactions ---------------------------------------------------------------------------------------------
+
+create table message_reactions (
+  message_id uuid not null references messages on delete cascade,
+  user_id uuid not null default app.me() references app.people on delete cascade,
+  emoji text not null check (app.units(emoji) between 1 and 32),
+  sticker text check (app.units(sticker) <= 200),
+  conversation_id uuid not null,
+  created_at timestamptz not null default app.now(),
+  primary key (message_id, user_id, emoji)
+);
+alter table message_reactions enable row level security;
+create policy members_read on message_reactions for select using (conversation_id in (select app.my_conversations()));
+create policy react on message_reactions for insert with check (user_id = app.me());
+create policy take_back on message_reactions for delete using (user_id = app.me());
+grant select, insert, delete on message_reactions to authenticated;
+create trigger live after insert or delete on message_reactions for each row execute function app.note_change();
+
+create function app.take_reaction() returns trigger language plpgsql security definer as $$
+declare m messages := app.my_message(new.message_id);
+begin
+  new.conversation_id := m.conversation_id;
+  new.created_at := app.now();
+  -- Two at a time would each count the other out.
+  perform from messages where id = m.id for no key update;
+  perform app.need(3 > (
+    select count(*) from message_reactions
+    where message_id = m.id and user_id = new.user_id and emoji <> new.emoji), 'too_many_reactions');
+  return new;
+end $$;
+create trigger take before insert on message_reactions for each row execute function app.take_reaction();
+
+-- Views -------------------------------------------------------------------------------------------------
+
+create table message_stats (
+  message_id uuid primary key references messages on delete cascade,
+  views int not null default 0
+);
+alter table message_stats enable row level security;
+create policy as_the_message on message_stats for select
+  using (exists (select from messages m where m.id = message_stats.message_id));
+grant select on message_stats to authenticated;
+
+-- Who hears that I am typing: the members, where I may write.
+create function app.typing_audience(conversation uuid) returns setof uuid language sql stable security definer as $$
+  select m.user_id from conversation_members m join conversations c on c.id = m.conversation_id
+  where c.id = conversation and c.id in (select app.my_conversations()) and app.can_post(c)
+$$;
+grant execute on function app.typing_audience(uuid) to authenticated;

@@ -1,0 +1,105 @@
+-- Other people: search, blocks, private notes and names, reports.
+
+create table blocks (
+  blocker_id uuid not null default app.me() references app.people on delete cascade,
+  blocked_id uuid not null references app.people on delete cascade,
+  primary key (blocker_id, blocked_id),
+  check (blocker_id <> blocked_id)
+);
+alter table blocks enable row level security;
+create policy mine on blocks using (blocker_id = app.me());
+grant select, insert, update, delete on blocks to authenticated;
+
+create table person_notes (
+  owner_id uuid not null default app.me() references app.people on delete cascade,
+  person_id uuid not null references app.people on delete cascade,
+  note text not null check (app.units(note) <= 80),
+  updated_at timestamptz not null default app.now(),
+  primary key (owner_id, person_id)
+);
+alter table person_notes enable row level security;
+create policy mine on person_notes using (owner_id = app.me());
+grant select, insert, update, delete on person_notes to authenticated;
+
+create table contact_names (
+  owner_id uuid not null default app.me() references app.people on delete cascade,
+  person_id uuid not null references app.people on delete cascade,
+  name text not null check (app.units(name) <= 48),
+  updated_at timestamptz not null default app.now(),
+  primary key (owner_id, person_id)
+);
+alter table contact_names enable row level security;
+create policy mine on contact_names using (owner_id = app.me());
+grant select, insert, update, delete on contact_names to authenticated;
+
+create function search_profiles(p_query text) returns table (
+  id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text, decoration text, bio text,
+  last_seen_at timestamptz, is_bot boolean
+) language plpgsql stable security definer as $$
+declare wanted text := lower(regexp_replace(app.trim(p_query), '^@', ''));
+begin
+  return query
+  select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, p.bio, p.last_seen_at, p.is_bot
+  from app.people p
+  where p.id <> app.me() and not app.blocked(p.id, app.me())
+    and case when wanted = '' then p.id in (select app.known_people(app.me()))
+      else position(wanted in lower(p.display_name || ' ' || p.velmo_id)) > 0 end
+  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id limit 50;
+end $$;
+
+-- My direct chat with them; groups stay.
+create function hide_person(p_other uuid) returns void language plpgsql security definer as $$ begin
+  perform hide_conversation(conversation_id) from app.direct_chats
+  where low = least(p_other, app.me()) and high = greatest(p_other, app.me()) and p_other <> app.me();
+end $$;
+
+create function blocked_people() returns table (id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text)
+language sql stable security definer as $$
+  select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path
+  from blocks b join app.people p on p.id = b.blocked_id where b.blocker_id = app.me() order by lower(p.display_name)
+$$;
+
+-- The account that answers questions, where the server names one.
+create table app.support (person_id uuid primary key references app.people on delete cascade);
+
+create function support_contact() returns table (id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text)
+language sql stable security definer as $$
+  select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path
+  from app.support s join app.people p on p.id = s.person_id where p.id <> app.me()
+$$;
+
+create table reports (
+  id uuid primary key default gen_random_uuid(),
+  reporter_id uuid default app.me() references app.people on delete set null,
+  reported_user_id uuid references app.people on delete set null,
+  conversation_id uuid references conversations on delete set null,
+  message_id uuid references messages on delete set null,
+  reason text not null,
+  details text not null default '',
+  created_at timestamptz not null default app.now()
+);
+alter table reports enable row level security;
+create policy report on reports for insert with check (reporter_id = app.me());
+grant insert on reports to authenticated;
+
+create function app.take_report() returns trigger language plpgsql security definer as $$ begin
+  new.details := coalesce(new.details, '');
+  new.created_at := app.now();
+  perform app.need(new.reported_user_id is distinct from new.reporter_id, 'self_report');
+  perform app.need(new.reason in ('spam', 'harassment', 'violence', 'sexual', 'fraud', 'other'), 'bad_reason');
+  perform app.need(app.units(new.details) <= 1000, 'details_too_long');
+  perform app.need(num_nonnulls(new.reported_user_id, new.message_id, new.conversation_id) > 0, 'no_subject');
+  perform app.need(new.reported_user_id is null
+    or exists (select from app.people where id = new.reported_user_id), 'no_subject');
+  perform app.need(new.conversation_id is null or new.conversation_id in (select app.my_conversations()), 'no_subject');
+  if new.message_id is not null then perform app.my_message(new.message_id); end if;
+  perform app.need(app.may_try('reports', new.reporter_id::text), 'too_many');
+  return new;
+end $$;
+create trigger take before insert on reports for each row execute function app.take_report();
+
+create function report_content(p_conversation uuid, p_message uuid, p_user uuid, p_reason text, p_details text)
+returns void language sql security definer as $$
+  insert into reports (reported_user_id, conversation_id, message_id, reason, details)
+  values (p_user, p_conversation, p_message, p_reason, p_details)
+$$;

@@ -1,0 +1,134 @@
+-- Comments under the posts of a channel, their reactions, and who has seen a post.
+
+create table post_comments (
+  id uuid primary key default gen_random_uuid(),
+  message_id uuid not null references messages on delete cascade,
+  author_id uuid default app.me() references app.people on delete cascade,
+  body text not null default '',
+  sticker text check (app.units(sticker) <= 200),
+  created_at timestamptz not null default app.now(),
+  edited_at timestamptz,
+  reply_to uuid references post_comments on delete set null,
+  reply_quote text
+);
+create index on post_comments (message_id, created_at);
+create index on post_comments (author_id, created_at);
+
+create table comment_reactions (
+  comment_id uuid not null references post_comments on delete cascade,
+  message_id uuid not null,
+  user_id uuid not null default app.me() references app.people on delete cascade,
+  emoji text not null check (app.units(emoji) between 1 and 32),
+  created_at timestamptz not null default app.now(),
+  primary key (comment_id, user_id, emoji)
+);
+create index on comment_reactions (message_id);
+
+create function app.open_for_comments(message uuid) returns boolean language sql stable security definer as $$
+  select exists (
+    select from messages m join conversations c on c.id = m.conversation_id
+    where m.id = message and c.kind = 'channel' and not c.comments_off and not m.comments_off)
+$$;
+create function app.my_post(message uuid) returns boolean language sql stable security definer as $$
+  select exists (
+    select from messages m where m.id = message and m.conversation_id in (select app.my_conversations()))
+$$;
+create function app.may_remove_comments(message uuid) returns boolean language sql stable security definer as
+$$ select app.has_right(conversation_id, 'delete') from messages where id = message $$;
+grant execute on function app.open_for_comments(uuid), app.my_post(uuid), app.may_remove_comments(uuid) to authenticated;
+
+alter table post_comments enable row level security;
+create policy as_the_post on post_comments for select using (app.my_post(message_id));
+create policy write on post_comments for insert with check (author_id = app.me() and app.open_for_comments(message_id));
+create policy edit on post_comments for update using (author_id = app.me());
+create policy remove on post_comments for delete using (author_id = app.me() or app.may_remove_comments(message_id));
+grant select, insert, update (body), delete on post_comments to authenticated;
+
+alter table comment_reactions enable row level security;
+create policy as_the_post on comment_reactions for select using (app.my_post(message_id));
+create policy react on comment_reactions for insert with check (user_id = app.me());
+create policy take_back on comment_reactions for delete using (user_id = app.me());
+grant select, insert, delete on comment_reactions to authenticated;
+
+create trigger live after insert or update or delete on post_comments for each row execute function app.note_change();
+create trigger live after insert or delete on comment_reactions for each row execute function app.note_change();
+
+create function app.take_comment() returns trigger language plpgsql security definer as $$
+declare
+  post messages;
+  answered text;
+begin
+  if tg_op = 'UPDATE' then
+    new.body := app.trim(new.body);
+    if new.body = old.body then return new; end if;
+    perform app.need(old.created_at > app.now() - interval '10 minutes', 'comment_edit_window');
+    new.edited_at := app.now();
+  else
+    post := app.my_message(new.message_id);
+    perform app.need((select kind from conversations where id = post.conversation_id) = 'channel', 'no_subject');
+    -- The row rule refuses with the code that the screen tests for.
+    if not app.open_for_comments(post.id) then return new; end if;
+    new.body := app.trim(new.body);
+    new.created_at := app.now();
+    new.edited_at := null;
+    perform app.need(app.allowed('comments') > (
+      select count(*) from post_comments where author_id = new.author_id and created_at > app.since('comments')), 'comment_flood');
+    -- Without an answered comment the quote is the post's.
+    if new.reply_to is null then
+      answered := case when post.message_type not in ('sticker', 'poll', 'system') then post.body end;
+    else
+      select id, body into new.reply_to, answered from post_comments where id = new.reply_to and message_id = post.id;
+    end if;
+    new.reply_quote := nullif(app.trim(new.reply_quote), '');
+    if (position(new.reply_quote in answered) > 0 and app.units(new.reply_quote) <= 1024) is not true then
+      new.reply_quote := null;
+    end if;
+  end if;
+  perform app.need(new.body <> '' or new.sticker is not null, 'empty');
+  perform app.need(app.units(new.body) <= app.allowed('comment_units'), 'comment_too_long');
+  return new;
+end $$;
+create trigger take before insert or update on post_comments for each row execute function app.take_comment();
+
+create function app.count_comments() returns trigger language plpgsql security definer as $$ begin
+  update messages set comments_count = comments_count + case tg_op when 'INSERT' then 1 else -1 end
+  where id = case tg_op when 'INSERT' then new.message_id else old.message_id end and deleted_at is null;
+  return null;
+end $$;
+create trigger count_comments after insert or delete on post_comments for each row execute function app.count_comments();
+
+create function app.take_comment_reaction() returns trigger language plpgsql security definer as $$ begin
+  select message_id into new.message_id from post_comments where id = new.comment_id;
+  perform app.my_message(new.message_id);
+  new.created_at := app.now();
+  return new;
+end $$;
+create trigger take before insert on comment_reactions for each row execute function app.take_comment_reaction();
+
+create function set_post_comments(p_message uuid, p_off boolean) returns void language plpgsql security definer as $$
+declare post messages := app.my_message(p_message);
+begin
+  perform app.need(post.sender_id = app.me() or app.has_right(post.conversation_id, 'edit'), 'not_admin');
+  update messages set comments_off = p_off where id = post.id;
+end $$;
+
+-- One view for each person.
+create table app.views (
+  message_id uuid not null references messages on delete cascade,
+  user_id uuid not null references app.people on delete cascade,
+  primary key (message_id, user_id)
+);
+
+create function see_posts(p_messages uuid[]) returns table (post uuid, seen int) language plpgsql security definer as $$
+declare posts constant uuid[] := array(
+  select m.id from messages m join conversations c on c.id = m.conversation_id
+  where m.id = any (p_messages[1:300]) and (c.kind = 'channel' or (c.kind = 'group' and c.is_public))
+    and c.id in (select app.my_conversations()) and app.shown(m) order by m.id);
+begin
+  with new_views as (
+    insert into app.views select p, app.me() from unnest(posts) p on conflict do nothing returning message_id
+  )
+  insert into message_stats as s (message_id, views) select message_id, 1 from new_views order by 1
+  on conflict (message_id) do update set views = s.views + 1;
+  return query select s.message_id, s.views from message_stats s where s.message_id = any (posts);
+end $$;

@@ -1,0 +1,318 @@
+-- What is stored: photos and recordings in buckets, videos and documents with the file service, and avatars.
+-- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
+
+create table app.stored_files (
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars')),
+  path text not null check (length(path) <= 300),
+  owner_id uuid references app.people on delete set null,
+  mime text not null,
+  size bigint not null,
+  file uuid not null default gen_random_uuid(),
+  created_at timestamptz not null default app.now(),
+  primary key (bucket, path)
+);
+create index on app.stored_files (owner_id);
+
+create table app.service_files (
+  id uuid primary key default gen_random_uuid(),
+  owner_id uuid references app.people on delete set null,
+  conversation_id uuid not null references conversations on delete cascade,
+  kind text not null check (kind in ('video', 'poster', 'file')),
+  size bigint not null,
+  name text,
+  ext text,
+  mime text,
+  width int,
+  height int,
+  -- Proof of a finished upload, for its person, conversation and kind; gone once it was used.
+  receipt uuid unique,
+  ready_at timestamptz,
+  created_at timestamptz not null default app.now()
+);
+create index on app.service_files (owner_id);
+
+create function app.bury() returns trigger language plpgsql security definer as $$ begin
+  insert into app.dead_files values ((to_jsonb(old) ->> tg_argv[0])::uuid) on conflict do nothing;
+  return null;
+end $$;
+create trigger bury after delete on app.stored_files for each row execute function app.bury('file');
+create trigger bury after delete on app.service_files for each row execute function app.bury('id');
+
+create table message_attachments (
+  message_id uuid not null references messages on delete cascade,
+  position int not null default 0,
+  storage_path text not null unique,
+  mime_type text not null,
+  width int,
+  height int,
+  duration_ms int,
+  file_name text,
+  poster_path text unique,
+  size_bytes bigint,
+  primary key (message_id, position)
+);
+alter table message_attachments enable row level security;
+create policy as_the_message on message_attachments for select
+  using (exists (select from messages m where m.id = message_attachments.message_id));
+grant select on message_attachments to authenticated;
+
+create function app.drop_attachment_files() returns trigger language plpgsql security definer as $$ begin
+  if tg_op = 'UPDATE' and new.storage_path = old.storage_path then return null; end if;
+  delete from app.stored_files
+  where bucket = 'attachments' and path in (old.storage_path, old.storage_path || '.p.jpg');
+  delete from app.service_files where 'srv/' || id || '.' || ext in (old.storage_path, old.poster_path)
+    and id::text in (substr(old.storage_path, 5, 36), substr(old.poster_path, 5, 36));
+  return null;
+end $$;
+create trigger drop_files after delete or update on message_attachments
+  for each row execute function app.drop_attachment_files();
+
+-- View-once media: how long it may be looked at, and until when once it was opened.
+create table app.once (
+  message_id uuid primary key references messages on delete cascade,
+  seconds int,
+  until timestamptz
+);
+
+create function app.may_see_media(m messages) returns boolean language sql stable as $$
+  select m.conversation_id in (select app.my_conversations()) and app.shown(m) and (not m.view_once
+    or m.sender_id = app.me() or exists (select from app.once o where o.message_id = m.id and o.until > app.now()))
+$$;
+
+-- A photo's preview lives and dies with the photo.
+create function app.whole_path(path text) returns text language sql immutable as
+$$ select regexp_replace(path, '\.p\.jpg$', '') $$;
+
+create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
+  select case bucket
+    when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path))
+    else exists (select from app.avatars a where path in (a.path, a.video_path))
+      or exists (select from app.people where avatar_path = path)
+      or exists (select from conversations where avatar_path = path)
+  end
+$$;
+
+create function app.my_folder(bucket text, path text) returns boolean language sql stable as $$
+  select case
+    when bucket = 'attachments' then true
+    when path like 'c/%' then app.has_right(app.uuid_or_null(split_part(path, '/', 2)), 'info')
+    else split_part(path, '/', 1) = app.me()::text
+  end
+$$;
+
+create function app.uuid_or_null(value text) returns uuid language sql immutable as $$
+  select case when value ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then value::uuid end
+$$;
+
+create function app.need_room(bytes bigint) returns void language plpgsql as $$
+declare used bigint;
+begin
+  perform app.need(app.may_try('uploads', app.me()::text), 'VE001', 'VE001');
+  select coalesce(sum(size), 0) into used from (
+    select size from app.stored_files where owner_id = app.me()
+    union all select size from app.service_files where owner_id = app.me()) f;
+  perform app.need(used + bytes <= app.allowed('person_bytes'), 'VE002', 'VE002');
+  select coalesce(sum(size), 0) into used from (
+    select size from app.stored_files union all select size from app.service_files) f;
+  perform app.need(used + bytes <= app.allowed('server_bytes'), 'VE007', 'VE007');
+end $$;
+
+create function app.store_file(bucket text, path text, mime text, size bigint, replace boolean) returns uuid
+language plpgsql security definer as $$
+declare stored app.stored_files;
+begin
+  if bucket = 'attachments' then
+    perform app.need_voice(c) from (select) here
+      left join conversations c on c.id = app.uuid_or_null(split_part(path, '/', 1));
+  end if;
+  perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
+  perform app.need_room(size);
+  select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
+  if found then
+    perform app.need(replace and stored.owner_id = app.me() and not app.in_use(bucket, path),
+      'The resource already exists', '23505');
+    delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
+  end if;
+  insert into app.stored_files (bucket, path, owner_id, mime, size)
+  values (bucket, path, app.me(), mime, size) returning * into stored;
+  return stored.file;
+end $$;
+
+-- Those of the paths that I may read, with what is needed to hand them out.
+create function app.readable_files(paths text[]) returns setof app.stored_files
+language sql stable security definer as $$
+  select f.* from app.stored_files f
+  left join message_attachments a on a.storage_path = app.whole_path(f.path)
+  left join messages m on m.id = a.message_id
+  where f.bucket = 'attachments' and f.path = any (paths)
+    and case when m.id is null then f.owner_id = app.me() else app.may_see_media(m) end
+$$;
+
+create function app.remove_files(bucket text, paths text[]) returns setof text language sql security definer as $$
+  delete from app.stored_files f
+  where f.bucket = remove_files.bucket and f.path = any (paths) and not app.in_use(f.bucket, f.path)
+    and (f.owner_id = app.me() or (f.bucket = 'velmo-avatars' and app.my_folder(f.bucket, f.path)))
+  returning f.path
+$$;
+
+create function app.list_files(bucket text, folder text) returns setof app.stored_files
+language sql stable security definer as $$
+  select * from app.stored_files f
+  where f.bucket = list_files.bucket and f.path like replace(replace(folder, '%', '\%'), '_', '\_') || '/%'
+    and position('/' in substr(f.path, length(folder) + 2)) = 0
+    and case f.bucket when 'attachments' then f.owner_id = app.me() else app.my_folder(f.bucket, f.path) end
+  order by f.path
+$$;
+
+-- The file service --------------------------------------------------------------------------------------
+
+create function app.start_upload(conversation uuid, kind text, size bigint, name text) returns uuid
+language plpgsql security definer as $$
+declare upload uuid;
+begin
+  perform app.need(kind in ('video', 'poster', 'file'), 'bad_kind');
+  perform app.need(size > 0, 'bad_size');
+  perform app.need(size <= 1073741824, 'too_large');
+  perform app.need_voice(c) from (select) here left join conversations c on c.id = conversation;
+  perform app.need_room(size);
+  insert into app.service_files (owner_id, conversation_id, kind, size, name)
+  values (app.me(), conversation, kind, size, left(nullif(app.trim(name), ''), 255)) returning id into upload;
+  return upload;
+end $$;
+
+create function app.my_upload(upload uuid) returns setof app.service_files language sql stable security definer as
+$$ select * from app.service_files where id = upload and owner_id = app.me() $$;
+
+create function app.finish_upload(upload uuid, ext text, mime text, width int, height int) returns app.service_files
+language sql security definer as $$
+  update app.service_files f set ext = finish_upload.ext, mime = finish_upload.mime, width = finish_upload.width,
+    height = finish_upload.height, ready_at = app.now(), receipt = gen_random_uuid()
+  where id = upload and owner_id = app.me() and ready_at is null returning f.*
+$$;
+
+create function app.readable_objects(ids uuid[]) returns table (file app.service_files, message uuid)
+language sql stable security definer as $$
+  select f, m.id from app.service_files f
+  join message_attachments a on 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path)
+  join messages m on m.id = a.message_id
+  where f.id = any (ids) and app.may_see_media(m)
+$$;
+
+create function app.copy_object(object uuid, conversation uuid) returns app.service_files
+language plpgsql security definer as $$
+declare
+  source app.service_files;
+  copy app.service_files;
+begin
+  select (file).* into source from app.readable_objects(array[object]);
+  perform app.need(found, 'no_subject');
+  perform app.need_voice(c) from (select) here left join conversations c on c.id = conversation;
+  perform app.need_room(source.size);
+  insert into app.service_files (owner_id, conversation_id, kind, size, name, ext, mime, width, height, ready_at, receipt)
+  values (app.me(), conversation, source.kind, source.size, source.name, source.ext, source.mime, source.width,
+    source.height, app.now(), gen_random_uuid()) returning * into copy;
+  return copy;
+end $$;
+
+create function app.take_receipt(given text, conversation uuid, kinds text[]) returns app.service_files
+language plpgsql as $$
+declare stored app.service_files;
+begin
+  update app.service_files set receipt = null
+  where receipt = app.uuid_or_null(given) and owner_id = app.me() and conversation_id = conversation
+  returning * into stored;
+  perform app.need(found, 'bad_receipt');
+  perform app.need(stored.ready_at > app.now() - interval '1 day', 'receipt_expired');
+  perform app.need(stored.kind = any (kinds), 'bad_kind');
+  return stored;
+end $$;
+
+-- Avatars -----------------------------------------------------------------------------------------------
+
+create table app.avatars (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid references app.people on delete cascade,
+  conversation_id uuid references conversations on delete cascade,
+  path text not null unique,
+  video_path text unique,
+  duration_ms int,
+  created_at timestamptz not null default app.now(),
+  -- The highest is the main one.
+  rank bigint not null generated by default as identity,
+  check (num_nonnulls(user_id, conversation_id) = 1)
+);
+create index on app.avatars (user_id);
+create index on app.avatars (conversation_id);
+
+create function app.drop_avatar_files() returns trigger language plpgsql security definer as $$ begin
+  delete from app.stored_files where bucket = 'velmo-avatars' and path in (old.path, old.video_path);
+  return null;
+end $$;
+create trigger drop_files after delete on app.avatars for each row execute function app.drop_avatar_files();
+
+create function app.gallery(person uuid, conversation uuid) returns setof app.avatars language sql stable as $$
+  select * from app.avatars where user_id = person or conversation_id = conversation order by rank desc
+$$;
+
+create function avatar_list(p_user uuid default null, p_conversation uuid default null) returns table (
+  id uuid, path text, video_path text, duration_ms int, main boolean, created_at timestamptz
+) language plpgsql stable security definer as $$ begin
+  if p_conversation is not null then perform app.my_chat(p_conversation); end if;
+  return query
+  select a.id, a.path, a.video_path, a.duration_ms, row_number() over (order by a.rank desc) = 1, a.created_at
+  from app.gallery(p_user, p_conversation) a;
+end $$;
+
+-- What the gallery shows first is everybody's picture of them.
+create function app.apply_main(person uuid, conversation uuid) returns text language plpgsql as $$
+declare main text := (select path from app.gallery(person, conversation) limit 1);
+begin
+  update app.people set avatar_path = main where id = person;
+  update conversations set avatar_path = main where id = conversation;
+  return main;
+end $$;
+
+create function avatar_add(p_conversation uuid, p_path text, p_video_path text, p_duration_ms int) returns void
+language plpgsql security definer as $$
+declare person constant uuid := case when p_conversation is null then app.me() end;
+begin
+  if p_conversation is not null then
+    perform app.need((app.my_chat(p_conversation)).kind <> 'dm' and app.has_right(p_conversation, 'info'), 'not_admin');
+  end if;
+  perform app.need(app.allowed('avatars') > (select count(*) from app.gallery(person, p_conversation)), 'too_many_avatars');
+  perform app.need(not exists (
+    select from unnest(array[p_path, p_video_path]) p
+    where p is not null and (p not like coalesce('c/' || p_conversation, person::text) || '/%' or not exists (
+      select from app.stored_files where bucket = 'velmo-avatars' and path = p and owner_id = app.me()
+        and mime like case when p = p_path then 'image/%' else 'video/%' end))), 'avatar_not_allowed');
+  insert into app.avatars (user_id, conversation_id, path, video_path, duration_ms)
+  values (person, p_conversation, p_path, p_video_path, p_duration_ms);
+  perform app.apply_main(person, p_conversation);
+end $$;
+
+create function app.my_avatar(avatar uuid) returns app.avatars language plpgsql stable as $$
+declare mine app.avatars;
+begin
+  select * into mine from app.avatars where id = avatar and (user_id = app.me() or app.has_right(conversation_id, 'info'));
+  perform app.need(found, 'avatar_not_allowed');
+  return mine;
+end $$;
+
+create function avatar_set_main(p_id uuid) returns text language plpgsql security definer as $$
+declare avatar app.avatars := app.my_avatar(p_id);
+begin
+  update app.avatars set rank = default where id = avatar.id;
+  return app.apply_main(avatar.user_id, avatar.conversation_id);
+end $$;
+
+create function avatar_remove(p_id uuid) returns text language plpgsql security definer as $$
+declare avatar app.avatars := app.my_avatar(p_id);
+begin
+  delete from app.avatars where id = avatar.id;
+  return app.apply_main(avatar.user_id, avatar.conversation_id);
+end $$;
+
+grant execute on function app.store_file(text, text, text, bigint, boolean), app.readable_files(text[]),
+  app.remove_files(text, text[]), app.list_files(text, text), app.start_upload(uuid, text, bigint, text),
+  app.my_upload(uuid), app.finish_upload(uuid, text, text, int, int), app.readable_objects(uuid[]),
+  app.copy_object(uuid, uuid) to authenticated;

@@ -1,0 +1,21 @@
+-- What falls due by itself; the gateway runs this every second and after the clock was moved.
+
+create function app.tick() returns void language plpgsql as $$ begin
+  perform app.erase(array(select id from messages where expires_at <= app.now() and deleted_at is null));
+  delete from app.service_files f where created_at < app.now() - interval '2 days'
+    and not exists (select from message_attachments a where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));
+  delete from app.tries where at < app.now() - interval '1 day';
+end $$;
+
+-- The account goes; its messages stay without a sender, and direct chats stay with the other person.
+create function app.delete_account(person uuid) returns void language plpgsql as $$ begin
+  -- A group needs somebody who can run it.
+  update conversation_members heir set role = 'owner', rights = null
+  from conversation_members owner join conversations c on c.id = owner.conversation_id
+  where owner.user_id = person and owner.role = 'owner' and heir.conversation_id = c.id and heir.user_id = (
+    select user_id from conversation_members m where m.conversation_id = c.id and m.user_id <> person
+      and (c.kind = 'group' or m.role = 'admin') order by m.role, m.user_id limit 1);
+  delete from app.avatars where user_id = person;
+  delete from app.people where id = person;
+  delete from conversations c where not exists (select from conversation_members where conversation_id = c.id);
+end $$;

@@ -1,0 +1,163 @@
+// The buckets: photos and recordings of messages behind signed links, avatars for everybody.
+import { writeFile } from 'node:fs/promises'
+import type { Database, Person, Row } from './database'
+import type { Disk } from './disk'
+import { fileType } from './file-type'
+import { isSqlError, Refusal } from './refusal'
+import { nowInSeconds, type Tokens } from './tokens'
+import type { Answer, Request } from './web'
+
+const week = 604_800
+
+const denied = (status: number, error: string, message: string) =>
+  new Refusal(status, { statusCode: String(status), error, message })
+
+const missing = () => denied(404, 'not_found', 'Object not found')
+
+/** The library sends a Blob as a form and plain bytes as they are. */
+async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: string }> {
+  const type = request.headers['content-type'] ?? ''
+  const body = await request.bytes(64 * 1024 * 1024)
+  if (!type.startsWith('multipart/form-data')) return { bytes: body, declared: type }
+  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
+  const file = [...form.values()].find(value => value instanceof Blob)
+  if (!file) throw denied(400, 'invalid_request', 'The form holds no file')
+  return { bytes: Buffer.from(await file.arrayBuffer()), declared: file.type }
+}
+
+export function storage(database: Database, tokens: Tokens, disk: Disk) {
+  const as = <T>(person: Person, work: Parameters<typeof database.as<T>>[1]) =>
+    database.as(person, work).catch(error => {
+      if (!isSqlError(error) || error.code === '28000') throw error
+      const status = error.code === '23505' ? 409 : 403
+      throw denied(status, status === 409 ? 'Duplicate' : 'Unauthorized', error.message)
+    })
+
+  async function store(
+    person: Person,
+    bucket: string,
+    path: string,
+    mime: string,
+    size: number,
+    replace: boolean,
+  ) {
+    const [row] = await as(person, query =>
+      query('select app.store_file($1, $2, $3, $4, $5) as file', [bucket, path, mime, size, replace]),
+    )
+    return row!.file as string
+  }
+
+  async function upload(request: Request, bucket: string, path: string): Promise<Answer> {
+    const person = request.person()
+    const { bytes, declared } = await readUpload(request)
+    const replace = request.method === 'PUT' || request.headers['x-upsert'] === 'true'
+    const file = await store(person, bucket, path, fileType(bytes, declared).mime, bytes.length, replace)
+    try {
+      await writeFile(disk.pathOf(file), bytes)
+    } catch (error) {
+      await as(person, query => query('select app.remove_files($1, $2)', [bucket, [path]]))
+      throw error
+    }
+    return { status: 200, json: { Id: file, Key: `${bucket}/${path}` } }
+  }
+
+  const readable = (person: Person, paths: string[]) =>
+    as(person, query => query('select * from app.readable_files($1)', [paths]))
+
+  function signed(file: Row, seconds: number) {
+    const life = Math.min(Math.max(Math.trunc(seconds) || 60, 1), week)
+    const token = tokens.sign({ file: file.file, mime: file.mime, life, exp: nowInSeconds() + life })
+    return `/object/sign/${file.bucket}/${file.path.split('/').map(encodeURIComponent).join('/')}?token=${token}`
+  }
+
+  async function sign(request: Request, path: string): Promise<Answer> {
+    const { expiresIn, paths } = (await request.json()) as Row
+    const asked: string[] = path ? [path] : paths
+    const files = new Map((await readable(request.person(), asked)).map(file => [file.path, file]))
+    const answers = asked.map(name => {
+      const file = files.get(name)
+      const error = 'Either the object does not exist or you do not have access to it'
+      return file
+        ? { path: name, error: null, signedURL: signed(file, expiresIn) }
+        : { path: name, error, signedURL: null }
+    })
+    if (path && !answers[0]!.signedURL) throw denied(400, 'not_found', 'Object not found')
+    return { status: 200, json: path ? answers[0] : answers }
+  }
+
+  async function copy(request: Request): Promise<Answer> {
+    const person = request.person()
+    const { sourceKey, destinationKey } = (await request.json()) as Row
+    const [file] = await readable(person, [sourceKey])
+    if (!file) throw missing()
+    const made = await store(person, 'attachments', destinationKey, file.mime, file.size, false)
+    await disk.copy(file.file, made)
+    return { status: 200, json: { Id: made, Key: `attachments/${destinationKey}` } }
+  }
+
+  async function list(request: Request, bucket: string): Promise<Answer> {
+    const { prefix, limit = 100, offset = 0 } = (await request.json()) as Row
+    const folder = String(prefix ?? '').replace(/\/$/, '')
+    const files = await as(request.person(), query =>
+      query('select * from app.list_files($1, $2) limit $3 offset $4', [bucket, folder, limit, offset]),
+    )
+    const entry = (file: Row) => ({
+      name: file.path.slice(folder.length + 1),
+      id: file.file,
+      created_at: file.created_at,
+      updated_at: file.created_at,
+      metadata: { size: file.size, mimetype: file.mime },
+    })
+    return { status: 200, json: files.map(entry) }
+  }
+
+  async function remove(request: Request, bucket: string): Promise<Answer> {
+    const { prefixes } = (await request.json()) as Row
+    const gone = await as(request.person(), query =>
+      query('select app.remove_files($1, $2) as name', [bucket, prefixes]),
+    )
+    return { status: 200, json: gone }
+  }
+
+  async function sendSigned(request: Request): Promise<Answer> {
+    const claims = tokens.read(request.query.get('token') ?? '')
+    if (!claims?.file) throw denied(400, 'InvalidJWT', 'The link has expired')
+    // A short-lived link is for a single look.
+    const cache = Number(claims.life) > 60 ? `private, max-age=${claims.life}` : 'no-store'
+    return disk.send(String(claims.file), String(claims.mime), request.headers.range, {
+      'cache-control': cache,
+    })
+  }
+
+  async function sendPublic(request: Request, path: string): Promise<Answer> {
+    const [file] = await database.own(query =>
+      query("select file, mime from app.stored_files where bucket = 'velmo-avatars' and path = $1", [path]),
+    )
+    if (!file) throw missing()
+    return disk.send(file.file, file.mime, request.headers.range, {
+      'cache-control': 'public, max-age=31536000',
+    })
+  }
+
+  /** `path` follows `object/`. */
+  return async (path: string, request: Request): Promise<Answer> => {
+    const { method } = request
+    const [first = '', second = '', ...rest] = path.split('/')
+    const name = rest.join('/')
+    const reads = method === 'GET' || method === 'HEAD'
+    if (reads && first === 'sign') return sendSigned(request)
+    if (reads && first === 'public' && second === 'velmo-avatars') return sendPublic(request, name)
+    if (method === 'POST' && first === 'sign' && second === 'attachments') return sign(request, name)
+    if (method === 'POST' && first === 'copy') return copy(request)
+    if (method === 'POST' && first === 'list') return list(request, second)
+    if (method === 'DELETE' && !second) return remove(request, first)
+    if (
+      (method === 'POST' || method === 'PUT') &&
+      ['attachments', 'velmo-avatars'].includes(first) &&
+      second
+    ) {
+      return upload(request, first, [second, ...rest].join('/'))
+    }
+    throw missing()
+  }
+}

@@ -1,0 +1,76 @@
+// A server of a test's own, and people who reach it through the ordinary client library.
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import WebSocket from 'ws'
+import { copyDatabase } from './cluster'
+import { type ServerOptions, startServer } from './server'
+
+// Node 20 has none of its own.
+globalThis.WebSocket ??= WebSocket as never
+
+export const password = 'correct horse'
+
+export async function startTestServer(options: ServerOptions = {}) {
+  const copy = await copyDatabase()
+  const server = await startServer(copy, options)
+  const open: SupabaseClient[] = []
+
+  function client() {
+    const made = createClient(`${server.url}/sb`, server.key, {
+      auth: { persistSession: false, autoRefreshToken: false, storageKey: `test-${open.length}` },
+    })
+    open.push(made)
+    return made
+  }
+
+  async function signIn(velmoId: string, secret = password) {
+    const db = client()
+    const email = `${velmoId}@${server.accountsDomain}`
+    const { data, error } = await db.auth.signInWithPassword({ email, password: secret })
+    if (error) throw error
+    return { db, id: data.user.id, velmoId, token: data.session.access_token, session: data.session }
+  }
+
+  return {
+    ...server,
+    copy,
+    client,
+    signIn,
+    /** Signs somebody up and in. */
+    async join(velmoId: string, displayName = velmoId[0]!.toUpperCase() + velmoId.slice(1)) {
+      const { error } = await client().functions.invoke('register-id', {
+        body: { velmoId, password, displayName },
+      })
+      if (error) throw error
+      return signIn(velmoId)
+    },
+    async close() {
+      await Promise.all(open.map(each => each.removeAllChannels()))
+      await server.close()
+      await copy.close()
+    },
+  }
+}
+
+export type TestServer = Awaited<ReturnType<typeof startTestServer>>
+export type Somebody = Awaited<ReturnType<TestServer['join']>>
+
+/** The answer of a call that must succeed. */
+export async function good<T>(call: PromiseLike<{ data: T; error: unknown }>): Promise<NonNullable<T>> {
+  const { data, error } = await call
+  if (error) throw error
+  return data as NonNullable<T>
+}
+
+/** The word with which a call is refused, or null when it isn't. */
+export async function word(call: PromiseLike<{ error: unknown }>): Promise<string | null> {
+  const { error } = await call
+  return error ? (error as { message: string }).message : null
+}
+
+export async function until(holds: () => boolean | Promise<boolean>, ms = 5000) {
+  const end = Date.now() + ms
+  while (!(await holds())) {
+    if (Date.now() > end) throw new Error(`Not within ${ms} ms: ${holds}`)
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+}
