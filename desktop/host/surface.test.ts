@@ -10,7 +10,7 @@ test('the stand-in has every member and event that the shell uses', () => {
   const image = standIn.nativeImage.createFromPath('')
   const tray = new standIn.Tray(image as never)
   const download = new DownloadItem('https://files.example/f/a')
-  Object.assign(globalThis, { [LINE]: () => {} })
+  Object.assign(globalThis, { [LINE]: () => {}, navigator: {} })
   const inPage = hostInPage(LINE, 'linux')!.load('electron')
   const parts: Record<keyof typeof MEMBERS, object> = {
     ...standIn,
