@@ -1,0 +1,136 @@
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import { promisify } from 'node:util'
+import type { DownloadItem, Session } from 'electron'
+import type { DownloadEvent } from '@/lib/desktop/bridge'
+import { filesHost, isFilesUrl } from './addresses'
+import { liveWindow, type Shell, sendToPage } from './shell'
+
+const PROGRESS_EVERY_MS = 250
+const RESUME_LIMIT = 3
+const RESUME_STEP_MS = 2000
+const MOST_NUMBERED = 999
+const MARK_LIMIT_MS = 5000
+
+/** What can run or carry macros is only shown in the file manager. */
+const OPEN_RIGHT_AWAY = new Set(
+  [
+    'pdf txt md docx odt xlsx ods pptx odp pages numbers key epub',
+    'jpg jpeg png gif webp heic bmp tif tiff',
+    'mp3 m4a aac wav ogg opus flac mp4 m4v mov webm mkv avi',
+  ].flatMap(kind => kind.split(' ')),
+)
+
+/** The page may reveal these in the file manager, and nothing else. */
+const downloadedPaths = new Set<string>()
+
+/** Paths given out to downloads that still run: none of these files exists yet. */
+const takenPaths = new Set<string>()
+
+const pathKey = (path: string) => path.toLowerCase()
+
+export function safeName(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in a name
+  return basename(name.replace(/[\\/:*?"<>|\u0000-\u001f]/g, '_')).replace(/^\.+/, '_') || 'file'
+}
+
+/** Null when the name and all its numbered forms are taken. */
+export function freePath(folder: string, name: string): string | null {
+  const clean = safeName(name)
+  const extension = extname(clean)
+  const stem = basename(clean, extension) || 'file'
+  for (let n = 0; n <= MOST_NUMBERED; n += 1) {
+    const path = join(folder, n === 0 ? clean : `${stem} (${n})${extension}`)
+    if (!takenPaths.has(pathKey(path)) && !existsSync(path)) return path
+  }
+  return null
+}
+
+/** So that office programs open the file protected and the system asks before it runs a program. */
+export async function markFromInternet(platform: NodeJS.Platform, path: string) {
+  try {
+    if (platform === 'win32') {
+      const zone = ['[ZoneTransfer]', 'ZoneId=3', `HostUrl=https://${filesHost}/`, '']
+      await writeFile(`${path}:Zone.Identifier`, zone.join('\r\n'))
+    } else if (platform === 'darwin') {
+      const time = Math.floor(Date.now() / 1000).toString(16)
+      const quarantine = ['-w', 'com.apple.quarantine', `0081;${time};Velmo;`, path]
+      await promisify(execFile)('/usr/bin/xattr', quarantine, { timeout: MARK_LIMIT_MS })
+    }
+  } catch {
+    // A volume without such marks keeps the file unmarked.
+  }
+}
+
+const wired = new WeakSet<Session>()
+
+/** Takes over the downloads of file links; all others ask the person where to save. */
+export function wireDownloads(shell: Shell, session: Session) {
+  if (wired.has(session)) return
+  wired.add(session)
+  session.on('will-download', (event, item, contents) => {
+    if (contents !== liveWindow(shell)?.webContents || !isFilesUrl(item.getURL())) return
+    const path = freePath(shell.host.app.getPath('downloads'), item.getFilename())
+    if (path) followDownload(shell, item, path)
+    else {
+      event.preventDefault()
+      tell(shell, { name: safeName(item.getFilename()), state: 'failed' })
+    }
+  })
+}
+
+const tell = (shell: Shell, event: DownloadEvent) => sendToPage(shell, 'velmo:download', event)
+
+function followDownload(shell: Shell, item: DownloadItem, path: string) {
+  const name = basename(path)
+  let toldAt = 0
+  let resumes = 0
+  takenPaths.add(pathKey(path))
+  item.setSavePath(path)
+  tell(shell, { name, state: 'progressing', received: 0, total: item.getTotalBytes() })
+
+  function resumeLater() {
+    if (resumes >= RESUME_LIMIT || !item.canResume()) {
+      item.cancel()
+      return
+    }
+    resumes += 1
+    setTimeout(() => {
+      if (item.getState() !== 'interrupted') return
+      if (item.canResume()) item.resume()
+      else item.cancel()
+    }, RESUME_STEP_MS * resumes)
+  }
+
+  item.on('updated', (_, state) => {
+    if (state === 'interrupted') resumeLater()
+    else if (Date.now() - toldAt >= PROGRESS_EVERY_MS) {
+      toldAt = Date.now()
+      const [received, total] = [item.getReceivedBytes(), item.getTotalBytes()]
+      tell(shell, { name, state: 'progressing', received, total })
+    }
+  })
+  item.once('done', async (_, state) => {
+    takenPaths.delete(pathKey(path))
+    if (state !== 'completed') {
+      tell(shell, { name, state: 'failed' })
+      return
+    }
+    await markFromInternet(shell.platform, path)
+    downloadedPaths.add(path)
+    tell(shell, { name, state: 'completed', path })
+    await openDownload(shell, path)
+  })
+}
+
+async function openDownload({ host }: Shell, path: string) {
+  const opens = OPEN_RIGHT_AWAY.has(extname(path).slice(1).toLowerCase())
+  const problem = opens ? await host.shell.openPath(path) : 'not to be opened'
+  if (problem) host.shell.showItemInFolder(path)
+}
+
+export function revealDownload({ host }: Shell, path: unknown) {
+  if (typeof path === 'string' && downloadedPaths.has(path)) host.shell.showItemInFolder(path)
+}

@@ -1,0 +1,21 @@
+import type { DesktopCapturerSource, MessageBoxOptions } from 'electron'
+
+type Menu = { popup(): void }
+
+/** What the shell did to the system, and what a person or the system would answer. For tests alone. */
+export const control = {
+  /** Addresses and files handed to other programs. */
+  opened: [] as string[],
+  /** Files shown in the file manager. */
+  revealed: [] as string[],
+  dialogs: [] as MessageBoxOptions[],
+  /** The number of the button that the person presses; at first the one that Escape stands for. */
+  answer: (options: MessageBoxOptions): number | Promise<number> => options.cancelId ?? 0,
+  menus: [] as Menu[],
+  badge: '',
+  idleSeconds: 0,
+  online: true,
+  inApplicationsFolder: true,
+  resets: 0,
+  sources: [] as DesktopCapturerSource[],
+}

@@ -1,0 +1,91 @@
+import { createWriteStream } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { createEvent, Emitter } from './emitter'
+import { route } from './options'
+
+type State = 'progressing' | 'interrupted' | 'completed' | 'cancelled'
+
+/** A download as the real host makes it: under another name until it is whole, and resumable. */
+export class DownloadItem extends Emitter {
+  #state: State = 'progressing'
+  #answer: Response | null = null
+  #name = ''
+  #path = ''
+  #received = 0
+  #total = 0
+  #resumable = false
+  readonly #abort = new AbortController()
+
+  constructor(readonly address: string) {
+    super(['updated', 'done'])
+  }
+
+  getURL = () => this.address
+  getFilename = () => this.#name
+  getSavePath = () => this.#path
+  setSavePath(path: string) {
+    this.#path = path
+  }
+  getReceivedBytes = () => this.#received
+  getTotalBytes = () => this.#total
+  getState = () => this.#state
+  canResume = () => this.#state === 'interrupted' && this.#resumable
+
+  /** Asks for the file, so that its name and size are known. */
+  async begin() {
+    const { headers } = await this.#ask()
+    this.#total = Number(headers.get('content-length') ?? 0)
+    this.#resumable = headers.get('accept-ranges') === 'bytes'
+    const named = /filename="([^"]*)"/.exec(headers.get('content-disposition') ?? '')
+    this.#name = named?.[1] ?? decodeURIComponent(basename(new URL(this.address).pathname))
+  }
+
+  async #ask() {
+    const headers = this.#received > 0 ? { range: `bytes=${this.#received}-` } : undefined
+    this.#answer = await fetch(route(this.address), { headers, signal: this.#abort.signal })
+    return this.#answer
+  }
+
+  async receive() {
+    const partial = `${this.#path}.crdownload`
+    try {
+      const { body } = this.#answer ?? (await this.#ask())
+      this.#answer = null
+      const input = Readable.fromWeb(body as never).on('data', (data: Buffer) => {
+        this.#received += data.length
+        this.emit('updated', createEvent(), 'progressing')
+      })
+      await pipeline(input, createWriteStream(partial, { flags: 'a' }))
+      await rename(partial, this.#path)
+      this.#end('completed')
+    } catch {
+      if (this.#state === 'cancelled') {
+        await rm(partial, { force: true })
+        return
+      }
+      this.#state = 'interrupted'
+      if (this.#resumable) this.emit('updated', createEvent(), 'interrupted')
+      else this.#end('interrupted')
+    }
+  }
+
+  resume() {
+    this.#state = 'progressing'
+    this.#answer = null
+    this.receive()
+  }
+
+  cancel() {
+    if (this.#state === 'completed' || this.#state === 'cancelled') return
+    this.#end('cancelled')
+    this.#abort.abort()
+  }
+
+  #end(state: State) {
+    this.#state = state
+    this.emit('done', createEvent(), state)
+  }
+}

@@ -1,0 +1,92 @@
+/** The global name under which the browser hands the page its line to the stand-in. */
+export const LINE = '__velmoHost'
+
+/**
+ * Runs in each new document before the page's own scripts: the host's half of the bridge scripts, and the
+ * gate before microphone, camera and screen. It is sent as text, so it uses nothing from outside.
+ */
+export function hostInPage(line: string, platform: string) {
+  type Message = { id?: string; value?: unknown; error?: string; channel?: string; values?: unknown[] }
+  const scope = globalThis as unknown as Record<string | symbol, unknown>
+  const post = scope[line] as ((text: string) => void) | undefined
+  delete scope[line]
+  if (!post) return
+  // An answer to an earlier document of this frame must not pass for one to this document.
+  const own = Math.random().toString(36)
+  const waiting = new Map<string, { resolve(value: unknown): void; reject(error: Error): void }>()
+  const listeners = new Map<string, CallableFunction[]>()
+  let asked = 0
+
+  const ask = (kind: string, channel: string, values: unknown[]) =>
+    new Promise<unknown>((resolve, reject) => {
+      asked += 1
+      const id = `${own}-${asked}`
+      waiting.set(id, { resolve, reject })
+      post(JSON.stringify({ kind, channel, values, id }))
+    })
+
+  Object.defineProperty(globalThis, Symbol.for(line), {
+    value({ id, value, error, channel, values = [] }: Message) {
+      if (id === undefined) {
+        for (const listener of listeners.get(channel!) ?? []) listener({}, ...values)
+        return
+      }
+      const asker = waiting.get(id)
+      waiting.delete(id)
+      if (error === undefined) asker?.resolve(value)
+      else asker?.reject(new Error(error))
+    },
+  })
+
+  const media = navigator.mediaDevices
+  if (media) {
+    const user = media.getUserMedia.bind(media)
+    const display = media.getDisplayMedia.bind(media)
+    media.getUserMedia = async wanted => {
+      const granted = await ask('permission', 'media', [])
+      if (!granted) throw new DOMException('Permission denied', 'NotAllowedError')
+      return user(wanted)
+    }
+    media.getDisplayMedia = async (wanted = {}) => {
+      const granted = await ask('display', '', [wanted.video !== false, Boolean(wanted.audio)])
+      if (!granted) throw new DOMException('Error starting capture', 'AbortError')
+      return display(wanted)
+    }
+  }
+
+  /** The page gets copies, as from the real host's isolated world. */
+  const copy = (value: unknown): unknown => {
+    if (typeof value === 'function') return (...values: unknown[]) => copy(value(...values))
+    if (value instanceof Promise) return value.then(copy)
+    if (Array.isArray(value)) return value.map(copy)
+    if (value === null || typeof value !== 'object') return value
+    return Object.freeze(Object.fromEntries(Object.entries(value).map(([key, part]) => [key, copy(part)])))
+  }
+  const electron = {
+    contextBridge: {
+      exposeInMainWorld: (name: string, value: unknown) =>
+        Object.defineProperty(globalThis, name, { value: copy(value), enumerable: true }),
+    },
+    ipcRenderer: {
+      invoke: (channel: string, ...values: unknown[]) => ask('invoke', channel, values),
+      send: (channel: string, ...values: unknown[]) =>
+        post(JSON.stringify({ kind: 'send', channel, values })),
+      on: (channel: string, listener: CallableFunction) =>
+        listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
+    },
+  }
+  const load = (name: string) => {
+    if (name !== 'electron') throw new Error(`module not found: ${name}`)
+    return electron
+  }
+  return { load, process: { env: {}, platform } }
+}
+
+/** Only the top frame gets the window's bridge script. */
+export function pageScript(preload: string): string {
+  return `{
+    const host = (${hostInPage})(${JSON.stringify(LINE)}, ${JSON.stringify(process.platform)})
+    if (host && globalThis === top) ((require, process, exports, module) => { ${preload}
+    })(host.load, host.process, {}, {})
+  }`
+}

@@ -1,0 +1,38 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+// node run.mjs [links]: opens the built application in its own window.
+const require = createRequire(import.meta.url)
+const from = path => fileURLToPath(new URL(path, import.meta.url))
+const folder = process.env.VELMO_APP ?? from('../../build/app')
+const args = process.argv.slice(2)
+
+/** Requiring the package itself would start a download. */
+const electron = dirname(require.resolve('electron/package.json'))
+
+function findProgram() {
+  const named = join(electron, 'path.txt')
+  const program = existsSync(named) && join(electron, 'dist', readFileSync(named, 'utf8'))
+  return program && existsSync(program) ? program : null
+}
+
+function fetchProgram() {
+  console.log('Fetching the desktop host, once …')
+  spawnSync(process.execPath, [join(electron, 'install.js')], { stdio: 'ignore' })
+  return findProgram()
+}
+
+const program = process.env.VELMO_STAND_IN ? null : (findProgram() ?? fetchProgram())
+if (program) {
+  const child = spawn(program, [folder, ...args], { stdio: 'inherit' })
+  child.on('exit', code => process.exit(code ?? 1))
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
+} else {
+  if (!process.env.VELMO_STAND_IN) console.log('The desktop host could not be fetched: running on Chromium.')
+  if (!process.env.DISPLAY) console.log('There is no display: running without a window.')
+  const { main, version } = require(join(folder, 'package.json'))
+  require(join(folder, '../host/start.cjs')).startShell(join(folder, main), version, args)
+}

@@ -1,0 +1,89 @@
+import { mkdirSync } from 'node:fs'
+import Module from 'node:module'
+import { join } from 'node:path'
+import { app } from './app'
+import { command, findChromium, startChromium } from './chromium'
+import { control } from './control'
+import { standIn } from './electron'
+import { options } from './options'
+
+const loader = Module as unknown as { _load(name: string, ...others: unknown[]): unknown }
+
+/** Runs the shell's built main script in this process, with the stand-in in place of the desktop host. */
+export function startShell(main: string, version: string, args: string[]) {
+  const { platform, speed, controlled } = options
+  if (platform) Object.defineProperty(process, 'platform', { value: platform })
+  if (speed) hurry(speed)
+  if (controlled) process.on('message', obeyTest)
+  app.version = version
+  process.argv = [process.execPath, main, ...args]
+  const load = loader._load
+  loader._load = (name, ...others) => (name === 'electron' ? standIn : load(name, ...others))
+  loader._load(main, null, true)
+  // By then a second launch has asked to quit.
+  setImmediate(() => {
+    if (!app.isExiting()) startBrowser()
+  })
+}
+
+async function startBrowser() {
+  const program = findChromium()
+  if (!program) {
+    console.error('Velmo needs Chromium here: install it, or name its program in VELMO_CHROMIUM.')
+    app.exit(1)
+    return
+  }
+  const folder = join(app.getPath('userData'), 'chromium')
+  mkdirSync(folder, { recursive: true })
+  const flags = [
+    `--user-data-dir=${folder}`,
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    // Without this the page reaches no server on this machine.
+    '--disable-features=LocalNetworkAccessChecks',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-background-timer-throttling',
+    '--autoplay-policy=document-user-activation-required',
+    // The page asks the shell for microphone, camera and screen; Chromium need not ask again.
+    '--use-fake-ui-for-media-stream',
+  ]
+  if (!process.env.DISPLAY) flags.push('--headless=new', '--use-fake-device-for-media-stream')
+  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  startChromium(program, flags, () => app.exit(1))
+  const { product } = await command('Browser.getVersion')
+  const versions = { ...process.versions, electron: `stand-in (${product})` }
+  Object.defineProperty(process, 'versions', { value: versions })
+  await command('Target.setDiscoverTargets', { discover: true })
+  app.becomeReady()
+}
+
+function hurry(times: number) {
+  const { now } = Date
+  const start = now()
+  const { setTimeout, setInterval } = globalThis
+  Date.now = () => start + (now() - start) * times
+  const faster = (set: CallableFunction) =>
+    Object.assign(
+      (run: unknown, ms = 0, ...values: unknown[]) => set(run, ms / times, ...values),
+      set,
+    ) as never
+  globalThis.setTimeout = faster(setTimeout)
+  globalThis.setInterval = faster(setInterval)
+}
+
+type Order = { id: number; code: string; values: unknown[] }
+
+/** A test sends a function as text and gets its answer. */
+async function obeyTest({ id, code, values }: Order) {
+  try {
+    const run = new Function(`return (${code})`)()
+    process.send!({ id, value: await run({ ...standIn, control }, ...values) })
+  } catch (error) {
+    process.send!({ id, error: String(error) })
+  }
+}

@@ -1,0 +1,68 @@
+import type { DisplayMediaRequestHandlerHandlerRequest } from 'electron'
+import { isOurs } from './addresses'
+import { chooseDisplaySource } from './picker/picker'
+import { liveWindow, logFailure, type Shell } from './shell'
+import { systemLanguage } from './texts'
+
+/** The host asks for microphone and camera as `media`. */
+const GRANTED = new Set([
+  'media',
+  'display-capture',
+  'notifications',
+  'clipboard-sanitized-write',
+  'fullscreen',
+])
+
+type Asker = { permission: string; page: string | undefined; frame: string | undefined; mainFrame: boolean }
+
+/** Frames inside the page (players, mini-apps) get nothing but full screen for their own button. */
+export const grants = ({ permission, page, frame, mainFrame }: Asker) =>
+  GRANTED.has(permission) && isOurs(page) && (permission === 'fullscreen' || (mainFrame && isOurs(frame)))
+
+export function allowMedia(shell: Shell) {
+  const { defaultSession } = shell.host.session
+  defaultSession.setPermissionRequestHandler((contents, permission, answer, details) =>
+    answer(
+      grants({
+        permission,
+        page: contents.getURL(),
+        frame: details.requestingUrl,
+        mainFrame: details.isMainFrame,
+      }),
+    ),
+  )
+  defaultSession.setPermissionCheckHandler((_, permission, origin, { isMainFrame }) =>
+    grants({ permission, page: origin, frame: origin, mainFrame: isMainFrame !== false }),
+  )
+  defaultSession.setDisplayMediaRequestHandler(
+    async (request, answer) => {
+      const choice = await chooseForPage(shell, request).catch(error => logFailure('показ экрана', error))
+      // Null refuses; the host takes an empty answer for an error.
+      answer(choice ? { video: choice.source, ...(choice.audio && { audio: 'loopback' }) } : null)
+    },
+    { useSystemPicker: true },
+  )
+}
+
+async function chooseForPage(shell: Shell, request: DisplayMediaRequestHandlerHandlerRequest) {
+  const { app, desktopCapturer } = shell.host
+  const window = liveWindow(shell)
+  const { frame } = request
+  const page = frame && !frame.parent && isOurs(frame.url) && isOurs(request.securityOrigin)
+  if (
+    !page ||
+    !window ||
+    frame.frameTreeNodeId !== window.webContents.mainFrame.frameTreeNodeId ||
+    !request.videoRequested
+  )
+    return null
+  const sources = await desktopCapturer.getSources({
+    types: ['screen', 'window'],
+    thumbnailSize: { width: 320, height: 200 },
+    fetchWindowIcons: true,
+  })
+  return chooseDisplaySource(shell, sources, {
+    language: systemLanguage(app),
+    allowAudio: shell.platform === 'win32' && request.audioRequested,
+  })
+}

@@ -1,0 +1,203 @@
+import { join } from 'node:path'
+import type { BrowserWindow } from 'electron'
+import type { WindowState } from '@/lib/desktop/bridge'
+import { isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
+import { showOverlay } from './badges'
+import { attachContextMenu } from './context-menu'
+import { wireDownloads } from './downloads'
+import { trimMemory } from './memory-trim'
+import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
+import { reportLoad } from './smoke'
+import { watchRenderer } from './watchdog'
+
+const FULL_SCREEN_LEFT_MS = 300
+const FULL_SCREEN_LIMIT_MS = 2000
+
+function createBrowserWindow({ host, platform, folder }: Shell) {
+  return new host.BrowserWindow({
+    width: 1180,
+    height: 820,
+    minWidth: 380,
+    minHeight: 520,
+    show: false,
+    backgroundColor: '#F4F7FD',
+    // The window buttons stand in the middle of the strip that the interface draws. On Windows the same
+    // setting takes the whole frame away, with its close button.
+    ...(platform === 'darwin'
+      ? { titleBarStyle: 'hidden' as const, trafficLightPosition: { x: 14, y: 11 } }
+      : { icon: join(folder, 'icon.ico'), autoHideMenuBar: true }),
+    webPreferences: {
+      preload: join(folder, 'preload.cjs'),
+      contextIsolation: true,
+      nodeIntegration: false,
+      sandbox: true,
+      webSecurity: true,
+      // A hidden window goes on counting messages and ringing for calls.
+      backgroundThrottling: false,
+      v8CacheOptions: 'bypassHeatCheck',
+    },
+  })
+}
+
+export function createWindow(shell: Shell) {
+  const window = createBrowserWindow(shell)
+  const { webContents } = window
+  shell.mainWindow = window
+  shell.onScreen = true
+  shell.closedToTray = false
+  shell.pageLost = false
+  window.once('ready-to-show', () => window.show())
+
+  const path = shell.pendingPath ?? '/'
+  shell.pendingPath = null
+  if (shell.testRun) reportLoad(shell, window)
+  wireDownloads(shell, webContents.session)
+
+  const leave = (address: string) => {
+    if (isFilesUrl(address)) webContents.downloadURL(address)
+    else openInBrowser(shell, address)
+  }
+  webContents.setWindowOpenHandler(({ url }) => {
+    leave(url)
+    return { action: 'deny' }
+  })
+  webContents.on('will-navigate', event => {
+    if (isOurs(event.url)) return
+    event.preventDefault()
+    leave(event.url)
+  })
+  watchRenderer(shell, window)
+  trimMemory(shell, window)
+  attachContextMenu(shell, window)
+
+  window.on('close', event => {
+    if (shell.quitting || !shell.tray) return
+    event.preventDefault()
+    hideMainWindow(shell, window)
+  })
+  // Windows says nothing else at a shutdown, and a window that hides instead of closing would hold it up.
+  window.on('query-session-end', () => {
+    shell.quitting = true
+  })
+  const endAttention = () => {
+    if (shell.flashing && !window.isDestroyed()) window.flashFrame(false)
+    shell.flashing = false
+  }
+  window.on('focus', endAttention)
+  window.on('closed', () => {
+    endAttention()
+    if (shell.mainWindow === window) shell.mainWindow = null
+  })
+  window.on('app-command', (_, command) => {
+    if (command === 'browser-backward') goBack(shell)
+    if (command === 'browser-forward') goForward(shell)
+  })
+  const seen = (onScreen: boolean) => () => {
+    shell.onScreen = onScreen
+    sendWindowState(shell)
+  }
+  window.on('show', () => {
+    shell.closedToTray = false
+    showOverlay(shell)
+  })
+  window.on('show', seen(true))
+  window.on('restore', seen(true))
+  window.on('hide', seen(false))
+  window.on('minimize', seen(false))
+  // The bridge of a fresh page knows only "shown".
+  webContents.on('dom-ready', () => sendWindowState(shell))
+
+  openPath(window, path)
+}
+
+/** Loads a screen from scratch; a load that fails is the watchdog's business. */
+function openPath(window: BrowserWindow, path: string) {
+  window.loadURL(ORIGIN + path).catch(() => {})
+}
+
+export function windowState({ closedToTray, onScreen }: Shell, minimised: boolean): WindowState {
+  if (closedToTray) return 'hidden'
+  return onScreen && !minimised ? 'shown' : 'background'
+}
+
+function sendWindowState(shell: Shell) {
+  const window = liveWindow(shell)
+  if (window) sendToPage(shell, 'velmo:window-state', windowState(shell, window.isMinimized()))
+}
+
+export function showMainWindow(shell: Shell, { steal = false } = {}) {
+  const window = liveWindow(shell)
+  if (!window) {
+    if (shell.host.app.isReady()) createWindow(shell)
+    return
+  }
+  if (steal && shell.platform === 'darwin') shell.host.app.focus({ steal: true })
+  if (shell.pageLost) {
+    shell.pageLost = false
+    window.webContents.reload()
+  }
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+}
+
+/** Opens a screen from outside: by the page's own router when it runs, so that a call goes on. */
+export function openScreen(shell: Shell, path: string) {
+  const window = liveWindow(shell)
+  if (!window) {
+    shell.pendingPath = path
+    if (shell.host.app.isReady()) createWindow(shell)
+    return
+  }
+  if (shell.pageLost || window.webContents.isLoadingMainFrame()) {
+    shell.pageLost = false
+    openPath(window, path)
+  } else sendToPage(shell, 'velmo:open-path', path)
+  showMainWindow(shell)
+}
+
+function hideMainWindow(shell: Shell, window: BrowserWindow) {
+  // An open microphone must not go on in a window that is nowhere to be seen.
+  if (shell.inCall) window.minimize()
+  else if (window.isFullScreen()) leaveFullScreen(shell, window)
+  else intoTray(shell, window)
+}
+
+/** A window hidden in full screen, or while leaving it, leaves a black desktop behind. */
+function leaveFullScreen(shell: Shell, window: BrowserWindow) {
+  const hide = () => {
+    if (!window.isDestroyed() && !window.isFullScreen()) intoTray(shell, window)
+  }
+  const left = () => {
+    clearTimeout(limit)
+    setTimeout(hide, FULL_SCREEN_LEFT_MS)
+  }
+  // Full screen of a video can end without a report.
+  const limit = setTimeout(() => {
+    window.removeListener('leave-full-screen', left)
+    hide()
+  }, FULL_SCREEN_LIMIT_MS)
+  window.once('leave-full-screen', left)
+  window.setFullScreen(false)
+}
+
+function intoTray(shell: Shell, window: BrowserWindow) {
+  shell.closedToTray = true
+  window.hide()
+  // A window that others cover may report no hiding.
+  sendWindowState(shell)
+}
+
+export function openInBrowser({ host }: Shell, address: string) {
+  if (isWebUrl(address)) host.shell.openExternal(address).catch(error => logFailure('ссылка', error))
+}
+
+export function goBack(shell: Shell) {
+  const history = liveWindow(shell)?.webContents.navigationHistory
+  if (history?.canGoBack()) history.goBack()
+}
+
+export function goForward(shell: Shell) {
+  const history = liveWindow(shell)?.webContents.navigationHistory
+  if (history?.canGoForward()) history.goForward()
+}
