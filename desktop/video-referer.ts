@@ -1,7 +1,7 @@
 import { config } from '@/lib/config'
 import type { Shell } from './shell'
 
-const hosts = ['www.youtube.com', 'youtube.com', 'www.youtube-nocookie.com']
+const hosts = [config.videoHost, `www.${config.videoHost}`, config.videoEmbedHost]
 
 /** Pages of a private scheme send no Referer, and the embedded player then refuses to play. */
 export function youtubeReferer({ host }: Shell) {

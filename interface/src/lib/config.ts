@@ -14,6 +14,8 @@ export const config = {
   telegramHost: env.VELMO_TELEGRAM_HOST ?? 't.example',
   /** The outside players whose links can be played in the app. */
   videoHost: env.VELMO_VIDEO_HOST ?? 'video.example',
+  /** Plays the same films without storing anything about the person. */
+  videoEmbedHost: env.VELMO_VIDEO_EMBED_HOST ?? 'www.video-embed.example',
   videoShortHost: env.VELMO_VIDEO_SHORT_HOST ?? 'vi.example',
   /** The first one serves the player. */
   musicHosts: (env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net').split(' '),
