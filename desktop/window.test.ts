@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { showForCall } from './attention'
+import { control } from './host/control'
+import { standIn } from './host/electron'
+import { WebContents } from './host/web-contents'
+import { followPage, openShell, standInWindow } from './test-shell'
+import { createTray } from './tray'
+import { createWindow, openScreen, showMainWindow } from './window'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  for (const window of standIn.BrowserWindow.getAllWindows()) window.destroy()
+  vi.useRealTimers()
+})
+
+function openWindow(platform: NodeJS.Platform) {
+  const shell = openShell(platform)
+  createWindow(shell)
+  createTray(shell)
+  const window = standInWindow(shell)
+  window.emit('ready-to-show')
+  return { shell, window, ...followPage(shell) }
+}
+
+test.each([
+  { platform: 'win32', name: 'hides into the tray', ends: { hidden: true }, state: 'hidden' },
+  { platform: 'darwin', name: 'hides into the menu bar', ends: { hidden: true }, state: 'hidden' },
+  {
+    platform: 'win32',
+    name: 'is minimised in a call',
+    inCall: true,
+    ends: { minimized: true },
+    state: 'background',
+  },
+  { platform: 'darwin', name: 'closes when quitting', quitting: true, ends: { closed: true } },
+  { platform: 'linux', name: 'closes where there is no tray', ends: { closed: true } },
+] as const)('on $platform a closed window $name', ({ platform, ends, ...given }) => {
+  const { shell, window, sent } = openWindow(platform)
+  shell.inCall = 'inCall' in given
+  shell.quitting = 'quitting' in given
+  window.close()
+  const [hidden, minimized, closed] = [!window.isVisible(), window.isMinimized(), window.isDestroyed()]
+  expect({ hidden, minimized, closed }).toMatchObject(ends)
+  if ('state' in given) expect(sent().at(-1)).toEqual(['velmo:window-state', given.state])
+  if (closed) expect(shell.mainWindow).toBeNull()
+})
+
+test.each([
+  { name: 'is hidden a moment after the system reports it', reports: true, visibleAt: 340, hiddenAt: 360 },
+  { name: 'is hidden after two seconds without a report', reports: false, visibleAt: 1990, hiddenAt: 2010 },
+])('a window closed in full screen leaves it first and $name', ({ reports, visibleAt, hiddenAt }) => {
+  const { window } = openWindow('darwin')
+  const full = vi.spyOn(window, 'isFullScreen').mockReturnValue(true)
+  window.setFullScreen = () => {
+    full.mockReturnValue(false)
+    if (reports) setTimeout(() => window.emit('leave-full-screen'), 50)
+  }
+  window.close()
+  vi.advanceTimersByTime(visibleAt)
+  expect(window.isVisible()).toBe(true)
+  vi.advanceTimersByTime(hiddenAt - visibleAt)
+  expect(window.isVisible()).toBe(false)
+  // Leaving full screen later must not hide it again.
+  window.show()
+  window.emit('leave-full-screen')
+  vi.advanceTimersByTime(5000)
+  expect(window.isVisible()).toBe(true)
+})
+
+test('the page learns how its window stands, and again after each load', () => {
+  const { window, webContents, sent } = openWindow('win32')
+  const states = (act: () => void) => {
+    act()
+    return sent().map(([, state]) => state)
+  }
+  expect(states(() => window.minimize())).toEqual(['background'])
+  expect(states(() => webContents.emit('dom-ready'))).toEqual(['background'])
+  expect(states(() => window.restore())).toEqual(['shown'])
+  expect(states(() => window.hide())).toEqual(['background'])
+  expect(states(() => window.show())).toEqual(['shown'])
+  expect(states(() => window.close()).at(-1)).toBe('hidden')
+  expect(states(() => standIn.Tray.last!.emit('click', {}))).toEqual(['shown'])
+})
+
+test('a link waits for the window, replaces a load, and reaches a running page without one', () => {
+  const shell = openShell('win32')
+  const first = vi.spyOn(WebContents.prototype, 'loadURL').mockResolvedValue()
+  openScreen(shell, '/u/early')
+  expect([first.mock.calls, shell.pendingPath]).toEqual([[['app://velmo/u/early']], null])
+  first.mockRestore()
+  const { sent, loads, loading } = followPage(shell)
+  loading.mockReturnValue(true)
+  openScreen(shell, '/u/anna')
+  expect([loads(), sent().filter(([channel]) => channel === 'velmo:open-path')]).toEqual([
+    ['app://velmo/u/anna'],
+    [],
+  ])
+  loading.mockReturnValue(false)
+  openScreen(shell, '/c/news')
+  expect([loads(), sent().at(0)]).toEqual([[], ['velmo:open-path', '/c/news']])
+})
+
+test('pages outside the interface open elsewhere or not at all', () => {
+  const { webContents } = openWindow('win32')
+  const download = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  control.opened = []
+  const goes = (url: string) => {
+    const event = { url, preventDefault: vi.fn() }
+    webContents.emit('will-navigate', event)
+    return event.preventDefault.mock.calls.length === 0
+  }
+  const addresses = [
+    'app://velmo/settings',
+    'app://velmox/',
+    'https://example.org/a',
+    'https://files.velmo.example/f/1',
+    'httpx://example.org/',
+    'file:///etc/passwd',
+  ]
+  expect(addresses.filter(goes)).toEqual(['app://velmo/settings'])
+  expect(control.opened).toEqual(['https://example.org/a'])
+  expect(download.mock.calls).toEqual([['https://files.velmo.example/f/1']])
+})
+
+test('a night of calls asks for attention once, until the window gets focus', () => {
+  const { shell, window } = openWindow('win32')
+  window.close()
+  // Another program keeps the foreground.
+  vi.spyOn(window, 'focus').mockImplementation(() => {})
+  const flash = vi.spyOn(window, 'flashFrame')
+  for (let call = 0; call < 20; call += 1) {
+    showForCall(shell)
+    vi.advanceTimersByTime(600)
+  }
+  expect(flash.mock.calls).toEqual([[true]])
+  window.emit('focus')
+  expect([flash.mock.lastCall, window.listenerCount('focus')]).toEqual([[false], 1])
+})
+
+test('the window comes up from wherever it is, and is made anew when it was closed', () => {
+  const { shell, window } = openWindow('darwin')
+  const front = vi.spyOn(standIn.app, 'focus')
+  window.minimize()
+  showMainWindow(shell, { steal: true })
+  expect([window.isMinimized(), window.isFocused(), front.mock.calls.length]).toEqual([false, true, 1])
+  window.destroy()
+  expect(shell.mainWindow).toBeNull()
+  showMainWindow(shell)
+  expect(shell.mainWindow).not.toBeNull()
+})
