@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer, word } from './testing'
+import { good, listen, type Somebody, startTestServer, type TestServer, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -253,21 +253,12 @@ test('eight people writing at once give one order, with none missing or double',
   await Promise.all(people.map(({ db }) => db.rpc('set_group_invites', { p_value: 'everyone' })))
   const ids = people.map(({ id }) => id)
   const room = (await good(people[0]!.db.rpc('create_group', { p_title: 'Crowd', p_member_ids: ids }))).id
-  const heard: string[] = []
-  const channel = people[7]!.db.channel(`kiv:messages:${room}:1`)
-  const insertions = {
+  const filter = `conversation_id=eq.${room}`
+  const { heard } = await listen(people[7]!, `kiv:messages:${room}:1`, {
     event: 'INSERT',
-    schema: 'public',
     table: 'messages',
-    filter: `conversation_id=eq.${room}`,
-  } as const
-  await new Promise<void>((resolve, reject) =>
-    channel
-      .on('postgres_changes', insertions, ({ new: row }) => heard.push(row.id))
-      .subscribe((status, error) =>
-        status === 'SUBSCRIBED' ? resolve() : reject(error ?? new Error(status)),
-      ),
-  )
+    filter,
+  })
   const each = 150
   await Promise.all(
     people.map(async ({ db, id }) => {
@@ -297,5 +288,5 @@ test('eight people writing at once give one order, with none missing or double',
   expect(order).toHaveLength(8 * each)
   expect(new Set(pages.map(({ created_at }) => created_at)).size).toBe(8 * each)
   await expect.poll(() => heard.length, { timeout: 10_000 }).toBe(8 * each)
-  expect(heard).toEqual(order)
+  expect(heard.map(({ new: row }) => row.id)).toEqual(order)
 }, 60_000)

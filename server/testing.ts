@@ -2,6 +2,7 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 import { copyDatabase } from './cluster'
+import type { Row } from './database'
 import { type ServerOptions, startServer } from './server'
 
 // Node 20 has none of its own.
@@ -43,6 +44,21 @@ export async function startTestServer(options: ServerOptions = {}) {
       if (error) throw error
       return signIn(velmoId)
     },
+    /** Channels are made with their administration; until then the rows are laid down. */
+    async makeChannel(title: string, owner: { id: string }, members: { id: string }[]): Promise<string> {
+      return server.own(async query => {
+        const [channel] = await query(
+          "insert into conversations (kind, title, is_public) values ('channel', $1, true) returning id",
+          [title],
+        )
+        await query(
+          `insert into conversation_members (conversation_id, user_id, role)
+          select $1, p, case when p = $2 then 'owner' else 'member' end from unnest($3::uuid[]) p`,
+          [channel!.id, owner.id, [owner.id, ...members.map(({ id }) => id)]],
+        )
+        return channel!.id
+      })
+    },
     async close() {
       await Promise.all(open.map(each => each.removeAllChannels()))
       await server.close()
@@ -65,6 +81,26 @@ export async function good<T>(call: PromiseLike<{ data: T; error: unknown }>): P
 export async function word(call: PromiseLike<{ error: unknown }>): Promise<string | null> {
   const { error } = await call
   return error ? (error as { message: string }).message : null
+}
+
+type Heard = { table: string; eventType: string; new: Row; old: Row }
+
+/** Joins a channel with these wishes and answers what arrives, in order. */
+export async function listen(person: Somebody, topic: string, ...wishes: Row[]) {
+  const heard: Heard[] = []
+  const channel = person.db.channel(topic)
+  for (const wish of wishes) {
+    channel.on('postgres_changes', { schema: 'public', event: '*', ...wish } as never, (change: Heard) => {
+      heard.push(change)
+    })
+  }
+  await new Promise<void>((resolve, reject) =>
+    channel.subscribe((status, error) => {
+      if (status === 'SUBSCRIBED') resolve()
+      else reject(error ?? new Error(status))
+    }),
+  )
+  return { heard, channel }
 }
 
 export async function until(holds: () => boolean | Promise<boolean>, ms = 5000) {

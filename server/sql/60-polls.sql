@@ -11,7 +11,8 @@ create table polls (
 alter table polls enable row level security;
 create policy members_read on polls for select using (conversation_id in (select app.my_conversations()));
 grant select on polls to authenticated;
-create trigger live after update on polls for each row execute function app.note_change();
+create trigger live after update on polls
+  for each row when (old is distinct from new) execute function app.note_change();
 
 create table app.questions (
   message_id uuid primary key references polls on delete cascade,

@@ -1,0 +1,218 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { createHash, randomBytes } from 'node:crypto'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob] = await Promise.all([server.join('annie'), server.join('bobby')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(() => server.close())
+
+const mp4 = (size: number) => Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), randomBytes(size - 12)])
+const jpeg = Buffer.from([0xff, 0xd8, 0xff, 0xe0, 1, 2, 3])
+const sha = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+
+async function ask(
+  person: Somebody,
+  method: string,
+  path: string,
+  body?: object | Buffer,
+  headers: Record<string, string> = {},
+) {
+  const answer = await fetch(path.startsWith('http') ? path : `${server.url}${path}`, {
+    method,
+    headers: { authorization: `Bearer ${person.token}`, ...headers },
+    body: Buffer.isBuffer(body) ? new Uint8Array(body) : body && JSON.stringify(body),
+  })
+  return { status: answer.status, ...(await answer.json()) }
+}
+
+async function upload(person: Somebody, kind: string, bytes: Buffer, name?: string) {
+  const { url } = await ask(person, 'POST', '/v1/uploads', {
+    conversation: chat,
+    kind,
+    size: bytes.length,
+    name,
+  })
+  return ask(person, 'PUT', url, bytes)
+}
+
+const links = async (person: Somebody, ...objects: string[]) =>
+  (await ask(person, 'POST', '/v1/links', { objects })).links
+
+const send = (person: Somebody, p_receipt: string, more = {}) =>
+  person.db.rpc('send_file', { p_conversation: chat, p_receipt, p_body: '', p_reply_to: null, ...more })
+
+test('a video and its poster arrive under short-lived links', async () => {
+  const bytes = mp4(5000)
+  const [video, poster] = [await upload(ann, 'video', bytes), await upload(ann, 'poster', jpeg)]
+  expect(video).toMatchObject({ status: 201, size: 5000, kind: 'video' })
+  const id = await good(
+    send(ann, video.receipt, {
+      p_poster_receipt: poster.receipt,
+      p_width: 640,
+      p_height: 360,
+      p_duration_ms: 1500,
+    }),
+  )
+  const [row] = await good(bob.db.from('message_attachments').select('*').eq('message_id', id))
+  expect(row).toMatchObject({
+    storage_path: `srv/${video.object}.mp4`,
+    poster_path: `srv/${poster.object}.jpg`,
+    mime_type: 'video/mp4',
+    width: 640,
+    size_bytes: 5000,
+  })
+  const given = await links(bob, video.object, poster.object, crypto.randomUUID())
+  expect(Object.keys(given).sort()).toEqual([video.object, poster.object].sort())
+  expect(given[video.object]).toMatchObject({ message: id, expires: expect.any(Number) })
+  expect(sha(Buffer.from(await (await fetch(given[video.object].url)).arrayBuffer()))).toBe(sha(bytes))
+  const eve = await server.join('evelyn')
+  expect(await links(eve, video.object)).toEqual({})
+  expect(
+    await ask(eve, 'POST', '/v1/forward', { object: video.object, to: await good(eve.db.rpc('saved_chat')) }),
+  ).toMatchObject({ status: 404 })
+
+  const saved = await good(bob.db.rpc('saved_chat'))
+  const copy = await ask(bob, 'POST', '/v1/forward', { object: video.object, to: saved })
+  await ann.db.rpc('delete_message', { p_message: id })
+  await server.advance(0)
+  expect((await fetch(given[video.object].url)).status).toBe(404)
+  const forwarded = await send(bob, copy.receipt, { p_conversation: saved })
+  expect(forwarded.error).toBeNull()
+  expect((await fetch((await links(bob, copy.object))[copy.object].url)).status).toBe(200)
+})
+
+test('a document is a download under its own name', async () => {
+  const { receipt, object } = await upload(
+    ann,
+    'file',
+    Buffer.from('<script>alert(1)</script>'),
+    'Отчёт (1).html',
+  )
+  await good(send(ann, receipt, { p_mime: 'text/html' }))
+  const { url } = (await links(bob, object))[object]
+  const answer = await fetch(url)
+  expect(url).toContain(`/f/${object}.bin`)
+  expect(answer.headers.get('content-type')).toBe('application/octet-stream')
+  expect(answer.headers.get('content-disposition')).toBe(
+    `attachment; filename*=UTF-8''${encodeURIComponent('Отчёт ')}%281%29.html`,
+  )
+})
+
+test('a receipt works once, for its person, chat and kind, and for a day', async () => {
+  const file = await upload(ann, 'file', Buffer.from('text'))
+  expect(await word(send(bob, file.receipt))).toBe('bad_receipt')
+  expect(await word(send(ann, file.receipt, { p_conversation: await good(ann.db.rpc('saved_chat')) }))).toBe(
+    'bad_receipt',
+  )
+  expect(await word(send(ann, 'nonsense'))).toBe('bad_receipt')
+  const poster = await upload(ann, 'poster', jpeg)
+  expect(await word(send(ann, poster.receipt))).toBe('bad_kind')
+  expect(await word(send(ann, file.receipt, { p_poster_receipt: poster.receipt }))).toBe(
+    'poster_without_video',
+  )
+  expect(await word(send(ann, file.receipt))).toBeNull()
+  expect(await word(send(ann, file.receipt))).toBe('bad_receipt')
+  const old = await upload(ann, 'file', Buffer.from('text'))
+  await server.advance(25 * 3600_000)
+  expect(await word(send(ann, old.receipt))).toBe('receipt_expired')
+})
+
+test('uploads are refused in words', async () => {
+  const begin = (more: object, person = ann) =>
+    ask(person, 'POST', '/v1/uploads', { conversation: chat, kind: 'file', size: 5, ...more })
+  expect(await begin({ size: 1_073_741_824 })).toHaveProperty('url')
+  expect(await begin({ size: 1_073_741_825 })).toMatchObject({ status: 413, code: 'too_large' })
+  expect(await begin({ kind: 'game' })).toMatchObject({ code: 'bad_kind' })
+  expect(await begin({ conversation: crypto.randomUUID() })).toMatchObject({
+    code: 'not_member',
+    db: { message: 'not_member' },
+  })
+  await server.limit('person_bytes', 10)
+  expect(await begin({ size: 11 })).toMatchObject({ code: 'quota', db: { code: 'VE002' } })
+  await server.limit('person_bytes', 1e12)
+  expect(await upload(ann, 'video', Buffer.from('no video at all'))).toMatchObject({
+    status: 400,
+    code: 'bad_kind',
+  })
+  const { url } = await begin({})
+  expect(await ask(ann, 'PUT', url, Buffer.from('too long'))).toMatchObject({ code: 'size_mismatch' })
+  expect(await ask(bob, 'PUT', url, Buffer.from('12345'))).toMatchObject({ status: 404, code: 'no_upload' })
+  const nobody = await fetch(`${server.url}/v1/links`, { method: 'POST', body: '{"objects":[]}' })
+  expect(nobody.status).toBe(401)
+})
+
+test('pieces go on where the stored ones end', async () => {
+  const bytes = mp4(300)
+  const { url } = await ask(ann, 'POST', '/v1/uploads', { conversation: chat, kind: 'video', size: 300 })
+  const piece = (from: number, to: number) =>
+    ask(ann, 'PUT', url, bytes.subarray(from, to), { 'upload-offset': String(from) })
+  expect(await piece(0, 100)).toEqual({ status: 200, offset: 100 })
+  expect(await piece(0, 100)).toEqual({ status: 409, code: 'offset', offset: 100 })
+  expect(await ask(ann, 'GET', url)).toEqual({ status: 200, offset: 100 })
+  const done = await piece(100, 300)
+  expect(done).toMatchObject({ status: 201, receipt: expect.any(String) })
+  const { status: _, ...result } = done
+  expect(await ask(ann, 'GET', url)).toEqual({ status: 200, result })
+})
+
+// A gateway in a process of its own, so that it can be killed.
+const alone = `
+  const { createServer } = await import('vite')
+  const { copy, port } = JSON.parse(process.env.GATEWAY)
+  const vite = await createServer({ configFile: 'vite.config.ts', server: { middlewareMode: true, ws: false }, appType: 'custom' })
+  const { startServer } = await vite.ssrLoadModule(process.cwd() + '/server/server.ts')
+  await startServer(copy, { port })
+  console.log('ready')`
+
+async function startAlone(port: number): Promise<ChildProcess> {
+  const child = spawn(process.execPath, ['--input-type=module', '-e', alone], {
+    cwd: fileURLToPath(new URL('..', import.meta.url)),
+    env: { ...process.env, GATEWAY: JSON.stringify({ copy: server.copy, port }) },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  let said = ''
+  child.stdout!.on('data', text => {
+    said += text
+  })
+  await until(() => said.includes('ready'), 20_000)
+  return child
+}
+
+test('a 40 MB upload goes on at the stored offset after the server was killed', async () => {
+  const bytes = mp4(40 * 1024 * 1024)
+  const piece = 4 * 1024 * 1024
+  const port = 20_000 + Math.floor(Math.random() * 20_000)
+  const url = `http://localhost:${port}`
+  let gateway = await startAlone(port)
+  try {
+    const upload = await ask(ann, 'POST', `${url}/v1/uploads`, {
+      conversation: chat,
+      kind: 'video',
+      size: bytes.length,
+    })
+    const put = (from: number) =>
+      ask(ann, 'PUT', upload.url, bytes.subarray(from, from + piece), { 'upload-offset': String(from) })
+    for (const from of [0, piece, 2 * piece]) expect((await put(from)).offset).toBe(from + piece)
+    const lost = put(3 * piece).catch(() => 'lost')
+    gateway.kill('SIGKILL')
+    expect(await lost).toBe('lost')
+    gateway = await startAlone(port)
+    let answer = await ask(ann, 'GET', upload.url)
+    expect(answer.offset).toBeGreaterThanOrEqual(3 * piece)
+    while (!answer.receipt) answer = await put(answer.offset)
+    await good(send(ann, answer.receipt))
+    const arrived = await fetch((await links(bob, answer.object))[answer.object].url)
+    expect(sha(Buffer.from(await arrived.arrayBuffer()))).toBe(sha(bytes))
+  } finally {
+    gateway.kill('SIGKILL')
+  }
+}, 60_000)

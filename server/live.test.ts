@@ -1,0 +1,164 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import WebSocket from 'ws'
+import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let eve: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(() => server.close())
+
+const say = async (person: Somebody, body: string, conversation_id = chat) =>
+  (await good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())).id
+
+/** Something everybody hears last: what should have come is there, and what shouldn't would have been. */
+async function settled(...ears: { heard: unknown[] }[]) {
+  const before = ears.map(({ heard }) => heard.length)
+  await new Promise(resolve => setTimeout(resolve, 150))
+  expect(ears.map(({ heard }) => heard.length)).toEqual(before)
+}
+
+test('changes reach those who may read the row, and nobody else', async () => {
+  const filter = `conversation_id=eq.${chat}`
+  const wishes = [
+    { event: 'INSERT', table: 'messages', filter },
+    { event: 'UPDATE', table: 'messages', filter },
+    { event: 'DELETE', table: 'message_reactions', filter },
+  ]
+  const mine = await listen(bob, `kiv:messages:${chat}:1`, ...wishes)
+  const spy = await listen(
+    eve,
+    `kiv:messages:${chat}:1`,
+    ...wishes,
+    { table: 'messages' },
+    { table: 'conversation_members' },
+  )
+  const id = await say(ann, 'For Bob')
+  await good(bob.db.from('message_reactions').insert({ message_id: id, emoji: '👍' }).select('emoji'))
+  await bob.db.from('message_reactions').delete().eq('message_id', id)
+  await ann.db.rpc('edit_message', { p_message: id, p_body: 'For Bob alone' })
+  await ann.db.rpc('delete_message', { p_message: id })
+  await until(() => mine.heard.length === 4)
+  expect(mine.heard.map(({ eventType, new: row }) => [eventType, row.body])).toEqual([
+    ['INSERT', 'For Bob'],
+    ['DELETE', undefined],
+    ['UPDATE', 'For Bob alone'],
+    ['UPDATE', ''],
+  ])
+  expect(mine.heard[1]!.old).toMatchObject({
+    message_id: id,
+    user_id: bob.id,
+    emoji: '👍',
+    conversation_id: chat,
+  })
+  expect(mine.heard[3]!.new.deleted_at).not.toBeNull()
+  await settled(mine, spy)
+  expect(spy.heard).toEqual([])
+})
+
+test('what is mine alone reaches my other devices and nobody else', async () => {
+  const wish = { table: 'conversation_members' }
+  const phone = await listen(await server.signIn('annie'), 'kiv:conversations:1', wish)
+  const other = await listen(bob, 'kiv:conversations:1', wish)
+  await ann.db.rpc('set_muted', { p_conversation: chat, p_muted: true })
+  await ann.db.rpc('pin_conversation', { p_conversation: chat, p_pinned: true })
+  await ann.db.rpc('hide_conversation', { p_conversation: chat })
+  await until(() => phone.heard.length === 3)
+  await settled(phone, other)
+  expect(phone.heard.every(({ new: row }) => row.user_id === ann.id)).toBe(true)
+  expect(other.heard).toEqual([])
+  await say(bob, 'Seen?')
+  await ann.db.rpc('mark_conversation_read', { p_conversation_id: chat })
+  await until(() => other.heard.length === 1)
+  expect(other.heard[0]!.new).toMatchObject({ user_id: ann.id, last_read_at: expect.any(String) })
+})
+
+test('a person who was removed hears of it', async () => {
+  await eve.db.rpc('set_group_invites', { p_value: 'everyone' })
+  const room = await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [eve.id] }))
+  const ears = await listen(eve, `kiv:members:${room.id}:1`, {
+    event: 'DELETE',
+    table: 'conversation_members',
+  })
+  await ann.db.rpc('delete_conversation', { p_conversation: room.id })
+  await until(() => ears.heard.length > 0)
+  await settled(ears)
+  expect(ears.heard.map(({ old }) => old)).toMatchObject([
+    { conversation_id: room.id, user_id: eve.id, role: 'member' },
+  ])
+})
+
+test('typing is heard by members, in the sender’s own name', async () => {
+  const topic = `kiv:typing:${chat}`
+  const typists: string[] = []
+  const join = (person: Somebody) =>
+    new Promise<ReturnType<typeof person.db.channel>>((resolve, reject) => {
+      const channel = person.db.channel(topic, { config: { broadcast: { self: false } } })
+      channel
+        .on('broadcast', { event: 'typing' }, ({ payload }) =>
+          typists.push(`${person.velmoId} hears ${payload.name}`),
+        )
+        .subscribe(status => (status === 'SUBSCRIBED' ? resolve(channel) : reject(new Error(status))))
+    })
+  const [from] = [await join(ann), await join(bob)]
+  await expect(join(eve)).rejects.toThrow('CHANNEL_ERROR')
+  const type = (userId: string, name: string) =>
+    from.send({ type: 'broadcast', event: 'typing', payload: { userId, name, typing: true, kind: 'text' } })
+  await type(bob.id, 'Bob')
+  await type(ann.id, 'Ann')
+  await until(() => typists.length > 0)
+  // Until the channel is joined the library sends over HTTP.
+  const send = (person: Somebody, name: string) =>
+    fetch(`${server.url}/sb/realtime/v1/api/broadcast`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${person.token}` },
+      body: JSON.stringify({ messages: [{ topic, event: 'typing', payload: { userId: person.id, name } }] }),
+    })
+  await send(eve, 'Eve')
+  expect((await send(bob, 'Bobby')).status).toBe(202)
+  await until(() => typists.length === 3)
+  expect(typists.sort()).toEqual(['annie hears Bobby', 'bobby hears Ann', 'bobby hears Bobby'])
+})
+
+test('a subscription to a table that isn’t here joins and stays silent', async () => {
+  const ears = await listen(ann, 'kiv:game:1:1', { table: 'game_sessions' })
+  await say(ann, 'Hello')
+  await settled(ears)
+})
+
+test('an ended session is cut off, and comes back no more', async () => {
+  const phone = await server.signIn('bobby')
+  const states: string[] = []
+  await new Promise<void>(resolve =>
+    phone.db
+      .channel('kiv:conversations:9')
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'messages' }, () => {})
+      .subscribe(status => {
+        states.push(status)
+        resolve()
+      }),
+  )
+  expect(await good(bob.db.rpc('revoke_other_devices'))).toBeGreaterThan(0)
+  await until(() => states.length > 1)
+  expect(states).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR'])
+  expect(await word(phone.db.rpc('list_conversations'))).toBe('session_revoked')
+})
+
+test('nonsense on the socket costs its sender the connection, nobody else anything', async () => {
+  const ears = await listen(bob, 'kiv:conversations:2', { event: 'INSERT', table: 'messages' })
+  for (const nonsense of ['{', '[]', 'null', '[1,2,3,4]', Buffer.from([3, 255, 1]), Buffer.alloc(0)]) {
+    const socket = new WebSocket(`${server.url.replace('http', 'ws')}/sb/realtime/v1/websocket?vsn=2.0.0`)
+    await new Promise(resolve => socket.once('open', resolve))
+    const closed = new Promise(resolve => socket.once('close', resolve))
+    socket.send(nonsense)
+    await closed
+  }
+  await say(ann, 'Still here')
+  await until(() => ears.heard.length === 1)
+})
