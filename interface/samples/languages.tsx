@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import type { LanguageSetting } from '@/i18n/choice'
 import { type Formatter, useFormat } from '@/i18n/format'
-import { type LanguageSetting, useI18n } from '@/i18n/i18n'
+import { useI18n } from '@/i18n/i18n'
 import { languageCodes, languageNames } from '@/i18n/languages'
 import { errorText } from '@/lib/errors/errors'
 import { Card, SectionLabel } from '@/ui/kit/Blocks'

@@ -1,26 +1,17 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { isDesktopApp } from '@/lib/desktop/desktop'
 import { setDbErrors } from '@/lib/errors/errors'
-import { storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
+import { keepSetting, type LanguageSetting, languageOf, startSetting } from './choice'
 import type { UiDictionary } from './dictionary'
 import { fill } from './fill'
 import {
   type ContentLanguage,
   describeLanguage,
-  isLanguageCode,
   type LanguageCode,
   loadDictionary,
   localeOf,
   spokenLanguage,
 } from './languages'
-
-const SETTING = 'velmo.language'
-const OLD_SETTING = 'kiv.language'
-/** "1" once a person has chosen: a code without it was only guessed by an older version. */
-const CHOSEN = 'velmo.language.chosen'
-
-export type LanguageSetting = 'system' | LanguageCode
 
 export type I18nValue = {
   text: UiDictionary
@@ -56,36 +47,9 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
   }
   // Chosen again while this one loaded.
   if (wish !== latestWish) return true
-  choose(setting)
+  keepSetting(setting)
   show(setting, text)
   return true
-}
-
-function choose(setting: LanguageSetting) {
-  storage.set(SETTING, setting)
-  storage.set(CHOSEN, '1')
-}
-
-function startSetting(): LanguageSetting {
-  const stored = storage.get(SETTING) ?? storage.get(OLD_SETTING)
-  if (stored === 'system') return 'system'
-  if (isLanguageCode(stored)) {
-    if (storage.get(CHOSEN) === '1') return stored
-    storage.set(SETTING, 'system')
-    return 'system'
-  }
-  const asked = typeof location === 'undefined' ? null : new URLSearchParams(location.search).get('lang')
-  if (!isLanguageCode(asked)) return 'system'
-  choose(asked)
-  return asked
-}
-
-const languageOf = (setting: LanguageSetting) => (setting === 'system' ? systemLanguage() : setting)
-
-function systemLanguage(): LanguageCode {
-  if (!isDesktopApp()) return 'en'
-  const codes = (navigator.languages ?? []).map(locale => locale.split('-')[0]?.toLowerCase())
-  return codes.find(isLanguageCode) ?? 'en'
 }
 
 function show(setting: LanguageSetting, text: UiDictionary) {

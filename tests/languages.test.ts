@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { routeNames } from '@/router/routes'
+import { closeApp, newPerson, openApp } from './support/app'
+
+afterAll(closeApp)
+
+/** Notes every text that the page ever shows, from before its first script on. */
+async function watchTexts(context: Awaited<ReturnType<typeof newPerson>>) {
+  await context.addInitScript(() => {
+    const seen: string[] = []
+    Object.assign(window, { seenTexts: seen })
+    new MutationObserver(changes => {
+      for (const { target, addedNodes } of changes) {
+        for (const node of [target, ...addedNodes]) {
+          // The preloaded head and the scripts themselves are no texts.
+          if (document.body?.contains(node)) seen.push(node.textContent ?? '')
+        }
+      }
+    }).observe(document, { childList: true, characterData: true, subtree: true })
+  })
+}
+
+const seenTexts = (page: Page) =>
+  page.evaluate(() => (window as unknown as { seenTexts: string[] }).seenTexts.join('\n'))
+
+const SAMPLES = '/workspace?panel=languages'
+
+test.each(['/', '/no/such/page'])('A cold start in English at %s shows no Russian letter', async path => {
+  const context = await newPerson()
+  await watchTexts(context)
+  const page = await openApp({ context, path })
+  await page.waitForFunction(() => /\p{L}/u.test(document.getElementById('root')?.textContent ?? ''))
+  await page.waitForLoadState('networkidle')
+  expect(await seenTexts(page)).not.toMatch(/\p{Script=Cyrillic}/u)
+  expect(page.errors).toEqual([])
+  await context.close()
+})
+
+test('An address that names Russian starts in Russian, and so does the next start', async () => {
+  const context = await newPerson()
+  await watchTexts(context)
+  for (const path of [`${SAMPLES}&lang=ru`, SAMPLES]) {
+    const page = await openApp({ context, path })
+    await page.getByText('Язык', { exact: true }).waitFor()
+    expect(await seenTexts(page)).not.toMatch(/Language|Message|online/)
+    expect(await page.locator('html').getAttribute('lang')).toBe('ru')
+  }
+  await context.close()
+})
+
+test('Another language changes every word and leaves a half-typed text alone', async () => {
+  const page = await openApp({ path: SAMPLES })
+  const field = page.locator('input')
+  const formats = page.locator('dd')
+  await field.fill('Half a sen')
+  const english = await formats.allInnerTexts()
+  await page.getByText('Русский').click()
+  await page.getByText('Язык', { exact: true }).waitFor()
+  const russian = await formats.allInnerTexts()
+  // Only digits may stay: the clock and the length of a call.
+  expect(russian.filter(text => english.includes(text) && /\p{L}/u.test(text))).toEqual([])
+  expect(await field.inputValue()).toBe('Half a sen')
+  expect(await field.getAttribute('placeholder')).toBe('Сообщение')
+  await page.context().close()
+})
+
+test('Offline the language stays, and can be chosen again later', async () => {
+  const page = await openApp({ path: SAMPLES })
+  await page.route('**/assets/ru-*.js', route => route.abort())
+  await page.getByText('Русский').click()
+  await page.getByText('No connection to the server.').first().waitFor()
+  expect(await page.locator('html').getAttribute('lang')).toBe('en')
+  await page.unroute('**/assets/ru-*.js')
+  await page.getByText('Русский').click()
+  await page.getByText('Язык', { exact: true }).waitFor()
+  await page.context().close()
+})
+
+test('A start without its words says so', async () => {
+  const context = await newPerson()
+  await context.route('**/assets/en-*.js', route => route.abort())
+  const page = await openApp({ context })
+  await page.getByText('Velmo не смог запуститься').waitFor()
+  await context.close()
+})
+
+/** Words that no dictionary holds. What people write themselves belongs into their data, marked by `data-own`. */
+const MAY_STAND = /^(Velmo)$/
+
+const pathOf = (route: string) =>
+  route === '+not-found'
+    ? '/no/such/page'
+    : `/${route
+        .replace('(tabs)/', '')
+        .replace(/\[\w+\]/g, 'x')
+        .replace(/(^|\/)index$/, '')}`
+
+/** Goes there without a page load and reads what stands outside ⟦…⟧, and placeholders that nobody filled. */
+async function looseWords(path: string) {
+  history.pushState(null, '', path)
+  dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  const end = Date.now() + 5000
+  for (let before = ''; Date.now() < end; ) {
+    await new Promise(done => setTimeout(done, 150))
+    const now = document.body.innerHTML
+    const front = document.querySelector('[data-phase]:not([inert])')
+    if (front?.childElementCount && now === before) break
+    before = now
+  }
+
+  const texts: string[] = []
+  for (const element of document.body.querySelectorAll<HTMLElement>(':not(script, style)')) {
+    if (element.closest('[data-later], [data-own]')) continue
+    if (!element.checkVisibility({ visibilityProperty: true })) continue
+    for (const child of element.childNodes) if (child instanceof Text) texts.push(child.data)
+    for (const name of ['aria-label', 'placeholder', 'title', 'alt'])
+      texts.push(element.getAttribute(name) ?? '')
+  }
+  return texts.flatMap(text => {
+    let outside = text
+    // Innermost first: a filled text may hold another one.
+    while (/⟦[^⟦⟧]*⟧/.test(outside)) outside = outside.replace(/⟦[^⟦⟧]*⟧/g, ' ')
+    return [...(outside.match(/\p{L}{2,}/gu) ?? []), ...(text.match(/\{\w+\}/g) ?? [])]
+  })
+}
+
+test('No screen has words of its own', async () => {
+  const context = await newPerson()
+  // The dictionary itself comes under another address, so that this one can wrap its texts.
+  await context.route(/assets\/en-[^?]*\.js$/, route =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `import * as plain from '${new URL(route.request().url()).pathname}?plain'
+        const wrap = value =>
+          typeof value === 'string' ? '⟦' + value + '⟧'
+          : Array.isArray(value) ? value.map(wrap)
+          : Object.fromEntries(Object.entries(value).map(([key, each]) => [key, wrap(each)]))
+        export const en = wrap(plain.en)`,
+    }),
+  )
+  const routes = routeNames.filter(route => route !== 'workspace')
+  const loose: Record<string, string[]> = {}
+  const visit = async (page: Page) => {
+    for (let route = routes.pop(); route; route = routes.pop()) {
+      const words = (await page.evaluate(looseWords, pathOf(route))).filter(word => !MAY_STAND.test(word))
+      if (words.length) loose[route] = [...new Set(words)]
+    }
+  }
+  const pages = await Promise.all([1, 2, 3, 4].map(() => openApp({ context })))
+  await Promise.all(pages.map(visit))
+  expect(loose).toEqual({})
+  await context.close()
+})
