@@ -5,6 +5,10 @@ import { glyphs } from './scripts/vite-glyphs.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+// Demo accounts store the addresses of their pictures, which must outlive a build.
+const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames: string[] }) =>
+  file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
+
 // Crash reports name the build they come from.
 process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
 
@@ -14,7 +18,12 @@ export default defineConfig({
   envPrefix: 'VELMO_',
   plugins: [react(), glyphs()],
   resolve: { alias: { '@': from('interface/src') } },
-  build: { outDir: from('build/app/web'), emptyOutDir: true, target: 'es2023' },
+  build: {
+    outDir: from('build/app/web'),
+    emptyOutDir: true,
+    target: 'es2023',
+    rolldownOptions: { output: { assetFileNames } },
+  },
   server: { port: 4173, strictPort: false },
   test: {
     root: from('.'),

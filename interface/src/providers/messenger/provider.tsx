@@ -1,3 +1,28 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { config } from '@/lib/config'
+import { nameAccount } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { Profile } from '@/lib/messenger/records/person'
+import { useAuth } from '@/providers/auth/auth'
+import { MessengerContext } from './context'
+import { createLocalApi } from './local/api'
 
-export const MessengerProvider = ({ children }: { children: ReactNode }) => children
+/** In whose name the messenger stands ready while nobody is signed in. */
+const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
+
+/** Gives everything below it the one messenger object. Only what others see of me replaces it. */
+export function MessengerProvider({ children }: { children: ReactNode }) {
+  const { profile } = useAuth()
+  const [api, setApi] = useState<MessengerApi | null>(null)
+
+  // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
+  useLayoutEffect(() => {
+    const built = createLocalApi(profile ?? guest, { demo: !config.backendUrl })
+    nameAccount(built, profile?.id ?? null)
+    setApi(built)
+    return built.dispose
+  }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
+
+  return api && <MessengerContext value={api}>{children}</MessengerContext>
+}

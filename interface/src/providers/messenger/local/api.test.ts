@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nameAccount, passArea } from '@/lib/messenger/account-scope'
+import { notReady } from '@/lib/messenger/not-ready'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { createLocalApi, type LocalApi } from './api'
+import { resetLocalState } from './core/saved-state'
+
+const KEY = 'kiv.demo.state.v2'
+const me = { id: 'demo-user', velmoId: 'demo', displayName: 'Me', avatarColor: '#2E9C6B' }
+const kept = new Map<string, string>()
+
+beforeEach(() => {
+  kept.clear()
+  vi.useFakeTimers()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const bodies = async (api: LocalApi, chat: string) => (await api.listMessages(chat)).map(({ body }) => body)
+
+/** What nobody has built yet. Whoever builds an operation strikes it off; nothing is ever added. */
+const later = `
+  listComments toggleCommentReaction sendComment editComment deleteComment watchComments
+  pinnedMessage pinMessage unpinMessage watchPinned
+  listTopics createTopic renameTopic setTopicClosed deleteTopic watchTopics setTopics
+  setChannelInFeed channelFeedState requestChannelFeed setChannelComments setChannelLanguage createChannel
+  findChannel searchChannels browseFeed channelPreview channelStats subscribeChannel unsubscribeChannel feedReact
+  setChannelSuggestions suggestPost listSuggestions decideSuggestion schedulePost listScheduled manageScheduled
+  channelQueues scheduleMessage listScheduledMessages manageScheduledMessage scheduledSummary
+  setConversationPublic setConversationAdult updateConversation listMembers setMemberRole transferOwnership
+  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy leaveGroup
+  primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
+  cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests
+  getPerson searchPeople hidePerson blockPerson listBlocked unblockPerson
+  setAvatar addAvatar listAvatars setMainAvatar removeAvatar
+  listCalls startCall finishCall
+  startGame getGame joinGame moveGame resignGame durakAct durakHand watchGame
+  myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
+  removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
+  myGifs addMyGif removeMyGif listChatFolders saveChatFolder deleteChatFolder
+  createPoll pollStates votePoll retractPollVote closePoll pollVoters watchPolls
+  chatPrivacy setAutoDelete setChatProtected watchChatPrivacy openViewOnce closeViewOnce
+  importMessages importKnownKeys importPhoto
+  myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit
+  pressBotButton botCallbackAnswer botInlineQuery botInlineResults botInlineChoose addBotAdmin`
+
+it('has every operation but those that are named here', () => {
+  const api = createLocalApi(me)
+  const operations = Object.keys(notReady).filter(name => name !== 'mode') as (keyof typeof notReady)[]
+  const missing = operations.filter(name => api[name] === notReady[name])
+  expect(missing.sort()).toEqual(later.trim().split(/\s+/).sort())
+})
+
+it('begins with eight chats in their order', async () => {
+  const rows = await createLocalApi(me).listConversations()
+  expect(rows.map(({ id, unread }) => [id, unread])).toEqual([
+    ['c-aigerim', 1],
+    ['c-kitchen', 5],
+    ['c-family', 3],
+    ['c-tech', 4],
+    ['c-velmo', 0],
+    ['c-product', 0],
+    ['c-almaty', 3],
+    ['c-daniyar', 0],
+  ])
+})
+
+it('answers: typing after half a second, words after 2.2 s, and my message is read', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.99)
+  const api = createLocalApi(me)
+  const typing: string[][] = []
+  const came: MessageView[] = []
+  api.watchTyping('c-aigerim', typists => typing.push(typists.map(({ name }) => name)))
+  api.watchMessages('c-aigerim', message => came.push(message))
+  const sent = await api.sendMessage('c-aigerim', 'Иду!')
+  expect(sent.status).toBe('sent')
+
+  vi.advanceTimersByTime(499)
+  expect(typing).toEqual([])
+  vi.advanceTimersByTime(1)
+  expect(typing).toEqual([['Айгерим']])
+  vi.advanceTimersByTime(1699)
+  expect(came).toEqual([])
+  vi.advanceTimersByTime(1)
+  expect(typing).toEqual([['Айгерим'], []])
+  expect(came).toMatchObject([{ body: 'Хорошая мысль, давай так и сделаем', mine: false }])
+
+  const again = await createLocalApi(me).listMessages('c-aigerim')
+  expect(again.slice(-2)).toMatchObject([{ id: sent.id, status: 'read' }, { id: came[0]!.id }])
+})
+
+it('stays silent in channels and in my own chat', async () => {
+  const api = createLocalApi(me)
+  const own = await api.savedChat()
+  await api.sendMessage(own, 'Note')
+  await api.sendMessage('c-velmo', 'Post')
+  vi.advanceTimersByTime(5000)
+  expect(await bodies(api, own)).toEqual(['Note'])
+  expect((await bodies(api, 'c-velmo')).at(-1)).toBe('Post')
+})
+
+it('tells messages sent in one moment apart', async () => {
+  const api = createLocalApi(me)
+  const sources = (await api.listMessages('c-product')).slice(0, 3)
+  const copies = await Promise.all(sources.map(source => api.forwardMessage(source, 'c-daniyar')))
+  await api.deleteMessage(copies[1]!.id)
+  const left = (await createLocalApi(me).listMessages('c-daniyar')).slice(1)
+  expect(left.map(({ id }) => id)).toEqual([copies[0]!.id, copies[2]!.id])
+  expect(left.map(({ createdAt }) => createdAt)).toEqual([copies[0]!.createdAt, copies[2]!.createdAt])
+  expect(new Set(copies.map(({ createdAt }) => createdAt)).size).toBe(3)
+})
+
+it('never repeats an id of the stored state when the clock was set back', async () => {
+  const { id, createdAt } = await createLocalApi(me).sendMessage('c-daniyar', 'First')
+  vi.resetModules()
+  vi.setSystemTime(Date.now() - 3_600_000)
+  const fresh = await import('./api')
+  const second = await fresh.createLocalApi(me).sendMessage('c-daniyar', 'Second')
+  expect([second.id > id, second.createdAt > createdAt]).toEqual([true, true])
+})
+
+it.each(['{}', '[]', 'null', '{"people":[{"id"', '{"people":[]}', '"text"'])(
+  'starts afresh from a damaged state: %s',
+  async text => {
+    kept.set(KEY, text)
+    expect(await createLocalApi(me).listConversations()).toHaveLength(8)
+  },
+)
+
+it('loses nothing when a new name replaces the object while an answer is on its way', async () => {
+  const before = createLocalApi(me)
+  await before.sendMessage('c-aigerim', 'Before')
+  const after = createLocalApi({ ...me, displayName: 'New' })
+  await after.sendMessage('c-aigerim', 'After')
+  vi.advanceTimersByTime(5000)
+  await before.markUnread('c-family')
+  const reloaded = await bodies(createLocalApi(me), 'c-aigerim')
+  expect(reloaded.filter(body => ['Before', 'After'].includes(body))).toEqual(['Before', 'After'])
+})
+
+it('sends and answers nothing more once it has ended', async () => {
+  const api = createLocalApi(me)
+  const heard = vi.fn()
+  await api.sendMessage('c-aigerim', 'Hello')
+  const file = { uri: 'blob:1', mime: 'text/plain', name: 'a.txt', size: 1 }
+  const upload = expect(api.sendFile('c-aigerim', file)).rejects.toThrow('aborted')
+  api.watchConversations(heard)
+  api.dispose()
+  await vi.advanceTimersByTimeAsync(5000)
+  await upload
+  expect(heard).not.toHaveBeenCalled()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it('stays reset, whatever the living object still does', async () => {
+  const api = createLocalApi(me)
+  await api.sendMessage('c-daniyar', 'Gone')
+  resetLocalState()
+  await api.sendMessage('c-daniyar', 'Gone too')
+  expect(kept.has(KEY)).toBe(false)
+  expect(await bodies(createLocalApi(me), 'c-daniyar')).toHaveLength(1)
+})
+
+it('is empty and keeps nothing while nobody is signed in', async () => {
+  await createLocalApi(me).markUnread('c-family')
+  const api = createLocalApi(me, { demo: false })
+  expect(api).toMatchObject({ mode: 'demo', placeholder: true })
+  expect([await api.listConversations(), await api.personNotes()]).toEqual([[], {}])
+  await expect(api.sendMessage('c-family', 'Hello')).rejects.toThrow('no_access')
+  await api.savedChat()
+  expect(kept.has(KEY)).toBe(false)
+})
+
+it('keeps notes and names over a new name of mine, not over an account', async () => {
+  const api = createLocalApi(me)
+  nameAccount(api, 'a')
+  await api.setContactName('p-timur', '  Тимур   с работы ')
+  await api.setPersonNote('p-aigerim', ' ')
+  const renamed = createLocalApi({ ...me, displayName: 'New' })
+  expect([await renamed.contactNames(), await renamed.personNotes()]).toEqual([
+    { 'p-timur': 'Тимур с работы' },
+    {},
+  ])
+  passArea('b')
+  expect(await api.contactNames()).toEqual({})
+  expect(Object.keys(await api.personNotes())).toEqual(['p-aigerim'])
+})

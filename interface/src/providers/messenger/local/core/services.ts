@@ -1,0 +1,198 @@
+import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
+import { uniqueNow } from '@/lib/messenger/clock'
+import type { MemberRole } from '@/lib/messenger/records/conversation'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import type { Profile } from '@/lib/messenger/records/person'
+import { createEmitter, type Emitter } from './emitter'
+import { createMessageBook, type MessageBook, markAllRead } from './message-book'
+import {
+  type DemoConversation,
+  type DemoMessage,
+  type DemoPerson,
+  type DemoState,
+  ME,
+  type StoredMessage,
+} from './records'
+import { openDemo, openEmpty, saveState } from './saved-state'
+import { outsideConversations } from './seed'
+import { createTimers } from './timers'
+import { createMessageViews } from './views'
+
+/** What the areas of the demo are written against; one record for each API object. */
+export type DemoServices = {
+  /** False: the empty object for while nobody is signed in. */
+  demo: boolean
+  profile: Profile
+  /** The state itself. Its messages are changed through `messages` alone. */
+  state: DemoState
+  messages: MessageBook
+  /** Conversations that are not in the state and can be joined. */
+  outside: DemoConversation[]
+
+  /** Saves the state and tells the lists. Whatever changes the state ends with it, once. */
+  persist(): void
+  listChanged: Emitter<void>
+  messageAdded: Emitter<MessageView>
+  messageChanged: Emitter<MessagePatch>
+  typingChanged: Emitter<{ conversationId: string; names: string[] }>
+
+  conversationOf(id: string): DemoConversation | undefined
+  personOf(id: string | null | undefined): DemoPerson | undefined
+  /** The other person of a direct chat; none in one's own. */
+  peerOf(conversation: DemoConversation): string | undefined
+  titleOf(conversation: DemoConversation): string
+  roleOf(conversation: DemoConversation, userId: string): MemberRole
+  isAdmin(conversation: DemoConversation | undefined): boolean
+  /** Refuses whoever doesn't administer it. */
+  adminConversation(id: string): DemoConversation
+  /** Refuses what can't be written there. */
+  topicGate(conversationId: string, topicId?: string | null): void
+
+  viewOf(message: StoredMessage): MessageView
+  postExists(messageId: string): boolean
+  /** Undefined for what has no words of its own. */
+  postBody(messageId: string): string | undefined
+
+  /** Puts a new message at the end, with its time to live, and saves. */
+  add(message: DemoMessage): MessageView
+  /** A channel post of mine, perhaps with the name of who suggested it. */
+  publish(conversationId: string, body: string, photos: Attachment[], credit?: string | null): void
+  /** A scheduled message whose time has come. */
+  deliver(item: ScheduledMessage): void
+  /** A bot's message, or mine that a bot made. */
+  deliverFromBot(message: DemoMessage): void
+  /** Tells open chats that a bot changed its message. */
+  change(message: StoredMessage): void
+
+  /** Timers that end with the object. */
+  timers: ReturnType<typeof createTimers>
+}
+
+export const isoOf = (ms: number) => new Date(ms).toISOString()
+
+const letters = (count: number) =>
+  Array.from({ length: count }, () => Math.floor(Math.random() * 36).toString(36)).join('')
+
+type Draft = Omit<DemoMessage, 'id' | 'senderId' | 'createdAt' | 'read'>
+
+/** A message that I write now. */
+export function myMessage(draft: Draft): DemoMessage {
+  const now = uniqueNow()
+  return { id: `local-${now}`, senderId: ME, createdAt: isoOf(now), read: false, ...draft }
+}
+
+function myLaterMessage(draft: Draft): DemoMessage {
+  const message = myMessage(draft)
+  return { ...message, id: `${message.id}-${letters(4)}` }
+}
+
+const photosOf = (photos: Attachment[]) =>
+  photos.length ? { attachment: photos[0], attachments: photos } : {}
+
+export const isUnexpired = ({ expiresAt }: StoredMessage) => !expiresAt || expiresAt > isoOf(Date.now())
+
+/** The reply's quote, when the message that it answers still has these words. */
+export function quoteOf(messages: MessageBook, replyToId?: string | null, quote?: string | null) {
+  const words = quote?.trim()
+  return words && replyToId && messages.find(replyToId)?.body.includes(words) ? words : null
+}
+
+export function createServices(profile: Profile, demo: boolean): DemoServices {
+  const state = demo ? openDemo() : openEmpty()
+  const messages = createMessageBook(state)
+  const listChanged = createEmitter()
+  const messageAdded = createEmitter<MessageView>()
+  const messageChanged = createEmitter<MessagePatch>()
+
+  function persist() {
+    saveState(state)
+    listChanged.emit()
+  }
+
+  const conversationOf = (id: string) => state.conversations.find(conversation => conversation.id === id)
+  const personOf = (id: string | null | undefined) => state.people.find(person => person.id === id)
+  const peerOf = ({ memberIds }: DemoConversation) => memberIds.find(id => id !== ME)
+  const viewOf = createMessageViews(profile, personOf)
+
+  function roleOf({ kind, roles }: DemoConversation, userId: string): MemberRole {
+    if (kind === 'dm') return 'member'
+    if (!roles) return userId === ME ? 'owner' : 'member'
+    return roles[userId] ?? 'member'
+  }
+  const isAdmin = (conversation: DemoConversation | undefined) =>
+    conversation !== undefined && roleOf(conversation, ME) !== 'member'
+
+  function add(message: DemoMessage): MessageView {
+    const seconds = conversationOf(message.conversationId)?.autoDeleteSeconds
+    if (seconds && !message.system) message.expiresAt = isoOf(Date.now() + seconds * 1000)
+    messages.append(message)
+    persist()
+    return viewOf(message)
+  }
+  const announce = (message: DemoMessage) => messageAdded.emit(add(message))
+
+  return {
+    demo,
+    profile,
+    state,
+    messages,
+    outside: outsideConversations(),
+
+    persist,
+    listChanged,
+    messageAdded,
+    messageChanged,
+    typingChanged: createEmitter(),
+
+    conversationOf,
+    personOf,
+    peerOf,
+    titleOf(conversation) {
+      if (conversation.kind !== 'dm') return conversation.title ?? 'Круг'
+      return personOf(peerOf(conversation))?.displayName ?? 'Диалог'
+    },
+    roleOf,
+    isAdmin,
+    adminConversation(id) {
+      const conversation = conversationOf(id)
+      if (!conversation || !isAdmin(conversation)) throw new Error('not_admin')
+      return conversation
+    },
+    topicGate(conversationId, topicId) {
+      const conversation = conversationOf(conversationId)
+      if (!conversation) throw new Error('no_access')
+      if (!topicId) return
+      const topic = conversation.topics?.find(({ id }) => id === topicId)
+      if (!topic) throw new Error('topic_foreign')
+      if (topic.closed && !isAdmin(conversation)) throw new Error('topic_closed')
+    },
+
+    viewOf,
+    postExists: messageId => messages.find(messageId) !== undefined,
+    postBody(messageId) {
+      const post = messages.find(messageId)
+      return post && !post.deleted && !post.sticker && !post.system && !post.poll ? post.body : undefined
+    },
+
+    add,
+    publish(conversationId, body, photos, credit = null) {
+      announce(myLaterMessage({ conversationId, body, suggestedName: credit, ...photosOf(photos) }))
+    },
+    deliver({ conversationId, body, photos, replyToId, replyQuote, topicId }) {
+      const quote = quoteOf(messages, replyToId, replyQuote)
+      announce(
+        myLaterMessage({ conversationId, body, replyToId, replyQuote: quote, topicId, ...photosOf(photos) }),
+      )
+    },
+    deliverFromBot(message) {
+      if (message.senderId !== ME) markAllRead(messages, message.conversationId, 'mine')
+      announce(message)
+    },
+    change({ id, body, editedAt = null, replyMarkup = null }) {
+      messageChanged.emit({ id, body, editedAt, deleted: false, replyMarkup })
+    },
+
+    timers: createTimers(),
+  }
+}

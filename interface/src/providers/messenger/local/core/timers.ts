@@ -1,0 +1,34 @@
+import { every, later } from '@/lib/timers'
+
+/** Timers that end together. */
+export function createTimers() {
+  const stops = new Set<() => void>()
+  let ended = false
+
+  function own(start: (forget: () => void) => () => void) {
+    const forget = () => void stops.delete(stop)
+    const end = start(forget)
+    const stop = () => {
+      forget()
+      end()
+    }
+    stops.add(stop)
+    return stop
+  }
+
+  return {
+    later: (ms: number, run: () => void) =>
+      own(forget =>
+        later(ms, () => {
+          forget()
+          run()
+        }),
+      ),
+    every: (ms: number, run: () => void) => own(() => every(ms, run)),
+    ended: () => ended,
+    end() {
+      ended = true
+      for (const stop of [...stops]) stop()
+    },
+  }
+}

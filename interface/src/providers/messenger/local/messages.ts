@@ -1,0 +1,205 @@
+import { initialsOf } from '@/lib/media-kinds/people'
+import { stickerEmoji } from '@/lib/media-kinds/stickers'
+import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
+import { uniqueNow } from '@/lib/messenger/clock'
+import { previewable } from '@/lib/messenger/link-previews'
+import { compareMessages } from '@/lib/messenger/order'
+import { embedFor } from '@/lib/messenger/players'
+import { colorForId } from '@/theme/tokens'
+import { simulatePeerReply } from './core/peer'
+import { type DemoMessage, ME, type StoredMessage } from './core/records'
+import { type DemoServices, isoOf, isUnexpired, myMessage, quoteOf } from './core/services'
+
+const FIRST_PAGE = 60
+const OLDER_PAGE = 100
+const BEFORE_TARGET = 149
+const AFTER_TARGET = 150
+
+/** The chat's search bar takes a shorter page for the last one. */
+export const SEARCH_IN_CHAT_PAGE = 50
+const SEARCH_PAGE = 40
+
+/** The stretch of a list, made longer where it would part messages of the same time: the next page starts there. */
+function wholeTimes<T extends { createdAt: string }>(list: readonly T[], from: number, to: number): T[] {
+  let start = Math.max(0, from)
+  let end = Math.min(list.length, to)
+  while (start > 0 && list[start - 1]!.createdAt === list[start]?.createdAt) start -= 1
+  while (end > 0 && list[end]?.createdAt === list[end - 1]!.createdAt) end += 1
+  return list.slice(start, end)
+}
+
+function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery): StoredMessage[] {
+  if (after) return list.filter(({ createdAt }) => createdAt > after)
+  if (before) {
+    const older = list.filter(({ createdAt }) => createdAt < before)
+    return wholeTimes(older, older.length - OLDER_PAGE, older.length)
+  }
+  const target = around ? list.findIndex(({ id }) => id === around) : -1
+  if (target >= 0) return wholeTimes(list, target - BEFORE_TARGET, target + AFTER_TARGET + 1)
+  return wholeTimes(list, list.length - FIRST_PAGE, list.length)
+}
+
+const siteOf = (link: string) => URL.parse(link)?.hostname.replace(/^www\./, '') ?? link
+
+export function messages(services: DemoServices) {
+  const { state, messages: book, viewOf, persist, messageChanged, listChanged } = services
+
+  /** What a chat still shows, of one topic when one is asked for. */
+  function shown(conversationId: string, topic?: string | null) {
+    return book
+      .of(conversationId)
+      .filter(
+        message =>
+          !message.deleted &&
+          isUnexpired(message) &&
+          (topic === undefined || (message.topicId ?? null) === topic),
+      )
+  }
+
+  function hitOf({ id, conversationId, senderId, body, createdAt }: StoredMessage): MessageHit {
+    const conversation = services.conversationOf(conversationId)
+    const title = conversation ? services.titleOf(conversation) : 'Диалог'
+    const peer = conversation?.kind === 'dm' ? services.personOf(services.peerOf(conversation)) : undefined
+    const mine = senderId === ME
+    return {
+      id,
+      conversationId,
+      conversationTitle: title,
+      initials: initialsOf(title),
+      color: peer?.avatarColor ?? colorForId(conversationId),
+      body,
+      createdAt,
+      mine,
+      authorName: mine ? undefined : services.personOf(senderId)?.displayName.split(' ')[0],
+    }
+  }
+
+  async function deleteMessage(messageId: string) {
+    if (!book.edit(messageId, { deleted: true })) return
+    persist()
+    messageChanged.emit({ id: messageId, body: '', editedAt: null, deleted: true })
+    listChanged.emit()
+  }
+
+  const isIn = (conversationId: string, messageId: string) =>
+    book.find(messageId)?.conversationId === conversationId
+
+  return {
+    // Whatever changes here reaches open chats at once.
+    listChanges: async () => [],
+    async firstMessageFrom(conversationId, time, topicId) {
+      let first: StoredMessage | undefined
+      for (const message of shown(conversationId, topicId)) {
+        if (message.createdAt >= time && (!first || message.createdAt < first.createdAt)) first = message
+      }
+      return first ? { id: first.id, createdAt: first.createdAt } : null
+    },
+    async messagesByIds(conversationId, ids) {
+      return shown(conversationId)
+        .filter(({ id }) => ids.includes(id))
+        .map(viewOf)
+    },
+    async listMessages(conversationId, query = {}) {
+      return pageOf(shown(conversationId, query.topic), query).map(viewOf)
+    },
+    watchMessages(conversationId, onInsert, onUpdate) {
+      const stops = [
+        services.messageAdded.on(message => {
+          if (isIn(conversationId, message.id)) onInsert(message)
+        }),
+        messageChanged.on(patch => {
+          if (isIn(conversationId, patch.id)) onUpdate?.(patch)
+        }),
+      ]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+    async toggleReaction(messageId, emoji, on, stickerId) {
+      const others = (book.find(messageId)?.reactions ?? []).filter(key => key.split('|')[0] !== emoji)
+      const mine = stickerId ? `${emoji}|${stickerId}` : emoji
+      book.edit(messageId, { reactions: on ? [...others, mine] : others })
+      persist()
+    },
+    async sendMessage(
+      conversationId,
+      body,
+      replyToId = null,
+      topicId = null,
+      quote = null,
+      effect = null,
+      _clientId,
+      stickers = [],
+    ) {
+      services.topicGate(conversationId, topicId)
+      const message: DemoMessage = myMessage({
+        conversationId,
+        body,
+        replyToId,
+        topicId,
+        replyQuote: quoteOf(book, replyToId, quote),
+        effect,
+        ...(stickers.length > 0 && { stickers: stickers.slice(0, 10) }),
+      })
+      const view = services.add(message)
+      simulatePeerReply(services, conversationId, topicId)
+      return view
+    },
+    async sendSticker(conversationId, stickerId, replyToId = null, topicId = null) {
+      services.topicGate(conversationId, topicId)
+      const view = services.add(
+        myMessage({
+          conversationId,
+          body: stickerId,
+          replyToId,
+          topicId,
+          sticker: true,
+          stickerEmoji: stickerEmoji(stickerId) ?? null,
+        }),
+      )
+      simulatePeerReply(services, conversationId, topicId)
+      return view
+    },
+    async editMessage(messageId, body) {
+      const editedAt = isoOf(uniqueNow())
+      if (!book.edit(messageId, { body, editedAt })) return
+      persist()
+      messageChanged.emit({ id: messageId, body, editedAt, deleted: false })
+      listChanged.emit()
+    },
+    deleteMessage,
+    async hideMessages(messageIds) {
+      for (const id of messageIds) await deleteMessage(id)
+    },
+    canHideMessages: () => true,
+    async searchInChat(conversationId, query, { topic, before } = {}) {
+      const words = query.trim().toLowerCase()
+      if (!words) return []
+      const found = book
+        .of(conversationId)
+        .filter(
+          ({ deleted, topicId = null, createdAt, body }) =>
+            !deleted &&
+            (topic === undefined || topicId === topic) &&
+            (!before || createdAt < before) &&
+            body.toLowerCase().includes(words),
+        )
+        .sort((a, b) => compareMessages(b, a))
+      return wholeTimes(found, 0, SEARCH_IN_CHAT_PAGE).map(({ id, createdAt }) => ({ id, createdAt }))
+    },
+    async searchMessages(query) {
+      const words = query.trim().toLowerCase()
+      if (words.length < 2) return []
+      return state.messages
+        .filter(({ deleted, body }) => !deleted && body.toLowerCase().includes(words))
+        .slice(-SEARCH_PAGE)
+        .reverse()
+        .map(hitOf)
+    },
+    viewOnceMedia: async (_messageId, attachment) => attachment,
+    async linkPreview(link) {
+      const embedUrl = previewable(link) ? embedFor(link) : undefined
+      return embedUrl ? { url: link, siteName: siteOf(link), embedUrl } : null
+    },
+  } satisfies MessagesApi
+}

@@ -1,0 +1,74 @@
+// @vitest-environment jsdom
+import { act, StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { MessengerApi } from '@/lib/messenger/api'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.resetModules()
+  vi.unstubAllEnvs()
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+})
+
+function Screen({ useApi, seen }: { useApi: () => MessengerApi; seen: Set<MessengerApi> }) {
+  seen.add(useApi())
+  return null
+}
+
+/** The app with fresh modules; `seen` are the objects that screens were given. */
+async function start() {
+  const { AuthProvider, demoAuth } = await import('@/providers/auth/auth')
+  const { MessengerProvider } = await import('./provider')
+  const { useMessenger } = await import('./context')
+  const seen = new Set<MessengerApi>()
+  const root = createRoot(document.createElement('div'))
+  await act(async () =>
+    root.render(
+      <StrictMode>
+        <AuthProvider>
+          <MessengerProvider>
+            <Screen useApi={useMessenger} seen={seen} />
+          </MessengerProvider>
+        </AuthProvider>
+      </StrictMode>,
+    ),
+  )
+  const change = (fields: object) =>
+    act(async () => {
+      const { profile } = demoAuth.get()
+      demoAuth.set({ loading: false, profile: profile && { ...profile, ...fields } })
+    })
+  const nobody = () => act(async () => demoAuth.set({ loading: false, profile: null }))
+  return { seen, change, nobody, last: () => [...seen].at(-1)! }
+}
+
+it('gives screens one object, until others see me differently', async () => {
+  const app = await start()
+  expect(app.seen.size).toBe(1)
+  await app.change({ bio: 'New', avatarUrl: 'blob:1' })
+  expect(app.seen.size).toBe(1)
+  await app.change({ displayName: 'New' })
+  await app.change({ nameColor: 4 })
+  expect(app.seen.size).toBe(3)
+  expect((await app.last().sendMessage('c-family', 'Hello')).senderName).toBe('New')
+})
+
+it('refuses what was asked for the account that has left', async () => {
+  const app = await start()
+  const { accountScope } = await import('@/lib/messenger/account-scope')
+  const stillMine = accountScope(app.last())
+  await app.change({ displayName: 'New' })
+  expect(stillMine()).toBe(true)
+  await app.nobody()
+  expect([stillMine(), accountScope(app.last())()]).toEqual([false, true])
+})
+
+it('is empty with a backend while nobody is signed in, and stores no demo', async () => {
+  vi.stubEnv('VELMO_BACKEND_URL', 'https://velmo.example/sb')
+  const app = await start()
+  await app.nobody()
+  expect(await app.last().listConversations()).toEqual([])
+  await expect(app.last().sendMessage('c-family', 'Hello')).rejects.toThrow('no_access')
+  expect(localStorage.getItem('kiv.demo.state.v2')).toBeNull()
+})
