@@ -85,8 +85,8 @@ test('A start without its words says so', async () => {
   await context.close()
 })
 
-/** Words that no dictionary holds. What people write themselves belongs into their data, marked by `data-own`. */
-const MAY_STAND = /^(Velmo)$/
+/** Words that no dictionary holds: the product's name, and what people have written. */
+const MAY_STAND = new Set(['Velmo'])
 
 const pathOf = (route: string) =>
   route === '+not-found'
@@ -111,7 +111,7 @@ async function looseWords(path: string) {
 
   const texts: string[] = []
   for (const element of document.body.querySelectorAll<HTMLElement>(':not(script, style)')) {
-    if (element.closest('[data-later], [data-own]')) continue
+    if (element.closest('[data-later]')) continue
     if (!element.checkVisibility({ visibilityProperty: true })) continue
     for (const child of element.childNodes) if (child instanceof Text) texts.push(child.data)
     for (const name of ['aria-label', 'placeholder', 'title', 'alt'])
@@ -143,7 +143,7 @@ test('No screen has words of its own', async () => {
   const loose: Record<string, string[]> = {}
   const visit = async (page: Page) => {
     for (let route = routes.pop(); route; route = routes.pop()) {
-      const words = (await page.evaluate(looseWords, pathOf(route))).filter(word => !MAY_STAND.test(word))
+      const words = (await page.evaluate(looseWords, pathOf(route))).filter(word => !MAY_STAND.has(word))
       if (words.length) loose[route] = [...new Set(words)]
     }
   }
