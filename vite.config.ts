@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { loadEarly } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -16,7 +17,11 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs()],
+  plugins: [
+    react(),
+    glyphs(),
+    loadEarly('/app/start.tsx', '/app/(tabs)/_layout.tsx', '/app/(tabs)/chats.tsx'),
+  ],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),

@@ -90,8 +90,8 @@ export function RootLayout() {
                     <IncomingCallSheet />
                     <NoteFloating />
                     <AppLockWatcher />
-                    <AppLockLayer />
                     <ToastHost />
+                    <AppLockLayer />
                     <DialogHost />
                   </NotePlaybackProvider>
                 </VoicePlaybackProvider>
