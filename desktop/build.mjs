@@ -6,7 +6,7 @@ import { build } from 'vite'
 const from = path => fileURLToPath(new URL(path, import.meta.url))
 
 /** One script with everything in it but the desktop host; `settings` are build-time settings by name. */
-async function bundle(entry, outDir, name, { format = 'cjs', settings = {} } = {}) {
+export async function bundle(entry, outDir, name, { format = 'cjs', settings = {} } = {}) {
   const page = format === 'iife'
   await build({
     configFile: false,
