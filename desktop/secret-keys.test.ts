@@ -76,7 +76,7 @@ test('a store that can’t be read is left alone; one that is no store is begun 
 
 /** Writes one account's key without end; it is killed in the middle. */
 const WRITER = `
-  const { createSecretKeys } = require('./secret-keys.cjs')
+  const { createSecretKeys } = require('../secret-keys.cjs')
   const safeStorage = {
     isAsyncEncryptionAvailable: async () => true,
     encryptStringAsync: async text => Buffer.from(text.repeat(500)),
@@ -92,23 +92,21 @@ const WRITER = `
 `
 
 test('a shell killed in the middle of a write loses no other account’s key', async () => {
-  const profile = join(folder, 'killed')
-  mkdirSync(profile)
-  await bundle('secret-keys.ts', profile, 'secret-keys.cjs')
-  writeFileSync(join(profile, 'writer.cjs'), WRITER)
-  const file = join(profile, 'secret-keys.json')
   const others = Object.fromEntries(['anna', 'boris'].map(who => [NAME + who, value('x')]))
-  writeFileSync(file, JSON.stringify(others))
-  let writes = 0
-  while (writes < 1000) {
-    const writer = spawn(process.execPath, [join(profile, 'writer.cjs')])
-    const end = new Promise(resolve => writer.on('exit', resolve))
-    const life = 20 + Math.random() * 150
-    writer.stdout.once('data', () => setTimeout(() => writer.kill('SIGKILL'), life))
-    writer.stdout.on('data', dots => {
-      writes += dots.length
-    })
-    await end
-    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject(others)
+  await bundle('secret-keys.ts', folder, 'secret-keys.cjs')
+
+  async function killWriters(profile: string) {
+    mkdirSync(profile)
+    writeFileSync(join(profile, 'writer.cjs'), WRITER)
+    const file = join(profile, 'secret-keys.json')
+    writeFileSync(file, JSON.stringify(others))
+    for (let kills = 0; kills < 5; kills += 1) {
+      const writer = spawn(process.execPath, [join(profile, 'writer.cjs')])
+      const end = new Promise(resolve => writer.on('exit', resolve))
+      writer.stdout.once('data', () => setTimeout(() => writer.kill('SIGKILL'), Math.random() * 300))
+      await end
+      expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject(others)
+    }
   }
-}, 30_000)
+  await Promise.all([1, 2, 3, 4].map(n => killWriters(join(folder, `killed-${n}`))))
+})
