@@ -150,5 +150,8 @@ test('No screen has words of its own', async () => {
   const pages = await Promise.all([1, 2, 3, 4].map(() => openApp({ context })))
   await Promise.all(pages.map(visit))
   expect(loose).toEqual({})
+  // Proves that the words were wrapped at all.
+  const samples = await openApp({ context, path: SAMPLES })
+  await samples.getByText('⟦Language⟧', { exact: true }).waitFor()
   await context.close()
 })
