@@ -14,10 +14,10 @@ export const title = 'Dialogs, sheets and toasts'
 type Shown = 'sheet' | 'long sheet' | 'editor' | 'viewer' | null
 
 export default function DialogsSheets() {
-  const [log, setLog] = useState('nothing yet')
+  const [log, setLog] = useState<readonly string[]>([])
   const [shown, setShown] = useState<Shown>(null)
   const [work, setWork] = useState('')
-  const say = (what: string) => () => setLog(what)
+  const say = (what: string) => () => setLog(all => [...all, what])
   const confirm = () =>
     askConfirm(
       'Delete the chat?',
@@ -34,7 +34,9 @@ export default function DialogsSheets() {
   }
   return (
     <div className={css.column}>
-      <p data-log>Last: {log}</p>
+      <p data-log={log.join()}>
+        {log.length} answers, last: {log.at(-1) ?? 'none'}
+      </p>
       <ListGroup header="Dialogs">
         <ListRow
           title="Notice"

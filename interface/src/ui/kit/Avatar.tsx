@@ -4,6 +4,7 @@ import { useAvatarPhoto } from '@/lib/avatar-trouble'
 import '@/lib/layout'
 import styles from './Avatar.module.css'
 import { Icon } from './Icon'
+import { Picture } from './Picture'
 
 type Props = {
   /** As a rule the initials. */
@@ -36,17 +37,7 @@ export function Avatar({ label, color, url, size = 52, online, group, channel, s
             {icon ? <Icon name={icon} size={0.46 * size} /> : label}
           </span>
         )}
-        {photo && (
-          <img
-            key={photo}
-            className={styles.photo}
-            src={photo}
-            alt=""
-            draggable={false}
-            onLoad={onLoad}
-            onError={onError}
-          />
-        )}
+        {photo && <Picture className={styles.photo} src={photo} onLoad={onLoad} onError={onError} />}
       </span>
       {online && <span className={styles.dot} />}
     </span>

@@ -38,7 +38,7 @@ function Layer(props: LayerProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const latest = useRef(props)
   // What is inside mounts into an open dialog: a closed one can neither be measured nor take the focus.
-  const [open, setOpen] = useState(false)
+  const [opening, setOpening] = useState(0)
 
   useLayoutEffect(() => {
     latest.current = props
@@ -48,7 +48,8 @@ function Layer(props: LayerProps) {
     if (!visible) return later(LEAVING_MS[animationType], () => latest.current.onLeft())
     const node = dialog.current!
     node.showModal()
-    setOpen(true)
+    node.focus()
+    setOpening(n => n + 1)
     const stepDown = standOnTop(() => latest.current.onRequestClose?.())
     return () => {
       stepDown()
@@ -67,8 +68,13 @@ function Layer(props: LayerProps) {
       aria-modal={visible || undefined}
       aria-label={accessibilityLabel}
       inert={!visible}
+      tabIndex={-1}
     >
-      {open && <Content live={visible}>{children}</Content>}
+      {opening > 0 && (
+        <Content key={opening} live={visible}>
+          {children}
+        </Content>
+      )}
     </dialog>
   )
 }
