@@ -148,7 +148,7 @@ function draw({ width, height, tree, lights, snow, seed }) {
   for (let row = rows; row >= 0; row--) {
     const root = top + ((bottom - top) * row) / rows
     const length = halfAt(root + 10 * size) * 1.06 + 5 * size
-    const boughs = Array.from({ length: 7 + Math.round(row * 0.9) }, () => between(-Math.PI, Math.PI))
+    const boughs = Array.from({ length: 9 + Math.round(row * 1.3) }, () => between(-Math.PI, Math.PI))
     boughs.sort((a, b) => Math.sin(a) - Math.sin(b))
     for (const turn of boughs) {
       const near = (Math.sin(turn) + 1) / 2
@@ -162,21 +162,22 @@ function draw({ width, height, tree, lights, snow, seed }) {
         const y = root + (tipY - root) * way ** 1.5
         const needle = (11 - 5 * way) * size * between(0.8, 1.25)
         const light = 11 + 15 * near * way + between(-3, 5)
-        pen.lineWidth = 2.1 * size
+        pen.lineWidth = 1.6 * size
         pen.strokeStyle = `hsl(${between(150, 172)} 38% ${light}%)`
         pen.beginPath()
-        for (const side of [-1, 0, 1]) {
+        for (let needles = 0; needles < 5; needles++) {
+          const side = between(-0.8, 0.8)
           pen.moveTo(x, y)
-          pen.lineTo(x + Math.cos(turn) * needle + side * needle * 0.5, y + needle * (0.95 - 0.3 * Math.abs(side)))
+          pen.lineTo(x + (0.7 * Math.cos(turn) + side) * needle, y + needle * (1 - 0.45 * Math.abs(side)))
         }
         pen.stroke()
-        if (way > 0.35 && random() < 0.62) {
-          pen.lineWidth = between(1.6, 3.6) * size
-          pen.strokeStyle = `hsl(210 55% ${between(66, 90)}% / ${0.35 + 0.5 * near})`
+        if (way < 0.3) continue
+        pen.fillStyle = `hsl(210 50% ${between(68, 92)}% / ${0.25 + 0.45 * near})`
+        for (let flakes = 0; flakes < 3; flakes++) {
           pen.beginPath()
-          pen.moveTo(x - 3.5 * size, y + 0.5 * size)
-          pen.lineTo(x + 3.5 * size, y - 0.5 * size)
-          pen.stroke()
+          const [flakeX, flakeY] = [x + between(-5, 5) * size, y + between(-2.5, 2.5) * size]
+          pen.ellipse(flakeX, flakeY, between(0.8, 2.8) * size, between(0.6, 1.4) * size, 0, 0, 7)
+          pen.fill()
         }
       }
     }

@@ -57,7 +57,7 @@ const grounds: Record<SceneId, (palette: Palette) => string[]> = {
   ],
   halloween: () => [
     glow('--s', { color: '#FF7A1A', alpha: 0.14, size: 420, top: 620, left: -160 }),
-    glow('--s', { color: '#FFE7B0', alpha: 0.18, size: 360, top: -90, left: 150 }),
+    glow('--s', { color: '#FFE7B0', alpha: 0.18, size: 360, top: -90, right: -120 }),
     down('#1E1033', '#0F0A1A 45%', '#0A0710'),
   ],
   newyear: () => [down(...SKY)],
