@@ -7,13 +7,13 @@ const FOLDER = new URL('../../build/app/web/', import.meta.url).pathname
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 
-/** Gzipped bytes of the scripts and styles that a first visit asks for before its first picture. */
+/** Gzipped bytes of the scripts, styles and pictures that a first visit asks for before its first picture. */
 async function firstLoad() {
   const context = await newPerson()
   const sizes = new Map<string, number>()
   context.on('response', response => {
     const path = new URL(response.url()).pathname
-    if (/\.(js|css)$/.test(path)) sizes.set(path, gzipSync(readFileSync(join(FOLDER, path))).length)
+    if (/\.(js|css|jpg)$/.test(path)) sizes.set(path, gzipSync(readFileSync(join(FOLDER, path))).length)
   })
   const page = await openApp({ context })
   await page.waitForFunction(() => document.getElementById('root')?.childElementCount)
@@ -50,9 +50,11 @@ async function firstPaint(empty: boolean) {
 export default async function measure() {
   const { bytes, files } = await firstLoad()
   const dictionaries = files.filter(file => /\/(ru|en|kk|tg|uz|ky|ar|pt|fr|de|tr|fa)-/.test(file))
+  const scenes = files.filter(file => /Scene|newyear/.test(file))
   const result = [
     { name: 'First load, gzip', value: bytes / 1024, unit: 'KB' },
     { name: 'Dictionaries in it', value: dictionaries.length, unit: '' },
+    { name: 'Scenes and their pictures in it', value: scenes.length, unit: '' },
     { name: 'Built files in all', value: readdirSync(join(FOLDER, 'assets')).length, unit: '' },
     { name: 'First paint of an empty page', value: await firstPaint(true), unit: 'ms' },
     { name: 'First paint of Velmo', value: await firstPaint(false), unit: 'ms' },

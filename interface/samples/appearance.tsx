@@ -1,5 +1,6 @@
-import { type CSSProperties, type ReactNode, useState } from 'react'
+import { type CSSProperties, memo, type ReactNode, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { router } from '@/router/router'
 import {
   ACCENTS,
   accentOf,
@@ -54,7 +55,9 @@ function Choice<T extends string | number>({
 }
 
 const Bubble = ({ mine, children }: { mine?: boolean; children?: ReactNode }) => (
-  <div className={`${styles.bubble} ${mine ? styles.mine : ''}`}>{children}</div>
+  <div className={`${styles.bubble} ${mine ? styles.mine : ''}`} data-color={mine && 'bubble'}>
+    {children}
+  </div>
 )
 
 /** A chat in the chosen look. */
@@ -76,7 +79,10 @@ function Preview() {
           placeholder="A half-typed word"
         />
       </Glass>
-      <div className={styles.surface} data-surface />
+      <div className={styles.plain}>
+        <span data-color="bg" style={{ background: 'var(--bg)' }} />
+        <span data-color="surface" style={{ background: 'var(--surface)' }} />
+      </div>
       <Bubble>{preview.theirs}</Bubble>
       <Bubble mine>{preview.mine}</Bubble>
       <Bubble>{preview.reply}</Bubble>
@@ -89,7 +95,7 @@ function Themes() {
   const { look, scheme } = useTheme()
   const names: Record<string, string> = useI18n().text.appearance.themes
   return (
-    <div className={styles.tiles}>
+    <div className={styles.tiles} data-strip>
       {PICKER_THEMES.map(({ id }) => {
         const palette = buildPalette(scheme, { ...look, theme: id, accent: null })
         return (
@@ -117,7 +123,7 @@ function Accents() {
   const names: Record<string, string> = useI18n().text.appearance.themes
   const own = themeById(look.theme).accent
   return (
-    <div className={styles.tiles}>
+    <div className={styles.tiles} data-strip>
       {ACCENTS.map(({ id, bubble }) => (
         <Pressable
           key={id}
@@ -131,6 +137,27 @@ function Accents() {
     </div>
   )
 }
+
+const ROWS = Array.from({ length: 500 }, (_, row) => row + 1)
+
+function Row({ row }: { row: number }) {
+  const draws = useRef(0)
+  draws.current += 1
+  return (
+    <li>
+      Row {row}, drawn <b>{draws.current}</b>
+    </li>
+  )
+}
+
+/** They take their colours from the page, so no choice above draws them again. */
+const Rows = memo(() => (
+  <ul className={styles.rows}>
+    {ROWS.map(row => (
+      <Row key={row} row={row} />
+    ))}
+  </ul>
+))
 
 export default function AppearanceSample() {
   const { look, mode, setMode } = useTheme()
@@ -182,6 +209,10 @@ export default function AppearanceSample() {
       <Pressable className={styles.option} onPress={resetAppearance}>
         Reset
       </Pressable>
+      <Pressable className={styles.option} onPress={() => router.push('/licenses')}>
+        Cover this screen with another
+      </Pressable>
+      <Rows />
     </div>
   )
 }
