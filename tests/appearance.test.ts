@@ -98,6 +98,8 @@ test('the night begins by itself', async () => {
   expect(await schemeOf(page)).toBe('dark')
 })
 
+type TraceEvent = { name: string; args: { data?: { type?: string } } }
+
 const animations = (page: Page) =>
   page.evaluate(() => {
     const preview = document.querySelector('[data-preview]')!
@@ -107,23 +109,25 @@ const animations = (page: Page) =>
   })
 
 test('a scene moves without scripts, and only while its screen is in front', async () => {
-  const look = { theme: 'newyear' }
+  const look = { theme: 'halloween' }
   const page = await openPanel({ storage: { [MODE]: 'light', 'velmo.appearance': JSON.stringify(look) } })
-  await expect.poll(() => animations(page)).toBeGreaterThan(40)
+  await expect.poll(() => animations(page)).toBe(9)
 
   const browser = await openBrowser()
   await page.waitForTimeout(500)
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
   await page.waitForTimeout(2000)
   const { traceEvents } = JSON.parse(String(await browser.stopTracing()))
-  const names = traceEvents.map((event: { name: string }) => event.name)
-  expect(names.length).toBeGreaterThan(0)
-  expect(names.filter((name: string) => name === 'FireAnimationFrame')).toEqual([])
+  const woken = traceEvents.filter(
+    ({ name, args }: TraceEvent) => name === 'FireAnimationFrame' || args.data?.type?.startsWith('animation'),
+  )
+  expect(traceEvents.length).toBeGreaterThan(0)
+  expect(woken).toEqual([])
 
   await press(page, 'Cover this screen with another')
   await expect.poll(() => animations(page)).toBe(0)
   await page.goBack()
-  await expect.poll(() => animations(page)).toBeGreaterThan(40)
+  await expect.poll(() => animations(page)).toBe(9)
   await page.getByRole('group', { name: 'animations' }).getByText('off').click()
   await expect.poll(() => animations(page)).toBe(0)
 })

@@ -50,3 +50,14 @@ export function useCssLoop(
 
 /** A fraction of a loop as the name of its stop. */
 export const pct = (fraction: number) => `${Math.round(1000 * Math.min(Math.max(fraction, 0), 1)) / 10}%`
+
+/**
+ * React listens for every turn of every endless loop, and the page would wake for each snowflake. For every
+ * element that views are mounted in, before React gets it.
+ */
+export function hearNoLoops(mount: HTMLElement) {
+  const listen = mount.addEventListener
+  mount.addEventListener = (...listener: Parameters<typeof listen>) => {
+    if (listener[0] !== 'animationiteration') listen.apply(mount, listener)
+  }
+}

@@ -1,3 +1,4 @@
+import { hearNoLoops } from './css-loop'
 import rules from './page.css?inline'
 import { tokenProperties } from './properties'
 import { channels, fonts } from './tokens'
@@ -96,6 +97,8 @@ export function applyWebStyle() {
   probeScrollbars()
   watchScrollbars()
   turnWheelSideways()
+  // Screens live in the first, dialogs and sheets in the second.
+  for (const mount of [document.getElementById('root'), document.body]) if (mount) hearNoLoops(mount)
 }
 
 /** Scrollbars and the browser's own controls follow the text colour. */
