@@ -39,6 +39,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
           testTimeout: 20_000,
+          hookTimeout: 60_000,
         },
       },
       {

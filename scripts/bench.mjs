@@ -1,10 +1,12 @@
 // Prints the measurements of every *.bench.ts, or of those whose path holds one of the given words.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { ensurePostgres } from '../server/ensure.mjs'
 import { ensureChromium, ensurePackages, root, run } from './ensure.mjs'
 
 ensurePackages()
 ensureChromium()
+ensurePostgres()
 run('npx', ['vite', 'build', '--logLevel', 'warn'])
 
 const words = process.argv.slice(2)

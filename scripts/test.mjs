@@ -1,7 +1,9 @@
+import { ensurePostgres } from '../server/ensure.mjs'
 import { ensureChromium, ensurePackages, run } from './ensure.mjs'
 
 ensurePackages()
 ensureChromium()
+ensurePostgres()
 
 const steps = {
   Types: ['tsc', '--noEmit'],

@@ -23,6 +23,13 @@ const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit
 /** The edge functions' form: unknown codes are shown through `error`. */
 const refused = (code: string, status = 400) => new Refusal(status, { code, error: code })
 
+/** What a function says when it fails on the server's side. */
+const failures: Record<string, string> = {
+  'register-id': 'create_failed',
+  'recover-access': 'recovery_failed',
+  'delete-account': 'delete_failed',
+}
+
 const goodPassword = (password: unknown): password is string =>
   typeof password === 'string' && password.length >= 8 && password.length <= 128
 
@@ -322,7 +329,14 @@ export function accounts(database: Database, tokens: Tokens, settings: Settings)
       if (!Object.hasOwn(functions, name)) throw refused('not_found', 404)
       const body = await request.json().catch(() => null)
       if (body === null || (body !== undefined && typeof body !== 'object')) throw refused('bad_request')
-      return functions[name]!(request, (body ?? {}) as Row)
+      try {
+        return await functions[name]!(request, (body ?? {}) as Row)
+      } catch (error) {
+        const code = failures[name]
+        if (!code || error instanceof Refusal) throw error
+        console.error(error)
+        throw refused(code, 500)
+      }
     },
   }
 }

@@ -134,8 +134,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
   // One after the other, or a later change could overtake an earlier one.
   let line = Promise.resolve()
   let waiting = false
+  let closed = false
   function flush(): Promise<void> {
-    if (waiting) return line
+    if (waiting || closed) return line
     waiting = true
     line = line.then(async () => {
       waiting = false
@@ -239,6 +240,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
       for (const socket of server.clients) socket.terminate()
     },
     async close() {
+      closed = true
       for (const socket of server.clients) socket.terminate()
       server.close()
       await line

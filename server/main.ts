@@ -1,12 +1,22 @@
+import { createServer } from 'node:net'
 import { copyDatabase } from './cluster'
 import { accessCode, isSeeded, people, seed } from './seed'
 import { startServer } from './server'
 
+/** A server that runs there may be using the data that is about to go. */
+const mustBeFree = (port: number) =>
+  new Promise<void>((resolve, reject) => {
+    const probe = createServer().once('error', reject)
+    probe.listen(port, 'localhost', () => probe.close(() => resolve()))
+  })
+
 /** `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand. */
 export default async function main(options: string[]) {
+  const port = Number(process.env.PORT) || 4174
+  await mustBeFree(port)
   const copy = await copyDatabase({ kept: true, fresh: options.includes('--fresh') })
   const server = await startServer(copy, {
-    port: Number(process.env.PORT) || 4174,
+    port,
     control: options.includes('--test'),
   })
   await server.own(async query => {

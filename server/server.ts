@@ -68,7 +68,6 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const database = openDatabase(copy)
   const { own } = database
   const secret = await own(async query => {
-    await query('create table if not exists app.secret (value text not null)')
     const [kept] = await query('select value from app.secret')
     if (kept) return kept.value as string
     const value = randomBytes(32).toString('hex')

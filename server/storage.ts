@@ -12,6 +12,11 @@ const week = 604_800
 const denied = (status: number, error: string, message: string) =>
   new Refusal(status, { statusCode: String(status), error, message })
 
+const refusals: Record<string, [status: number, error: string]> = {
+  '23505': [409, 'Duplicate'],
+  '54000': [413, 'Payload too large'],
+}
+
 const missing = () => denied(404, 'not_found', 'Object not found')
 
 /** The library sends a Blob as a form and plain bytes as they are. */
@@ -29,8 +34,8 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
   const as = <T>(person: Person, work: Parameters<typeof database.as<T>>[1]) =>
     database.as(person, work).catch(error => {
       if (!isSqlError(error) || error.code === '28000') throw error
-      const status = error.code === '23505' ? 409 : 403
-      throw denied(status, status === 409 ? 'Duplicate' : 'Unauthorized', error.message)
+      const [status, name] = refusals[error.code] ?? [403, 'Unauthorized']
+      throw denied(status, name, error.message)
     })
 
   async function store(

@@ -33,6 +33,9 @@ returns void language plpgsql as $$ begin
   end if;
 end $$;
 
+-- Signs the tokens of this database's server, which fills it in at its first start.
+create table app.secret (value text not null);
+
 -- Lengths as the input fields count them, in UTF-16 units; a plain length() lets "🦊" be too short a name.
 create function app.units(value text) returns int language sql immutable as
 $$ select length(value) + length(regexp_replace(value, '[\u0001-\uffff]+', '', 'g')) $$;

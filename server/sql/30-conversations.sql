@@ -181,9 +181,9 @@ create function list_conversations() returns table (
     case c.kind when 'dm' then peer.decoration else c.decoration end,
     s.muted, s.pinned_at is not null, s.archived_at is not null,
     greatest(s.marked_unread::int, (
-      select count(*)::int from messages m
+      select count(*)::int from app.shown_messages m
       where m.conversation_id = c.id and m.created_at > s.read_at and m.sender_id is distinct from app.me()
-        and m.imported_from is null and app.shown(m))),
+        and m.imported_from is null)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
     (select count(*)::int from conversation_members m where m.conversation_id = c.id),
     peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, peer.last_seen_at, peer.is_bot, app.can_post(c)
@@ -192,10 +192,10 @@ create function list_conversations() returns table (
   left join app.direct_chats pair on pair.conversation_id = c.id
   left join app.people peer on pair.low <> pair.high and peer.id in (pair.low, pair.high) and peer.id <> app.me()
   left join lateral (
-    (select m.* from messages m where m.conversation_id = c.id and m.imported_from is null and app.shown(m)
+    (select m.* from app.shown_messages m where m.conversation_id = c.id and m.imported_from is null
       order by m.created_at desc limit 1)
     union all
-    (select m.* from messages m where m.conversation_id = c.id and m.imported_from is not null and app.shown(m)
+    (select m.* from app.shown_messages m where m.conversation_id = c.id and m.imported_from is not null
       order by m.created_at desc limit 1)
     limit 1
   ) last on true

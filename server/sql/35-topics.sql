@@ -35,16 +35,16 @@ begin
     coalesce(last.message_type = 'video' and exists (select from message_attachments a
       where a.message_id = last.id and a.file_name ~* '^velmo-video-note(\.[a-z0-9]{1,8})?$'), false),
     (select p.display_name from app.people p where p.id = last.sender_id),
-    (select count(*)::int from messages m
-      where m.conversation_id = chat.id and m.topic_id is not distinct from t.id and app.shown(m))
+    (select count(*)::int from app.shown_messages m
+      where m.conversation_id = chat.id and m.topic_id is not distinct from t.id)
   from (
     select null::uuid as id, null::text as title, false as closed, chat.updated_at as created_at
     union all
     select c.id, c.title, c.closed, c.created_at from conversation_topics c where c.conversation_id = chat.id
   ) t
   left join lateral (
-    select m.* from messages m
-    where m.conversation_id = chat.id and m.topic_id is not distinct from t.id and app.shown(m)
+    select m.* from app.shown_messages m
+    where m.conversation_id = chat.id and m.topic_id is not distinct from t.id
     order by m.created_at desc limit 1
   ) last on true
   order by coalesce(last.created_at, t.created_at) desc;
@@ -114,7 +114,7 @@ create function app.pinned(message uuid) returns table (
   id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
 ) language sql stable as $$
   select m.id, m.body, m.message_type, m.created_at, app.may_pin(m.conversation_id)
-  from messages m where m.id = message and app.shown(m)
+  from app.shown_messages m where m.id = message
 $$;
 
 create function pinned_message(p_conversation uuid) returns table (

@@ -66,17 +66,17 @@ create trigger live after insert on messages for each row execute function app.n
 create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
   effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
 
--- Whether I am shown a message of a conversation of mine.
-create function app.shown(m messages) returns boolean language sql stable as $$
-  select m.deleted_at is null and (m.expires_at is null or m.expires_at > app.now())
-    and not exists (select from message_hidden h where h.message_id = m.id and h.user_id = app.me())
-$$;
+-- What of a conversation I am shown.
+create view app.shown_messages as
+  select m.* from messages m
+  where m.deleted_at is null and (m.expires_at is null or m.expires_at > app.now())
+    and not exists (select from message_hidden h where h.message_id = m.id and h.user_id = app.me());
 
 create function app.my_message(message uuid, word text default 'no_subject') returns messages language plpgsql stable as $$
 declare found_message messages;
 begin
-  select m.* into found_message from messages m
-  where m.id = message and m.conversation_id in (select app.my_conversations()) and app.shown(m);
+  select m.* into found_message from app.shown_messages m
+  where m.id = message and m.conversation_id in (select app.my_conversations());
   perform app.need(found, word);
   return found_message;
 end $$;
@@ -105,7 +105,6 @@ declare
   -- Sent as a table row by the person, not by one of the functions.
   direct constant boolean := tg_argv[0] = 'direct';
   chat conversations;
-  answered messages;
 begin
   select * into chat from conversations where id = new.conversation_id for no key update;
   -- A repeated send must hear that it was stored, whatever else would refuse it by now.
@@ -136,11 +135,10 @@ begin
     select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
-  select * into answered from messages where id = new.reply_to and conversation_id = chat.id;
-  new.reply_to := answered.id;
+  new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);
   new.reply_quote := nullif(app.trim(new.reply_quote), '');
-  if (position(new.reply_quote in answered.body) > 0 and app.units(new.reply_quote) <= 1024 and app.shown(answered))
-    is not true then
+  if app.units(new.reply_quote) > 1024 or not exists (
+    select from app.shown_messages where id = new.reply_to and position(new.reply_quote in body) > 0) then
     new.reply_quote := null;
   end if;
 
@@ -207,8 +205,8 @@ end $$;
 create function hide_messages(p_messages uuid[]) returns void language plpgsql security definer as $$ begin
   perform app.need(cardinality(p_messages) <= 100, 'too_many');
   insert into message_hidden (user_id, message_id, conversation_id)
-  select app.me(), m.id, m.conversation_id from messages m join conversations c on c.id = m.conversation_id
-  where m.id = any (p_messages) and c.kind <> 'channel' and c.id in (select app.my_conversations()) and app.shown(m)
+  select app.me(), m.id, m.conversation_id from app.shown_messages m join conversations c on c.id = m.conversation_id
+  where m.id = any (p_messages) and c.kind <> 'channel' and c.id in (select app.my_conversations())
   on conflict do nothing;
   perform app.need(found or exists (
     select from message_hidden where user_id = app.me() and message_id = any (p_messages)), 'no_subject');
@@ -220,7 +218,7 @@ create function search_messages(p_query text, p_limit int default 40) returns ta
 ) language sql stable security definer as $$
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
     m.sender_id, sender.display_name, m.body, m.created_at
-  from messages m
+  from app.shown_messages m
   join conversations c on c.id = m.conversation_id
   left join app.people sender on sender.id = m.sender_id
   left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
@@ -228,7 +226,7 @@ create function search_messages(p_query text, p_limit int default 40) returns ta
   where m.conversation_id in (select app.my_conversations())
     and m.message_type not in ('system', 'sticker')
     and m.body ilike '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%'
-    and app.trim(p_query) <> '' and app.shown(m)
+    and app.trim(p_query) <> ''
   order by m.created_at desc limit least(greatest(p_limit, 0), 100)
 $$;
 

@@ -39,12 +39,13 @@ declare
     where app.trim(o) <> '' order by n);
   message uuid;
 begin
-  -- Blank options fall out, so the right one is found again by its text.
-  p_correct := case when p_correct is not null then array_position(options, app.trim(p_options[p_correct + 1])) - 1 end;
-  perform app.need(app.units(app.trim(p_question)) between 1 and 255 and cardinality(options) between 2 and 10
-    and not exists (select from unnest(options) o where app.units(o) > 100), 'bad_poll', 'VE060');
   insert into messages (conversation_id, body, message_type, reply_to, topic_id)
-  values (p_conversation, '📊 ' || app.trim(p_question), 'poll', p_reply_to, p_topic) returning id into message;
+  values (p_conversation, '📊 ' || coalesce(app.trim(p_question), ''), 'poll', p_reply_to, p_topic) returning id into message;
+  perform app.need(app.units(app.trim(p_question)) between 1 and 255 and cardinality(options) between 2 and 10
+    and not exists (select from unnest(options) o where app.units(o) > 100)
+    and (p_correct is null or app.trim(p_options[p_correct + 1]) <> ''), 'bad_poll', 'VE060');
+  -- Blank options fall out, and the right one moves up with the rest.
+  p_correct := p_correct - (select count(*) from unnest(p_options[1:p_correct]) o where app.trim(o) = '');
   insert into polls (message_id, conversation_id, counts)
   values (message, p_conversation, array_fill(0, array[cardinality(options)]));
   insert into app.questions values (message, app.trim(p_question), options, coalesce(p_anonymous, true),
@@ -65,8 +66,8 @@ create function app.poll_state(p polls) returns json language sql stable as $$
 $$;
 
 create function poll_states(p_messages uuid[]) returns setof json language sql stable security definer as $$
-  select app.poll_state(p) from polls p join messages m on m.id = p.message_id
-  where p.message_id = any (p_messages[1:200]) and p.conversation_id in (select app.my_conversations()) and app.shown(m)
+  select app.poll_state(p) from polls p join app.shown_messages m on m.id = p.message_id
+  where p.message_id = any (p_messages[1:200]) and p.conversation_id in (select app.my_conversations())
 $$;
 
 create function app.my_poll(message uuid) returns polls language plpgsql as $$

@@ -75,8 +75,10 @@ create table app.once (
 );
 
 create function app.may_see_media(m messages) returns boolean language sql stable as $$
-  select m.conversation_id in (select app.my_conversations()) and app.shown(m) and (not m.view_once
-    or m.sender_id = app.me() or exists (select from app.once o where o.message_id = m.id and o.until > app.now()))
+  select exists (
+      select from app.shown_messages s where s.id = m.id and s.conversation_id in (select app.my_conversations()))
+    and (not m.view_once or m.sender_id = app.me()
+      or exists (select from app.once o where o.message_id = m.id and o.until > app.now()))
 $$;
 
 -- A photo's preview lives and dies with the photo.
@@ -126,6 +128,7 @@ begin
       left join conversations c on c.id = app.uuid_or_null(split_part(path, '/', 1));
   end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
+  perform app.need(size <= app.allowed('photo_bytes'), 'too_large', '54000');
   perform app.need_room(size);
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
