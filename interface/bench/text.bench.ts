@@ -1,5 +1,6 @@
 import { performance } from 'node:perf_hooks'
 import { parseRich, plainText } from '@/lib/text/rich'
+import { shortLink } from '@/lib/text/short-link'
 import { linkParts } from '@/lib/text/spans'
 
 const SIZE = 100_000
@@ -30,25 +31,34 @@ const hostile: Record<string, string> = {
   'links and numbers': fill('a.ru 12345 '),
   'labels without a target': fill('[a](b '),
   'backticks of all lengths': fill('` a `` a ```` '),
+  'a host of different letters': `[a.ru](https://${Array.from({ length: 20_000 }, (_, n) => String.fromCharCode(0x4e00 + n)).join('')})`,
   'labels of a domain': fill('a.'),
 }
 
-function time(run: () => void): number {
-  const start = performance.now()
-  run()
-  return performance.now() - start
+/** The best of a few runs, each with texts that no cache knows. */
+function time(run: (fresh: string) => void): number {
+  const runs = Array.from({ length: 5 }, (_, n) => {
+    const start = performance.now()
+    run(` ${n}`)
+    return performance.now() - start
+  })
+  return Math.min(...runs)
 }
 
 export default async function measure() {
+  const each = (read: (text: string) => void) =>
+    time(fresh => {
+      for (const text of messages) read(text + fresh)
+    })
   const rows = [
-    { name: 'parse 1,000 ordinary messages', value: time(() => messages.forEach(parseRich)), unit: 'ms' },
-    { name: '1,000 previews of them', value: time(() => messages.forEach(plainText)), unit: 'ms' },
+    { name: 'parse 1,000 ordinary messages', value: each(parseRich), unit: 'ms' },
+    { name: '1,000 previews', value: each(text => plainText(`${text} `)), unit: 'ms' },
   ]
   for (const [name, text] of Object.entries(hostile)) {
-    const value = time(() => {
-      parseRich(text)
-      plainText(text)
-      linkParts(text)
+    const value = time(fresh => {
+      parseRich(text + fresh)
+      plainText(text + fresh)
+      for (const { kind, text: link } of linkParts(text)) if (kind === 'link') shortLink(link)
     })
     rows.push({ name: `100 kB of ${name}`, value, unit: 'ms' })
   }

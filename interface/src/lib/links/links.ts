@@ -28,10 +28,18 @@ export function hostOf(text: string): string {
   return host.split(':', 1)[0]!.replace(/\.$/, '')
 }
 
+// Beyond any real host; the browser's parser takes seconds over one of 20,000 different letters.
+const ENDLESS_HOST = /^https?:[/\\]*[^/\\?#]{2000}/i
+
+/** A web link as the browser reads it. */
+export function parseWebLink(text: string): URL | null {
+  const url = withWebScheme(text)
+  return ENDLESS_HOST.test(url) ? null : URL.parse(url)
+}
+
 /** The host that the browser opens for a web link, however it is written. */
 export function openedHost(text: string): string {
-  const url = withWebScheme(text)
-  const host = URL.parse(url)?.hostname ?? displayHost(hostOf(url))
+  const host = parseWebLink(text)?.hostname ?? displayHost(hostOf(withWebScheme(text)))
   return host.replace(WWW, '').replace(/\.$/, '')
 }
 

@@ -8,6 +8,9 @@ const DAMP = 700
 const FIRST_BIAS = 72
 const FIRST_CODE = 128
 
+/** No host is as long, and the time that its encoding takes grows with the square of its length. */
+const LABEL_LIMIT = 253
+
 const IDEOGRAPHIC_STOPS = /[\u3002\uFF0E\uFF61]/g
 const NOT_ASCII = /[\u0080-\uFFFF]/g
 
@@ -67,7 +70,7 @@ export function hostToAscii(host: string): string {
   if (isAscii(plain)) return plain
   return plain
     .split('.')
-    .map(label => (isAscii(label) ? label : `xn--${punycodeEncode(label)}`))
+    .map(label => (isAscii(label) || label.length > LABEL_LIMIT ? label : `xn--${punycodeEncode(label)}`))
     .join('.')
 }
 

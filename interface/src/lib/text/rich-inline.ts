@@ -24,6 +24,7 @@ type Toggle = Span & { bit: number }
 export type Line = { text: string; raw: number }
 
 const MARK_BITS: Record<string, number> = { '*': BOLD, _: ITALIC, '+': UNDERLINE, '~': STRIKE, '|': SPOILER }
+const SIGNS = /[`[*_~+|]/
 const MARK_RUNS = /\*+|_+|~+|\++|\|+/g
 const LABELLED = /\[([^[\]\n]+)\]\(([^()\s]+)\)/g
 const WORD = new RegExp(
@@ -165,14 +166,16 @@ export function inlineLeaves(
   link?: RichLink,
 ): Draft<RichLeaf>[] {
   const { text, raw } = line
-  const tokens = tokensOf(line, nextId, link)
+  const simple = !SIGNS.test(text)
+  const tokens = simple && !link ? autoTokens(line, [], nextId) : tokensOf(line, nextId, link)
+  const toggles = simple ? [] : togglesOf(text, tokens)
   const leaves: Draft<RichLeaf>[] = []
   let now = marks
   let done = 0
   const addPlain = (end: number) => {
     if (end > done) leaves.push({ text: text.slice(done, end), raw: raw + done, at: 0, marks: now, link })
   }
-  for (const piece of [...tokens, ...togglesOf(text, tokens)].sort(byStart)) {
+  for (const piece of toggles.length > 0 ? [...tokens, ...toggles].sort(byStart) : tokens) {
     addPlain(piece.start)
     if ('bit' in piece) now ^= piece.bit
     else for (const leaf of piece.leaves(now)) leaves.push(leaf)

@@ -1,7 +1,7 @@
 import { withWebScheme } from '@/lib/links/links'
 import { type Direction, firstStrongDir } from './direction'
 import { type DraftBlock, parseBlocks } from './rich-blocks'
-import { CODE, type Draft, type RichDoc, type RichLeaf, SPOILER } from './rich-doc'
+import { CODE, type Draft, type RichBlock, type RichDoc, type RichLeaf, SPOILER } from './rich-doc'
 import { linkSpans } from './spans'
 
 /** Stands for hidden words wherever a text is shown without its marks. */
@@ -34,20 +34,29 @@ function simpleDoc(raw: string): RichDoc {
   }
 }
 
-function leavesOf(block: RichDoc['blocks'][number] | DraftBlock): readonly RichLeaf[] {
+function leavesOf(block: RichBlock): readonly RichLeaf[] {
   if (block.kind === 'code') return []
-  return block.kind === 'table' ? (block.rows.flat(2) as RichLeaf[]) : block.leaves
+  return block.kind === 'table' ? block.rows.flat(2) : block.leaves
 }
 
-/** Lays the blocks out as plain text and notes where each of its units comes from. */
+/** Lays the blocks out as plain text, notes where each of its units comes from and which marks it met. */
 function layOut(blocks: readonly DraftBlock[]) {
   const map: number[] = []
   let plain = ''
+  let marks = 0
+  let named = false
   const last = () => map.at(-1) ?? 0
   const add = (piece: { text: string; raw: number; at: number }) => {
     piece.at = plain.length
     plain += piece.text
     for (let unit = 0; unit < piece.text.length; unit++) map.push(piece.raw + unit)
+  }
+  const addLeaves = (leaves: readonly Draft<RichLeaf>[]) => {
+    for (const leaf of leaves) {
+      add(leaf)
+      marks |= leaf.marks
+      named ||= leaf.link?.named === true
+    }
   }
   const separate = (text: string, raw: number) => {
     plain += text
@@ -56,7 +65,7 @@ function layOut(blocks: readonly DraftBlock[]) {
   const addRow = (cells: readonly Draft<RichLeaf>[][]) => {
     cells.forEach((leaves, column) => {
       if (column > 0) separate(' | ', leaves[0]?.raw ?? last())
-      leaves.forEach(add)
+      addLeaves(leaves)
     })
   }
   for (const [index, block] of blocks.entries()) {
@@ -68,26 +77,24 @@ function layOut(blocks: readonly DraftBlock[]) {
         if (at > 0) separate('\n', last())
         addRow(row)
       })
-    } else block.leaves.forEach(add)
+    } else addLeaves(block.leaves)
   }
-  return { plain, map }
+  return { plain, map, marks, named }
 }
 
 function fullDoc(raw: string): RichDoc {
   const blocks = parseBlocks(raw)
+  const { plain, map, marks, named } = layOut(blocks)
   const last = blocks.at(-1)
-  const leaves = blocks.flatMap(leavesOf)
   return {
     raw,
     blocks,
-    rich:
-      blocks.length > 1 ||
-      blocks.some(block => block.kind !== 'para') ||
-      leaves.some(leaf => leaf.marks > 0 || leaf.link?.named),
+    rich: blocks.length > 1 || last?.kind !== 'para' || marks > 0 || named,
     endsInline: !last || last.kind === 'para',
     lastDir: last && last.kind !== 'code' ? last.dir : null,
-    hasSpoiler: leaves.some(leaf => leaf.marks & SPOILER),
-    ...layOut(blocks),
+    hasSpoiler: (marks & SPOILER) > 0,
+    plain,
+    map,
   }
 }
 
@@ -99,9 +106,19 @@ export function parseRich(text?: string | null): RichDoc {
   return keep(docs, raw, known ?? (MARKUP.test(raw) ? fullDoc(raw) : simpleDoc(raw)))
 }
 
+/** The plain text for searching it: hidden words are blank, all others in their old places. */
+export function openPlain({ plain, blocks }: RichDoc): string {
+  let open = ''
+  for (const { marks, at, text } of blocks.flatMap(leavesOf)) {
+    if (marks & SPOILER) open += plain.slice(open.length, at) + '\0'.repeat(text.length)
+  }
+  return open + plain.slice(open.length)
+}
+
 /** What a stretch of the source shows, each hidden run as one mask. */
 function maskedPlain(doc: RichDoc, from: number, to: number): string {
   if (!doc.rich) return doc.raw.slice(from, to)
+  if (!doc.hasSpoiler && from === 0 && to === doc.raw.length) return doc.plain
   const spoilers = doc.blocks.flatMap(leavesOf).filter(leaf => leaf.marks & SPOILER)
   let out = ''
   let masked = false

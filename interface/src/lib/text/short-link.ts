@@ -1,4 +1,4 @@
-import { hasWebScheme, withWebScheme } from '@/lib/links/links'
+import { hasWebScheme, parseWebLink, withWebScheme } from '@/lib/links/links'
 import { hostToAscii, isAscii } from './hosts'
 import { stripLinkInvisibles } from './safety'
 import { linkSpans } from './spans'
@@ -16,7 +16,7 @@ function decoded(path: string): string {
 }
 
 function fullForm(link: string): string {
-  const url = URL.parse(withWebScheme(link))
+  const url = parseWebLink(link)
   if (!url) return (hasWebScheme(link) ? link.slice(link.indexOf('//') + 2) : link).replace(WWW, '')
   const query = url.search
     .slice(1)
