@@ -48,7 +48,6 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,
-          sequence: { groupOrder: 1 },
           hookTimeout: 60_000,
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
