@@ -1,8 +1,5 @@
-import { createWriteStream } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
-import { basename } from 'node:path'
-import { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import { createEvent, Emitter } from './emitter'
 import { route } from './options'
 
@@ -52,13 +49,19 @@ export class DownloadItem extends Emitter {
   async receive() {
     const partial = `${this.#path}.crdownload`
     try {
+      await mkdir(dirname(this.#path), { recursive: true })
       const { body } = this.#answer ?? (await this.#ask())
       this.#answer = null
-      const input = Readable.fromWeb(body as never).on('data', (data: Buffer) => {
-        this.#received += data.length
-        this.emit('updated', createEvent(), 'progressing')
-      })
-      await pipeline(input, createWriteStream(partial, { flags: 'a' }))
+      const file = await open(partial, 'a')
+      try {
+        for await (const data of body as unknown as AsyncIterable<Uint8Array>) {
+          await file.write(data)
+          this.#received += data.length
+          this.emit('updated', createEvent(), 'progressing')
+        }
+      } finally {
+        await file.close()
+      }
       await rename(partial, this.#path)
       this.#end('completed')
     } catch {

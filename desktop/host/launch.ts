@@ -69,7 +69,7 @@ async function launch(folder: string, { args = [], env = {}, ...options }: Launc
     const answer = await new Promise<Answer>((resolve, reject) => {
       waiting.set(id, resolve)
       exit.then(() => reject(new Error(`The shell has ended:\n${output}`)))
-      child.send({ id, code: String(run), values })
+      child.send({ id, code: String(run), values }, error => error && reject(error))
     })
     waiting.delete(id)
     if (answer.error) throw new Error(answer.error)
@@ -95,7 +95,10 @@ async function launch(folder: string, { args = [], env = {}, ...options }: Launc
       await exit
     },
     loaded: () =>
-      until(() => page('document.readyState').then(state => state === 'complete'), STARTED_WITHIN_MS),
+      Promise.race([
+        until(() => page(`document.readyState === 'complete'`), STARTED_WITHIN_MS),
+        exit.then(() => Promise.reject(new Error(`The shell has ended:\n${output}`))),
+      ]),
   }
 }
 
