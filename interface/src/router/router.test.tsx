@@ -1,0 +1,165 @@
+// @vitest-environment jsdom
+import { act, useCallback, useRef } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { setAppMotionOff } from '@/theme/motion'
+import { type BackStep, goBack, useEscapeSteps } from './back'
+import { startScreens } from './cards'
+import {
+  router,
+  useFocusEffect,
+  useLeaveGuard,
+  usePathname,
+  usePlace,
+  useSegments,
+  useTabPress,
+} from './router'
+import { routeNames } from './routes'
+import { ScreenStack } from './screen-stack'
+import { TAB_SHELL } from './screens'
+import { TabScreens } from './tab-screens'
+
+const log: string[] = []
+const taken = () => log.splice(0)
+let steps: BackStep[] = []
+let onLeave: ((leave: () => void) => void) | null = null
+let keepsTab = false
+
+function Screen() {
+  const { route, params } = usePlace()
+  const { id = route } = params
+  const zone = useRef<HTMLDivElement>(null)
+  useFocusEffect(
+    useCallback(() => {
+      log.push(`${id} in`)
+      return () => void log.push(`${id} out`)
+    }, [id]),
+  )
+  useEscapeSteps(steps, true, zone)
+  useLeaveGuard(id === 'asks' ? onLeave : null)
+  useTabPress(event => keepsTab && event.preventDefault())
+  return (
+    <div ref={zone}>
+      <input id={`${id}`} />
+    </div>
+  )
+}
+
+const Place = () => <output>{`${usePathname()} ${useSegments().join(' ')}`}</output>
+
+const place = () => document.querySelector('output')?.textContent
+const move = (run: () => void) => act(async () => run())
+const arrive = (at: string) =>
+  act(() =>
+    vi.waitFor(() => expect([place(), location.pathname + location.search]).toEqual([at, at.split(' ')[0]])),
+  )
+
+let root: Root
+
+beforeAll(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  setAppMotionOff(true)
+  const load = async () => ({ default: Screen })
+  const table = Object.fromEntries(routeNames.map(route => [route, load]))
+  startScreens({ ...table, [TAB_SHELL]: async () => ({ default: TabScreens }) }, ({ children }) => children)
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  await move(() => root.render([<Place key="place" />, <ScreenStack key="stack" />]))
+})
+beforeEach(async () => {
+  await move(() => router.reset('/(tabs)/chats'))
+  taken()
+})
+afterAll(() => act(() => root.unmount()))
+
+test('screens hear when they come to the front and when they are covered', async () => {
+  await move(() => router.push('/chat/1'))
+  expect(taken()).toEqual(['(tabs)/chats out', '1 in'])
+  expect(place()).toBe('/chat/1 chat [id]')
+  await move(() => router.push('/chat/2'))
+  await move(() => router.back())
+  expect(taken()).toEqual(['1 out', '2 in', '2 out', '1 in'])
+  await arrive('/chat/1 chat [id]')
+})
+
+test('several moves in one turn end in one place, in the page and in the address', async () => {
+  await move(() => {
+    router.push('/chat/1')
+    router.push('/chat/2')
+    router.back()
+    router.back()
+    router.push({ pathname: '/person/[id]', params: { id: '3', from: '1' } })
+    router.setParams({ from: undefined })
+  })
+  await arrive('/person/3 person [id]')
+  await move(() => history.back())
+  await arrive('/chats (tabs) chats')
+})
+
+test('without anything to go back to, a fallback takes the place', async () => {
+  await move(() => router.reset('/chat/1'))
+  await move(() => goBack('/sounds'))
+  await arrive('/sounds sounds')
+  await move(() => goBack())
+  await arrive('/chats (tabs) chats')
+})
+
+test('a tab may use the press on it for itself', async () => {
+  keepsTab = true
+  await move(() => router.push('/(tabs)/people'))
+  await move(() => router.pressTab('(tabs)/chats'))
+  expect(place()).toBe('/people (tabs) people')
+  keepsTab = false
+  await move(() => router.pressTab('(tabs)/chats'))
+  expect(place()).toBe('/chats (tabs) chats')
+})
+
+test('a screen that asks before it goes holds back every way out', async () => {
+  let leave = () => {}
+  let asked = 0
+  onLeave = agree => {
+    asked += 1
+    leave = agree
+  }
+  await move(() => router.push('/secret/asks'))
+  await move(() => router.back())
+  await move(() => router.replace('/sounds'))
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(asked).toBe(3)))
+  await arrive('/secret/asks secret [id]')
+  await move(() => router.push('/chat/1'))
+  await move(() => router.back())
+  expect(asked).toBe(3)
+  await move(() => leave())
+  await arrive('/chats (tabs) chats')
+})
+
+const pressEscape = (target: Element | null, more = {}) => {
+  const event = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true, ...more })
+  target?.dispatchEvent(event)
+  return event.defaultPrevented
+}
+
+test('Escape undoes one level of the screen in front', async () => {
+  const ran: string[] = []
+  const step = (name: string, handles: boolean) => () => {
+    ran.push(name)
+    return handles
+  }
+  steps = [step('closed', false), step('open', true), step('never', true)]
+  await move(() => router.push('/chat/1'))
+  expect(pressEscape(document.body)).toBe(true)
+  expect(ran.splice(0)).toEqual(['closed', 'open'])
+
+  const field = document.getElementById('1')
+  const foreign = document.body.appendChild(document.createElement('textarea'))
+  expect(pressEscape(field)).toBe(true)
+  ran.length = 0
+  expect(pressEscape(foreign)).toBe(false)
+  expect(pressEscape(document.body, { repeat: true })).toBe(false)
+  expect(pressEscape(document.body, { isComposing: true })).toBe(false)
+  foreign.setAttribute('aria-modal', 'true')
+  expect(pressEscape(document.body)).toBe(false)
+  foreign.remove()
+  expect(ran).toEqual([])
+})
