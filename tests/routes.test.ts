@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { addressOf, type RouteName, routeNames } from '../interface/src/router/routes'
 import { appUrl, closeApp, openApp } from './support/app'
+import { goBack, inFront, openMoves } from './support/moves'
 
 afterAll(closeApp)
 
@@ -104,20 +105,7 @@ function addressFor(route: RouteName) {
   return addressOf({ route, params: Object.fromEntries(names.map(name => [name, params[name]])) })
 }
 
-/** In the screen in front; the covered ones stay in the page. */
-const inFront = (page: Page, marker: string) => page.locator(`[data-phase]:not([inert]) >> ${marker}`).first()
-
 const elements = (page: Page) => page.evaluate(() => document.body.querySelectorAll('*').length)
-
-/** The page of samples with a button for every move; nothing slides, so that the test needn't wait. */
-async function openMoves() {
-  const page = await openApp({ path: '/workspace?panel=moves' })
-  await page.emulateMedia({ reducedMotion: 'reduce' })
-  await inFront(page, 'text=Fifty chats').waitFor()
-  return page
-}
-
-const goBack = (page: Page) => inFront(page, '[aria-label="Back"]').click()
 
 test('the list of screens to come is true', () => {
   expect([...later, ...Object.keys(built)].sort()).toEqual(routeNames.toSorted())

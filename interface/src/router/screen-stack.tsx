@@ -42,12 +42,20 @@ const CardView = memo(function CardView({ screen, phase, level, focused, covered
   )
 })
 
+/** Browsers have a swipe of their own for Back. */
+function useBrowserSwipe(on: boolean) {
+  useLayoutEffect(() => {
+    document.documentElement.style.overscrollBehaviorX = on ? '' : 'none'
+  }, [on])
+}
+
 const swipeArea = (area: HTMLElement | null) => (area ? watchBackSwipe(area) : undefined)
 
 /** Every open screen, the one in front on top; the others stay as they were left. */
 export function ScreenStack() {
   const all = useStore(cards)
   const front = frontOf(all)
+  useBrowserSwipe(front === undefined || lookOf(front.screen.route).backSwipe !== false)
   const ground = groundOf(all)
   return (
     <div className={css.stack} ref={swipeArea}>

@@ -1,0 +1,121 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { closeApp, newPerson, openApp } from './support/app'
+import { goBack, inFront, openMoves } from './support/moves'
+
+afterAll(closeApp)
+
+const path = (page: Page) => new URL(page.url()).pathname
+
+/** Leaves a mark on the front screen's element, which only that very element gives back. */
+const mark = (page: Page, text: string) =>
+  inFront(page, 'main').evaluate((element, text) => element.setAttribute('data-mark', text), text)
+const markOf = (page: Page) => inFront(page, 'main').getAttribute('data-mark')
+
+test('Back and Forward of the browser find the screens as they were left', async () => {
+  const page = await openMoves()
+  const entries = await page.evaluate(() => history.length)
+  await inFront(page, 'text=Chats 1, 2').click()
+  await page.waitForFunction(entries => history.length === entries + 3, entries)
+  await mark(page, 'first')
+  await page.goBack()
+  expect(path(page)).toBe('/chat/2')
+  await mark(page, 'second')
+  await page.goForward()
+  expect([path(page), await markOf(page)]).toEqual(['/chat/1', 'first'])
+  await goBack(page)
+  await page.waitForURL('**/chat/2')
+  expect(await markOf(page)).toBe('second')
+})
+
+test('a reload keeps the way back', async () => {
+  const page = await openMoves()
+  await inFront(page, '[data-open="chat/[id]"]').click()
+  await inFront(page, '[data-later="chat/[id]"]').waitFor()
+  await page.reload()
+  await goBack(page)
+  await inFront(page, 'text=Fifty chats').waitFor()
+  await page.waitForURL('**/workspace?panel=moves')
+})
+
+test('a broken screen comes back with a retry', async () => {
+  const page = await openMoves()
+  await inFront(page, 'text=Break this screen').click()
+  await inFront(page, 'text=This screen did not open').waitFor()
+  await inFront(page, 'button:text("Try again")').click()
+  await inFront(page, 'text=Break this screen').waitFor()
+})
+
+test('a screen that could not load leaves the others usable, and comes with the network', async () => {
+  const page = await openMoves()
+  await page.route(/LaterScreen.*js/, route => route.abort())
+  await inFront(page, '[data-open="sounds"]').click()
+  await inFront(page, 'text=This screen did not open').waitFor()
+  await inFront(page, 'button:text("Back")').click()
+  await inFront(page, '[data-open="workspace"]').click()
+  await inFront(page, 'nav').waitFor()
+  await page.goBack()
+  await page.unroute(/LaterScreen.*js/)
+  await inFront(page, '[data-open="sounds"]').click()
+  await inFront(page, 'button:text("Try again")').click()
+  await inFront(page, '[data-later="sounds"]').waitFor()
+})
+
+test('who is not signed in is sent to the start, but may follow a link', async () => {
+  const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
+  const page = await openApp({ context, path: '/chat/1' })
+  await inFront(page, '[data-later="index"]').waitFor()
+  expect(path(page)).toBe('/')
+  for (const open of ['/u/1', '/j/1', '/g', '/browser', '/recovery', '/no/such/place']) {
+    await page.goto(new URL(open, page.url()).href)
+    await inFront(page, 'main').waitFor()
+    expect(path(page)).toBe(open)
+  }
+})
+
+test('links from the desktop shell open over what is there', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => {
+    const bridge = { onOpenPath: (open: (path: string) => void) => Object.assign(window, { open }) }
+    Object.assign(window, { velmoDesktop: bridge })
+  })
+  const page = await openApp({ context, path: '/chats' })
+  await inFront(page, 'main').waitFor()
+  const open = (link: string) => page.evaluate(link => void window.open(link), link)
+  await open('/u/')
+  await open('/x/1')
+  await open('/c/velmo/0b5e')
+  await inFront(page, '[data-later="c/[handle]/[post]"]').waitFor()
+  await open('/j/token')
+  await inFront(page, '[data-later="j/[token]"]').waitFor()
+  await page.goBack()
+  await page.goBack()
+  expect(path(page)).toBe('/chats')
+})
+
+test('a finger from the left edge takes the front screen away, but not a game', async () => {
+  const context = await newPerson({ width: 420, height: 800, touch: true })
+  const page = await openApp({ context, path: '/workspace?panel=moves' })
+  const browser = await context.newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...x: number[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: x.map(x => ({ x, y: 300 })) })
+  const openAndPull = async (route: string) => {
+    await inFront(page, `[data-open="${route}"]`).tap()
+    await page.locator(`[data-phase="here"] >> [data-later="${route}"]`).waitFor()
+    await touch('touchStart', 5)
+    for (let x = 20; x <= 300; x += 20) await touch('touchMove', x)
+  }
+  const beneath = page.locator('text=Fifty chats')
+
+  await openAndPull('chat/[id]')
+  expect(await beneath.isVisible()).toBe(true)
+  expect(path(page)).toBe('/chat/1')
+  await touch('touchEnd')
+  await page.waitForURL('**/workspace?panel=moves')
+
+  await openAndPull('g/[game]')
+  await touch('touchEnd')
+  await page.waitForTimeout(500)
+  expect(path(page)).toBe('/g/pong')
+  expect(await beneath.isVisible()).toBe(false)
+})

@@ -1,0 +1,16 @@
+import type { Page } from 'playwright-core'
+import { openApp } from './app'
+
+/** In the screen in front; the covered ones stay in the page. */
+export const inFront = (page: Page, selector: string) =>
+  page.locator(`[data-phase]:not([inert]) >> ${selector}`).first()
+
+/** The page of samples with a button for every move; nothing slides, so that the test needn't wait. */
+export async function openMoves() {
+  const page = await openApp({ path: '/workspace?panel=moves' })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await inFront(page, 'text=Fifty chats').waitFor()
+  return page
+}
+
+export const goBack = (page: Page) => inFront(page, '[aria-label="Back"]').click()
