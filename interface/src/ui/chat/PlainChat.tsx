@@ -98,7 +98,7 @@ export function PlainChat({ id }: { id: string }) {
 
   return (
     <main className={css.screen}>
-      <NavHeader title={conversation?.title} />
+      <NavHeader title={conversation === null ? text.chat.fallbackTitle : conversation?.title} />
       <div className={css.history}>
         <div className={css.messages}>
           {messages?.map(message => (
