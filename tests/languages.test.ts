@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { seed } from '@/providers/messenger/local/core/seed'
 import { routeNames } from '@/router/routes'
 import { closeApp, newPerson, openApp } from './support/app'
 
@@ -27,7 +28,8 @@ const seenTexts = (page: Page) =>
 const SAMPLES = '/workspace?panel=languages'
 
 test.each(['/', '/no/such/page'])('A cold start in English at %s shows no Russian letter', async path => {
-  const context = await newPerson()
+  // The people of the demo write in Russian.
+  const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
   await watchTexts(context)
   const page = await openApp({ context, path })
   await page.waitForFunction(() => /\p{L}/u.test(document.getElementById('root')?.textContent ?? ''))
@@ -85,8 +87,16 @@ test('A start without its words says so', async () => {
   await context.close()
 })
 
-/** Words that no dictionary holds: the product's name, and what people have written. */
+/** The product's name, which no dictionary holds. */
 const MAY_STAND = new Set(['Velmo'])
+
+const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']
+
+/** The demo's chats without a letter in what people have written: every word left on a screen is its own. */
+const wordlessDemo = () =>
+  JSON.stringify(seed(), (key, value) =>
+    WRITTEN.includes(key) && typeof value === 'string' ? value.replace(/\p{L}/gu, '0') : value,
+  )
 
 const pathOf = (route: string) =>
   route === '+not-found'
@@ -126,7 +136,7 @@ async function looseWords(path: string) {
 }
 
 test('No screen has words of its own', async () => {
-  const context = await newPerson()
+  const context = await newPerson({ storage: { 'kiv.demo.state.v2': wordlessDemo() } })
   // The dictionary itself comes under another address, so that this one can wrap its texts.
   await context.route(/assets\/en-[^?]*\.js$/, route =>
     route.fulfill({

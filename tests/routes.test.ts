@@ -8,13 +8,11 @@ afterAll(closeApp)
 
 /** Screens that nobody has built yet. Strike off what you build; nothing may be added. */
 const later: RouteName[] = [
-  '(tabs)/chats',
   '(tabs)/people',
   '(tabs)/calls',
   '(tabs)/browse',
   '(tabs)/space',
   '(tabs)/settings',
-  'chat/[id]',
   'call/[id]',
   'new-group',
   'profile',
@@ -83,7 +81,10 @@ const later: RouteName[] = [
 
 /** What only the built screen shows. */
 const built: Partial<Record<RouteName, string>> = {
-  index: '[data-later="(tabs)/chats"]',
+  index: 'text=Айгерим Омарова',
+  '(tabs)/chats': 'text=Айгерим Омарова',
+  // There is no chat of that id.
+  'chat/[id]': 'text=/^Chat$/',
   workspace: 'nav button[aria-current="true"]',
   '+not-found': 'text=No such page',
 }

@@ -3,7 +3,7 @@ import { createStore, useStore } from '@/lib/store'
 import { record, type Step, startHistory } from './history'
 import type { Params } from './params'
 import { addressOf, type Href, type Place, placeOf, routeNames, type TabRoute } from './routes'
-import { dismissTo, navigate, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
+import { dismissTo, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
 
 /** Asks whether the screen may go; whoever agrees calls `leave`, also later. */
 type LeaveGuard = (leave: () => void) => void
@@ -48,10 +48,8 @@ const canGoBack = () => stack.get().length > 1
 
 /** Every move through the app; works anywhere, also before the first render. */
 export const router = {
-  /** Opens a screen over the present one. */
+  /** Opens a screen over the present one, unless it is in front already. */
   push: (href: Href) => move(push, href, 'push'),
-  /** Like `push`, but does nothing when the place is in front already. */
-  navigate: (href: Href) => move(navigate, href, 'push'),
   /** Puts a screen in the place of the present one. */
   replace: (href: Href) => move(replace, href),
   /** Closes what lies over the nearest screen of that name; without one it replaces. */
@@ -80,8 +78,7 @@ export const FocusContext = createContext(true)
 /** The place of the screen that asks; elsewhere that of the screen in front. */
 export function usePlace(): Place {
   const own = useContext(PlaceContext)
-  const front = useStore(stack, screens => own ?? topOf(screens))
-  return front
+  return useStore(stack, screens => own ?? topOf(screens))
 }
 
 export const useParams = (): Params => usePlace().params

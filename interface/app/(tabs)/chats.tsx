@@ -1,0 +1,3 @@
+import { PlainChats } from '@/ui/chats/PlainChats'
+
+export default PlainChats

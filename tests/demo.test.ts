@@ -1,0 +1,22 @@
+import { afterAll, expect, test } from 'vitest'
+import { closeApp, openApp } from './support/app'
+
+afterAll(closeApp)
+
+test('one writes to somebody, sees them typing, gets an answer, and finds it all again', async () => {
+  const page = await openApp({ path: '/chats' })
+  await page.getByText('Айгерим Омарова').click()
+  await page.getByRole('textbox').fill('Уже иду')
+  await page.keyboard.press('Enter')
+  const typing = page.getByRole('main').getByRole('status')
+  await typing.getByText('Айгерим').waitFor()
+  const answer = page.locator('article').nth(4)
+  await answer.waitFor()
+  const words = await answer.innerText()
+  expect(await typing.innerText()).toBe('')
+
+  await page.reload()
+  await answer.waitFor()
+  expect((await page.locator('article').allInnerTexts()).slice(-2)).toEqual(['Уже иду', words])
+  expect(page.errors).toEqual([])
+})
