@@ -11,8 +11,9 @@ const loader = Module as unknown as { _load(name: string, ...others: unknown[]):
 
 /** Runs the shell's built main script in this process, with the stand-in in place of the desktop host. */
 export function startShell(main: string, version: string, args: string[]) {
-  const { platform, speed, controlled } = options
+  const { platform, program, speed, controlled } = options
   if (platform) Object.defineProperty(process, 'platform', { value: platform })
+  if (program) Object.defineProperty(process, 'resourcesPath', { value: program })
   if (speed) hurry(speed)
   if (controlled) process.on('message', obeyTest)
   app.version = version
