@@ -28,6 +28,13 @@ test('Back and Forward of the browser find the screens as they were left', async
   expect(await markOf(page)).toBe('second')
 })
 
+test('whoever works by keyboard comes back to the control they left from', async () => {
+  const page = await openMoves()
+  await inFront(page, '[data-open="sounds"]').press('Enter')
+  await inFront(page, '[aria-label="Back"]').press('Enter')
+  await inFront(page, '[data-open="sounds"]:focus').waitFor()
+})
+
 test('a reload keeps the way back', async () => {
   const page = await openMoves()
   await inFront(page, '[data-open="chat/[id]"]').click()
