@@ -163,6 +163,7 @@ $$ insert into messages (conversation_id, body, message_type) values (conversati
 
 -- Everything that hangs on a message goes with it; its files follow their rows.
 create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+  if ids = '{}' then return; end if;
   update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
     sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
     comments_count = 0
