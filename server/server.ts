@@ -1,8 +1,9 @@
 // The gateway: one address for tables, functions, accounts, buckets, live channels and the file service.
 import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { createServer, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { pipeline } from 'node:stream'
 import { accounts } from './accounts'
 import { readCatalog } from './catalog'
 import type { Copy } from './cluster'
@@ -56,9 +57,8 @@ function send(response: ServerResponse, { status, headers, json, file }: Answer,
     const length = String(file.end - file.start + 1)
     response.writeHead(status, { ...headers, 'content-length': length })
     if (head || file.end < file.start) return response.end()
-    const stream = createReadStream(file.path, { start: file.start, end: file.end })
-    stream.on('error', () => response.destroy())
-    return stream.pipe(response)
+    // A caller who leaves is no failure.
+    return pipeline(createReadStream(file.path, { start: file.start, end: file.end }), response, () => {})
   }
   response.writeHead(status, { 'content-type': 'application/json; charset=utf-8', ...headers })
   return response.end(json === undefined || head ? undefined : JSON.stringify(json))
@@ -163,7 +163,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     }
   }
 
-  const http = createServer(async (message, response) => {
+  async function serve(message: IncomingMessage, response: ServerResponse) {
     const request = readRequest(message, tokens)
     allowOrigin(request, response)
     if (request.method === 'OPTIONS') return response.writeHead(204).end()
@@ -179,6 +179,14 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     if (request.method !== 'GET' && request.method !== 'HEAD') void channels.flush()
     if (trick.loseAnswer) return void response.destroy()
     send(response, given, request.method === 'HEAD')
+  }
+
+  // Large files may take their time, and a line stays open longer than anybody waits between two requests.
+  const http = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (message, response) => {
+    serve(message, response).catch(() => {
+      if (!response.headersSent) response.writeHead(400)
+      response.end()
+    })
   })
   http.on('upgrade', (message, socket, head) => {
     if (message.url?.startsWith('/sb/realtime/v1/websocket')) channels.connect(message, socket, head)

@@ -18,6 +18,7 @@ export function startShell(main: string, version: string, args: string[]) {
   if (controlled) process.on('message', obeyTest)
   app.version = version
   process.argv = [process.execPath, main, ...args]
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())
   const load = loader._load
   loader._load = (name, ...others) => (name === 'electron' ? standIn : load(name, ...others))
   loader._load(main, null, true)
@@ -38,7 +39,6 @@ async function startBrowser() {
   mkdirSync(folder, { recursive: true })
   const flags = [
     `--user-data-dir=${folder}`,
-    '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
     // Without this the page reaches no server on this machine.
@@ -53,8 +53,10 @@ async function startBrowser() {
     // The page asks the shell for microphone, camera and screen; Chromium need not ask again.
     '--use-fake-ui-for-media-stream',
   ]
-  if (!process.env.DISPLAY) flags.push('--headless=new', '--use-fake-device-for-media-stream')
-  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  // With a display the first window is one without tabs or an address bar.
+  if (process.env.DISPLAY) flags.push('--app=data:text/html,<title>Velmo</title>', '--window-size=1180,820')
+  else flags.push('--headless=new', '--no-startup-window', '--use-fake-device-for-media-stream')
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
   startChromium(program, flags, () => app.exit(1))
   const { product } = await command('Browser.getVersion')
   const versions = { ...process.versions, electron: `stand-in (${product})` }

@@ -112,7 +112,8 @@ begin
     raise unique_violation using constraint = 'messages_pkey',
       message = 'duplicate key value violates unique constraint "messages_pkey"';
   end if;
-  if new.message_type <> 'system' or direct then
+  -- Whoever runs a channel may change its settings without the right to post in it.
+  if new.message_type <> 'system' or direct or chat.kind = 'dm' then
     perform app.need_voice(chat, new.topic_id);
   end if;
 
@@ -131,7 +132,7 @@ begin
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
-  perform app.need(new.message_type = 'system' and not direct or app.allowed('messages') > (
+  perform app.need(app.allowed('messages') > (
     select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
@@ -162,6 +163,7 @@ $$ insert into messages (conversation_id, body, message_type) values (conversati
 
 -- Everything that hangs on a message goes with it; its files follow their rows.
 create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+  if ids = '{}' then return; end if;
   update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
     sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
     comments_count = 0

@@ -13,6 +13,13 @@ create table app.stored_files (
 );
 create index on app.stored_files (owner_id);
 
+-- What was stored for a conversation and never sent goes with it.
+create function app.drop_folder() returns trigger language plpgsql security definer as $$ begin
+  delete from app.stored_files where path like old.id || '/%' or path like 'c/' || old.id || '/%';
+  return null;
+end $$;
+create trigger drop_folder after delete on conversations for each row execute function app.drop_folder();
+
 create table app.service_files (
   id uuid primary key default gen_random_uuid(),
   owner_id uuid references app.people on delete set null,

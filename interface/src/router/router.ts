@@ -62,10 +62,15 @@ export const router = {
   canGoBack,
   /** Changes parameters of the screen in front; undefined takes one out of the address. */
   setParams: (change: Params) => go(setParams(stack.get(), change)),
+  /** Shows a tab as it was left; does nothing when it is in front. */
+  showTab(tab: TabRoute) {
+    if (topOf(stack.get()).route === tab) return
+    const shell = stack.get().find(({ tabs }) => tabs)
+    router.push({ pathname: `/${tab}`, params: shell?.tabs?.[tab] })
+  },
   /** A press on the tab bar: the tab may use it for itself, say to scroll up (`useTabPress`). */
   pressTab(tab: TabRoute) {
-    const wanted = tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))
-    if (wanted && topOf(stack.get()).route !== tab) router.push({ pathname: `/${tab}` })
+    if (tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))) router.showTab(tab)
   },
 }
 

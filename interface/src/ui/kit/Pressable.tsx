@@ -39,12 +39,6 @@ const isOwn = ({ target, currentTarget }: { target: EventTarget; currentTarget: 
   (target as Element).closest(`button, a, input, textarea, select, .${styles.area}, .${styles.run}`) ===
   currentTarget
 
-/** A drag that selects words of a run ends in a click on it. */
-const selects = (run: Element) => {
-  const selection = getSelection()
-  return selection?.type === 'Range' && selection.containsNode(run, true)
-}
-
 const elements = { area: 'div', run: 'span', control: 'button' } as const
 
 /** Whatever is pressed. Its looks while hovered and pressed are `:hover` and `:active` of the class given. */
@@ -74,7 +68,8 @@ export function Pressable({
   const press = (event: MouseEvent<HTMLElement>) => {
     // A click by key has no count, and no long press before it.
     if (disabled || !isOwn(event) || (event.detail > 0 && wasHeld(event.currentTarget))) return
-    if (inline && event.detail > 0 && selects(event.currentTarget)) return
+    // The second click of two selects a word.
+    if (inline && event.detail > 1) return
     onPress?.(event)
   }
   const touch = (event: PointerEvent<HTMLElement>) => {

@@ -1,0 +1,22 @@
+import { VelmoMark } from '@/ui/brand/VelmoMark'
+import { DeskSearch } from './DeskSearch'
+import { ProfileMenu } from './ProfileMenu'
+import css from './TopBar.module.css'
+import { Tabs } from './tabs'
+
+/** Navigation and search across the top of a wide window. */
+export function TopBar() {
+  return (
+    <header className={css.bar}>
+      <span className={css.brand}>
+        <VelmoMark size={30} />
+        Velmo
+      </span>
+      <div className={css.tabs} role="tablist">
+        <Tabs iconSize={17} look={css} />
+      </div>
+      <DeskSearch />
+      <ProfileMenu />
+    </header>
+  )
+}
