@@ -72,9 +72,7 @@ test('channels come back after their sockets were cut', async () => {
 test('another process can do the same, where the server allows it', async () => {
   const control = (name: string, body: object) =>
     fetch(`${server.url}/test/${name}`, { method: 'POST', body: JSON.stringify(body) })
-  expect((await control('fail', { on: 'rpc/my_devices', answer: { status: 503, json: {} } })).status).toBe(
-    204,
-  )
+  expect((await control('fail', { answer: { status: 503, json: {} } })).status).toBe(204)
   expect((await ann.db.rpc('my_devices')).status).toBe(503)
   await control('heal', {})
   expect(await word(ann.db.rpc('my_devices'))).toBeNull()

@@ -67,7 +67,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       size,
       name ?? null,
     ])
-    return { status: 200, json: { url: `${settings.url()}/v1/uploads/${row!.id}` } }
+    return { status: 200, json: { url: `${settings.url}/v1/uploads/${row!.id}` } }
   }
 
   async function finish(person: Person, upload: Row): Promise<Answer> {
@@ -139,7 +139,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     const expires = nowInSeconds() + settings.linkSeconds
     const links = found.map(({ id, ext, mime, name, message }) => {
       const token = tokens.sign({ object: id, ext, mime, name, exp: expires })
-      return [id, { url: `${settings.url()}/f/${id}.${ext}?token=${token}`, expires, message }]
+      return [id, { url: `${settings.url}/f/${id}.${ext}?token=${token}`, expires, message }]
     })
     return { status: 200, json: { links: Object.fromEntries(links) } }
   }

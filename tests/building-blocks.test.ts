@@ -109,7 +109,7 @@ it.each([false, true])(
   },
 )
 
-it('puts no control inside another', async () => {
+it('puts no control inside another, and ships every icon that it shows', async () => {
   const page = await openPanel('lists')
   const panels = await page.locator('nav button').count()
   for (let i = 0; i < panels; i++) {
@@ -119,6 +119,7 @@ it('puts no control inside another', async () => {
       .locator('button, a, [role=button]')
       .locator('button, a, input, textarea, [role=button], [tabindex="0"]')
     expect(await nested.count()).toBe(0)
+    expect(await page.locator('svg[viewBox="0 0 512 512"]:empty').count()).toBe(0)
   }
 })
 
