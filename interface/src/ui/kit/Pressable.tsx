@@ -74,17 +74,20 @@ export function Pressable({
   }
   const touch = (event: PointerEvent<HTMLElement>) => {
     onPointerDown?.(event)
-    if (held && event.button === 0 && isOwn(event))
-      startHold(event.currentTarget, event, delayLongPress, held)
+    if (event.button !== 0 || !isOwn(event)) return
+    dropHold()
+    if (held) startHold(event.currentTarget, event, delayLongPress, held)
   }
   const openMenu = (event: MouseEvent<HTMLElement>) => {
     if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
-    // A finger's long press ends in this event too; the hold has seen to it or is about to.
+    // A finger's long press ends in this event too; where there is a hold, that one sees to it.
     const finger = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch'
-    if (!disabled && (finger ? held : onMenu)) event.preventDefault()
-    if (disabled || finger || !onMenu) return
+    const byHold = finger && held
+    if (disabled || !(byHold || onMenu)) return
+    event.preventDefault()
+    if (byHold) return
     dropHold()
-    onMenu()
+    onMenu?.()
   }
   const key = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event)
