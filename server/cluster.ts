@@ -31,6 +31,7 @@ wal_level = minimal
 max_wal_senders = 0
 jit = off
 timezone = 'UTC'
+log_min_messages = fatal
 `
 
 // Sleeps with its last user: a minute without a client ends the cluster.
