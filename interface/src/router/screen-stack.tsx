@@ -33,6 +33,7 @@ const CardView = memo(function CardView({ screen, phase, level, focused, covered
       ref={useFocusReturn(focused)}
       className={css.card}
       style={{ zIndex: level }}
+      data-route={screen.route}
       data-phase={phase}
       data-transition={lookOf(screen.route).transition}
       data-covered={covered || undefined}
