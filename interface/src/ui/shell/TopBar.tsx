@@ -1,3 +1,4 @@
+import { TOP_BAR_H } from '@/lib/layout'
 import { VelmoMark } from '@/ui/brand/VelmoMark'
 import { DeskSearch } from './DeskSearch'
 import { ProfileMenu } from './ProfileMenu'
@@ -7,7 +8,7 @@ import { Tabs } from './tabs'
 /** Navigation and search across the top of a wide window. */
 export function TopBar() {
   return (
-    <header className={css.bar}>
+    <header className={css.bar} style={{ height: `calc(${TOP_BAR_H}px + env(safe-area-inset-top, 0px))` }}>
       <span className={css.brand}>
         <VelmoMark size={30} />
         Velmo
