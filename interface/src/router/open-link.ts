@@ -50,7 +50,7 @@ export function openProfileLink(text: string) {
 /** Searches the chats for a hashtag. */
 export function openTag(tag: string) {
   haptics.tap()
-  router.navigate({ pathname: '/(tabs)/chats', params: { q: tag } })
+  router.push({ pathname: '/(tabs)/chats', params: { q: tag } })
 }
 
 export function showInBrowser(url: string) {
