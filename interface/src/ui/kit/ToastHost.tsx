@@ -1,6 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
-import { watchDesktopDownloads } from '@/lib/desktop-downloads'
+import { useEffect, useRef, useState } from 'react'
 import { later } from '@/lib/timers'
 import { setToastHost, type ToastRequest } from '@/lib/toast'
 import { Pressable } from './Pressable'
@@ -42,21 +40,9 @@ function useToast() {
   return { toast, hide }
 }
 
-function useDownloadToasts() {
-  const { chat } = useI18n().text
-  const texts = useEffectEvent(() => ({
-    downloading: chat.fileDownloading,
-    downloaded: chat.fileDownloaded,
-    failed: chat.fileDownloadFailed,
-    reveal: chat.fileReveal,
-  }))
-  useEffect(() => watchDesktopDownloads(() => texts()), [])
-}
-
 /** Shows one toast at a time near the bottom of the window. */
 export function ToastHost() {
   const { toast, hide } = useToast()
-  useDownloadToasts()
   const action = toast?.request.action
   return (
     <div className={styles.layer} role="status">
