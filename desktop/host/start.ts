@@ -17,7 +17,7 @@ export function startShell({ main, version, args, chromium }: Application) {
   if (platform) Object.defineProperty(process, 'platform', { value: platform })
   if (program) Object.defineProperty(process, 'resourcesPath', { value: program })
   if (speed) hurry(speed)
-  if (controlled) process.on('message', obeyTest)
+  if (controlled) process.on('message', obeyTest).on('disconnect', () => app.exit(1))
   app.version = version
   process.argv = [process.execPath, main, ...args]
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())

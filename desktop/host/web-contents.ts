@@ -340,6 +340,7 @@ export class WebContents extends Emitter {
 
   async executeJavaScript(expression: string) {
     await this.opened
+    if (this.#crashed) throw new Error('The page has ended')
     const asked = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
     const { result, exceptionDetails } = await command('Runtime.evaluate', asked, this.#page)
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
