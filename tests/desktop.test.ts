@@ -1,9 +1,10 @@
-import { cpSync, readFileSync } from 'node:fs'
-import { extname, join } from 'node:path'
+import { cpSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { prepare, until } from '../desktop/host/launch'
 import { root } from '../scripts/ensure.mjs'
 import { closeApp, newPerson } from './support/app'
+import { DESKTOP_URL, serveAsDesktop } from './support/desktop-page'
 
 const web = `${root}build/app/web`
 
@@ -36,17 +37,7 @@ test('the interface loads whole in the desktop shell, and a link opens a person 
 
 test('no script gets hold of the page’s frames before the desktop window can stop them', async () => {
   const context = await newPerson()
-  const types: Record<string, string> = {
-    '.js': 'text/javascript',
-    '.css': 'text/css',
-    '.woff2': 'font/woff2',
-  }
-  await context.route('https://velmo.invalid/**', route => {
-    const path = new URL(route.request().url()).pathname
-    const contentType = types[extname(path)]
-    const body = readFileSync(join(web, contentType ? path : 'index.html'))
-    return route.fulfill({ body, contentType: contentType ?? 'text/html' })
-  })
+  await serveAsDesktop(context)
   await context.addInitScript(() => {
     let frames = window.requestAnimationFrame
     const page = Object.assign(window, { readEarly: [] as string[], gated: false })
@@ -66,7 +57,7 @@ test('no script gets hold of the page’s frames before the desktop window can s
     })
   })
   const page = await context.newPage()
-  await page.goto('https://velmo.invalid/')
+  await page.goto(DESKTOP_URL)
   // Not by frames, which stand still here.
   await page.waitForFunction(() => document.querySelector('#root')!.textContent !== '', null, {
     polling: 100,

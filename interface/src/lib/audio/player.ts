@@ -54,7 +54,8 @@ export function createPlayer(source: string): AudioPlayer {
       ),
     pause: () => audio.pause(),
     seek(seconds) {
-      audio.currentTime = seconds
+      // Even a seek to where it is holds up the sound.
+      if (audio.currentTime !== seconds) audio.currentTime = seconds
     },
     release() {
       listeners.clear()
