@@ -10,6 +10,9 @@ const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames: string[] }) =>
   file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
 
+// One file: each screen would otherwise fetch a dozen of half a kilobyte.
+const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
+
 // Crash reports name the build they come from.
 process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
 
@@ -27,7 +30,7 @@ export default defineConfig({
     outDir: from('build/app/web'),
     emptyOutDir: true,
     target: 'es2023',
-    rolldownOptions: { output: { assetFileNames } },
+    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [kit] } } },
   },
   server: { port: 4173, strictPort: false },
   test: {
@@ -49,6 +52,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
         },

@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
+import { findChromium } from '../scripts/ensure.mjs'
 
 // node desktop/draw-icons.mjs: draws every icon of the application from the brand mark.
 const folder = new URL('icons/', import.meta.url)
@@ -83,7 +84,7 @@ function ico(pictures) {
 }
 
 const browser = await chromium.launch({
-  executablePath: process.env.VELMO_CHROMIUM ?? '/usr/bin/chromium',
+  executablePath: findChromium(),
   args: ['--no-sandbox'],
 })
 const page = await browser.newPage()

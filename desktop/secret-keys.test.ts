@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { bundle } from './build.mjs'
 import { standIn } from './host/electron'
 import { options } from './host/options'
@@ -59,6 +59,17 @@ test('keys of another computer are no keys', async () => {
   await keys.set(`${NAME}anna`, value('a'))
   options.keystore = 'another computer'
   expect(await keys.get(`${NAME}anna`)).toBeNull()
+})
+
+test('a key sealed under the system’s old key is sealed anew', async () => {
+  const { file, keys } = openStore('rotated')
+  await keys.set(`${NAME}anna`, value('a'))
+  const before = readFileSync(file, 'utf8')
+  const decrypt = vi.spyOn(standIn.safeStorage, 'decryptStringAsync')
+  decrypt.mockResolvedValueOnce({ result: value('a'), shouldReEncrypt: true })
+  expect(await keys.get(`${NAME}anna`)).toBe(value('a'))
+  expect(readFileSync(file, 'utf8')).not.toBe(before)
+  expect(await keys.get(`${NAME}anna`)).toBe(value('a'))
 })
 
 test('a store that can’t be read is left alone; one that is no store is begun anew', async () => {

@@ -40,6 +40,11 @@ export function createSecretKeys({ host }: Pick<Shell, 'host'>) {
     await rename(fresh, file())
   }
 
+  async function seal(entries: Entries, name: unknown, value: string) {
+    const sealed = await safeStorage.encryptStringAsync(value)
+    await write({ ...entries, [String(name)]: sealed.toString('base64') })
+  }
+
   // One at a time, so that none reads between another's read and write.
   let last: Promise<unknown> = Promise.resolve()
   function inTurn<T>(refusal: T, run: () => Promise<T>): Promise<T> {
@@ -52,18 +57,21 @@ export function createSecretKeys({ host }: Pick<Shell, 'host'>) {
     get: (name: unknown) =>
       inTurn<string | null>(null, async () => {
         if (!SECRET_NAME.test(String(name)) || !(await safeStorage.isAsyncEncryptionAvailable())) return null
-        const entry = (await read())[String(name)]
+        const entries = await read()
+        const entry = entries[String(name)]
         if (typeof entry !== 'string') return null
-        const { result } = await safeStorage.decryptStringAsync(Buffer.from(entry, 'base64'))
-        return SECRET_VALUE.test(result) ? result : null
+        const { result, shouldReEncrypt } = await safeStorage.decryptStringAsync(Buffer.from(entry, 'base64'))
+        if (!SECRET_VALUE.test(result)) return null
+        // The system has a new key and may forget the old one.
+        if (shouldReEncrypt) await seal(entries, name, result).catch(() => {})
+        return result
       }),
 
     set: (name: unknown, value: unknown) =>
       inTurn(false, async () => {
         if (!SECRET_NAME.test(String(name)) || !SECRET_VALUE.test(String(value))) return false
         if (!(await safeStorage.isAsyncEncryptionAvailable())) return false
-        const sealed = await safeStorage.encryptStringAsync(String(value))
-        await write({ ...(await read()), [String(name)]: sealed.toString('base64') })
+        await seal(await read(), name, String(value))
         return true
       }),
 

@@ -5,6 +5,7 @@ import type { Shell } from './shell'
 /** The load event comes while the interface's root is still empty. */
 const SETTLE_MS = 4000
 
+// Faces for a few letters alone borrow the system's fonts, and a system may have none of them.
 const READ_PAGE = `({
   origin: location.origin,
   root: !!document.getElementById('root'),
@@ -14,7 +15,9 @@ const READ_PAGE = `({
   secure: isSecureContext,
   lang: navigator.languages,
   titleBar: document.querySelector('[data-velmo-titlebar]')?.offsetHeight ?? 0,
-  fontErrors: [...document.fonts].filter(font => font.status === 'error').map(font => font.family),
+  fontErrors: [...document.fonts]
+    .filter(font => font.status === 'error' && font.unicodeRange === 'U+0-10FFFF')
+    .map(font => font.family),
 })`
 
 /** Ends the test run with one line: whether the interface loaded, and what it found there. */

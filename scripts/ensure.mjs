@@ -51,6 +51,6 @@ export function installDebian(...names) {
 
 export function ensureChromium() {
   if (findChromium() || (installDebian('chromium') && findChromium())) return
-  console.error('The browser tests need Chromium. Install it, or name its program in CHROMIUM.')
+  console.error('Chromium is missing. Install it, or name its program in CHROMIUM.')
   process.exit(1)
 }

@@ -119,6 +119,16 @@ test('devices are listed, and an ended session is out at once', async () => {
   expect(await good(here.db.rpc('revoke_other_devices'))).toBe(0)
 })
 
+test('signing out ends this session alone', async () => {
+  const [here, there] = [await server.join('wanderer'), await server.signIn('wanderer')]
+  expect((await here.db.auth.signOut({ scope: 'local' })).error).toBeNull()
+  const answer = await fetch(`${server.url}/sb/rest/v1/profiles`, {
+    headers: { authorization: `Bearer ${here.token}` },
+  })
+  expect([answer.status, (await answer.json()).message]).toEqual([401, 'session_revoked'])
+  expect(await good(there.db.rpc('my_devices'))).toHaveLength(1)
+})
+
 test('twelve words bring a person back in', async () => {
   const ann = await server.join('forgetful')
   const other = await server.signIn('forgetful')

@@ -10,7 +10,7 @@ export type Relation = {
 }
 export type Argument = { name: string; type: string; optional: boolean }
 export type Routine = { name: string; arguments: Argument[]; many: boolean; silent: boolean }
-export type Table = { name: string; columns: Map<string, string>; key: string[]; readRule: string | null }
+export type Table = { name: string; columns: Map<string, string>; key: string[]; readRule: string }
 
 export type Catalog = {
   tables: Map<string, Table>
@@ -21,8 +21,9 @@ export type Catalog = {
 const columns = `
   select c.relname as table, a.attname as column, format_type(a.atttypid, a.atttypmod) as type,
     exists (select from pg_index i where i.indrelid = c.oid and i.indisprimary and a.attnum = any (i.indkey)) as key,
-    (select string_agg(pg_get_expr(p.polqual, p.polrelid), ' or ') from pg_policy p
-      where p.polrelid = c.oid and p.polcmd in ('r', '*')) as read_rule
+    case when c.relrowsecurity then coalesce((
+      select string_agg(pg_get_expr(p.polqual, p.polrelid), ' or ') from pg_policy p
+      where p.polrelid = c.oid and p.polcmd in ('r', '*')), 'false') else 'true' end as read_rule
   from pg_class c join pg_attribute a on a.attrelid = c.oid
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
   order by a.attnum`

@@ -31,6 +31,7 @@ wal_level = minimal
 max_wal_senders = 0
 jit = off
 timezone = 'UTC'
+log_min_messages = fatal
 `
 
 // Sleeps with its last user: a minute without a client ends the cluster.
@@ -69,7 +70,7 @@ function start(programs: string, home: string) {
     execFileSync(
       join(programs, 'initdb'),
       ['-D', made, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--lc-ctype=C.UTF-8'],
-      options,
+      { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
     )
     appendFileSync(join(made, 'postgresql.conf'), `${settings}unix_socket_directories = '${home}'\n`)
     try {
@@ -144,10 +145,21 @@ async function makeTemplate(admin: pg.Client, host: string) {
       await client.end()
     }
     await admin.query(`alter database ${quoted(draft)} rename to ${quoted(template)}`)
+    await dropOldTemplates(admin)
     return template
   } finally {
     await admin.query('select pg_advisory_unlock(hashtext($1))', [template])
   }
+}
+
+/** Templates of SQL that nobody has been writing for a day. */
+async function dropOldTemplates(admin: pg.Client) {
+  const { rows } = await admin.query(
+    `select datname from pg_database where datname ~ '^velmo_[0-9a-f]{12}$'
+      and (pg_stat_file('base/' || oid || '/PG_VERSION')).modification < now() - interval '1 day'`,
+  )
+  // One that is being copied just now stays until the next time.
+  for (const { datname } of rows) await admin.query(`drop database ${quoted(datname)}`).catch(() => {})
 }
 
 async function drop(admin: pg.Client, home: string, name: string) {

@@ -1,6 +1,7 @@
+import { connect } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { proxyPage, refreshRequest, tooManyRequests } from './faults'
-import { good, type Somebody, startTestServer, type TestServer, word } from './testing'
+import { good, type Somebody, startTestServer, type TestServer, until, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -49,12 +50,29 @@ test('a refresh meets a busy service and a proxy’s page', async () => {
   expect((await refresh()).status).toBe(200)
 })
 
+test('channels come back after their sockets were cut', async () => {
+  const chat = await good(ann.db.rpc('saved_chat'))
+  const heard: string[] = []
+  const states: string[] = []
+  ann.db
+    .channel('kiv:conversations:1')
+    .on('postgres_changes', { event: 'INSERT', schema: 'public', table: 'messages' }, ({ new: row }) =>
+      heard.push(row.body),
+    )
+    .subscribe(state => states.push(state))
+  await until(() => states.length === 1)
+  server.cutSockets()
+  await until(() => states.at(-1) === 'SUBSCRIBED' && states.length > 1)
+  expect(states).toContain('CHANNEL_ERROR')
+  await ann.db.from('messages').insert({ conversation_id: chat, body: 'Back again' })
+  await until(() => heard.length > 0)
+  expect(heard).toEqual(['Back again'])
+})
+
 test('another process can do the same, where the server allows it', async () => {
   const control = (name: string, body: object) =>
     fetch(`${server.url}/test/${name}`, { method: 'POST', body: JSON.stringify(body) })
-  expect((await control('fail', { on: 'rpc/my_devices', answer: { status: 503, json: {} } })).status).toBe(
-    204,
-  )
+  expect((await control('fail', { answer: { status: 503, json: {} } })).status).toBe(204)
   expect((await ann.db.rpc('my_devices')).status).toBe(503)
   await control('heal', {})
   expect(await word(ann.db.rpc('my_devices'))).toBeNull()
@@ -64,6 +82,24 @@ test('another process can do the same, where the server allows it', async () => 
   const plain = await startTestServer()
   expect((await fetch(`${plain.url}/test/heal`, { method: 'POST' })).status).toBe(404)
   await plain.close()
+})
+
+test('a request that can’t be read costs nobody else anything', async () => {
+  const { hostname, port } = new URL(server.url)
+  for (const line of ['GET /%E0%A4%A HTTP/1.1', 'GET // HTTP/1.1', 'NONSENSE']) {
+    const answer = await new Promise<string>(resolve => {
+      let text = ''
+      const socket = connect(Number(port), hostname, () =>
+        socket.write(`${line}\r\nhost: x\r\nconnection: close\r\n\r\n`),
+      )
+      socket.on('data', part => {
+        text += part
+      })
+      socket.on('close', () => resolve(text))
+    })
+    expect(answer).toMatch(/^HTTP\/1.1 4\d\d/)
+  }
+  expect(await word(ann.db.rpc('my_devices'))).toBeNull()
 })
 
 test('preflights are answered for the interface, whatever headers it asks for', async () => {

@@ -14,8 +14,10 @@ export type Fault = {
   /** The request is carried out, its answer never arrives. */
   loseAnswer?: boolean
   /** Answered so instead of being carried out. */
-  answer?: { status: number; headers?: Record<string, string>; json?: unknown; html?: string }
+  answer?: Answer
 }
+
+type Met = { answer?: Answer; loseAnswer: boolean }
 
 export const refreshRequest = 'POST /sb/auth/v1/token\\?grant_type=refresh_token'
 
@@ -62,8 +64,10 @@ export function faults(catalog: Catalog) {
     },
     catalog: () => visible,
     /** What is to go wrong with this request. */
-    async meet(request: string): Promise<{ answer?: Answer & { html?: string }; loseAnswer: boolean }> {
-      const result: { answer?: Answer & { html?: string }; loseAnswer: boolean } = { loseAnswer: false }
+    async meet(request: string): Promise<Met> {
+      const result: Met = { loseAnswer: false }
+      // Or nothing could end a fault that meets every request.
+      if (request.includes(' /test/')) return result
       for (const entry of active) {
         const { fault, pattern } = entry
         if (!pattern.test(request) || ++entry.seen % (fault.every ?? 1) !== 0) continue
@@ -76,3 +80,5 @@ export function faults(catalog: Catalog) {
     },
   }
 }
+
+export type Faults = ReturnType<typeof faults>

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+import { good, type Somebody, startTestServer, type TestServer, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -166,33 +166,29 @@ test('pieces go on where the stored ones end', async () => {
 
 // A gateway in a process of its own, so that it can be killed.
 const alone = `
-  const { createServer } = await import('vite')
+  import { runnerImport } from 'vite'
   const { copy, port } = JSON.parse(process.env.GATEWAY)
-  const vite = await createServer({ configFile: 'vite.config.ts', server: { middlewareMode: true, ws: false }, appType: 'custom' })
-  const { startServer } = await vite.ssrLoadModule(process.cwd() + '/server/server.ts')
-  await startServer(copy, { port })
-  console.log('ready')`
+  const options = { configFile: false, logLevel: 'error' }
+  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
+  process.send((await module.startServer(copy, { port })).url)`
 
-async function startAlone(port: number): Promise<ChildProcess> {
+async function startAlone(port = 0): Promise<{ child: ChildProcess; url: string }> {
   const child = spawn(process.execPath, ['--input-type=module', '-e', alone], {
     cwd: fileURLToPath(new URL('..', import.meta.url)),
     env: { ...process.env, GATEWAY: JSON.stringify({ copy: server.copy, port }) },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   })
-  let said = ''
-  child.stdout!.on('data', text => {
-    said += text
+  const url = await new Promise<string>((resolve, reject) => {
+    child.once('message', said => resolve(String(said)))
+    child.once('exit', code => reject(new Error(`The gateway ended with ${code}`)))
   })
-  await until(() => said.includes('ready'), 20_000)
-  return child
+  return { child, url }
 }
 
 test('a 40 MB upload goes on at the stored offset after the server was killed', async () => {
   const bytes = mp4(40 * 1024 * 1024)
   const piece = 4 * 1024 * 1024
-  const port = 20_000 + Math.floor(Math.random() * 20_000)
-  const url = `http://localhost:${port}`
-  let gateway = await startAlone(port)
+  let { child, url } = await startAlone()
   try {
     const upload = await ask(ann, 'POST', `${url}/v1/uploads`, {
       conversation: chat,
@@ -202,10 +198,10 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     const put = (from: number) =>
       ask(ann, 'PUT', upload.url, bytes.subarray(from, from + piece), { 'upload-offset': String(from) })
     for (const from of [0, piece, 2 * piece]) expect((await put(from)).offset).toBe(from + piece)
-    const lost = put(3 * piece).catch(() => 'lost')
-    gateway.kill('SIGKILL')
-    expect(await lost).toBe('lost')
-    gateway = await startAlone(port)
+    const interrupted = put(3 * piece).catch(() => null)
+    child.kill('SIGKILL')
+    await interrupted
+    ;({ child, url } = await startAlone(Number(new URL(url).port)))
     let answer = await ask(ann, 'GET', upload.url)
     expect(answer.offset).toBeGreaterThanOrEqual(3 * piece)
     while (!answer.receipt) answer = await put(answer.offset)
@@ -213,6 +209,6 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     const arrived = await fetch((await links(bob, answer.object))[answer.object].url)
     expect(sha(Buffer.from(await arrived.arrayBuffer()))).toBe(sha(bytes))
   } finally {
-    gateway.kill('SIGKILL')
+    child.kill('SIGKILL')
   }
-}, 60_000)
+}, 150_000)

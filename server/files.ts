@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
-import { isSqlError, notSignedIn, Refusal } from './refusal'
+import { isSqlError, notSignedIn, Refusal, sessionEnded } from './refusal'
 import type { Settings } from './server'
 import { nowInSeconds, type Tokens } from './tokens'
 import type { Answer, Request } from './web'
@@ -53,7 +53,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       .as(person, query => query(sql, values))
       .catch(error => {
         if (!isSqlError(error)) throw error
-        if (error.code === '28000') throw notSignedIn()
+        if (error.code === sessionEnded) throw notSignedIn()
         const code = words[error.code] ?? error.message
         const db = { code: error.code, message: error.message, details: error.detail || null }
         throw refused(statuses[code] ?? 403, code, { db })
@@ -67,7 +67,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       size,
       name ?? null,
     ])
-    return { status: 200, json: { url: `${settings.url()}/v1/uploads/${row!.id}` } }
+    return { status: 200, json: { url: `${settings.url}/v1/uploads/${row!.id}` } }
   }
 
   async function finish(person: Person, upload: Row): Promise<Answer> {
@@ -139,7 +139,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     const expires = nowInSeconds() + settings.linkSeconds
     const links = found.map(({ id, ext, mime, name, message }) => {
       const token = tokens.sign({ object: id, ext, mime, name, exp: expires })
-      return [id, { url: `${settings.url()}/f/${id}.${ext}?token=${token}`, expires, message }]
+      return [id, { url: `${settings.url}/f/${id}.${ext}?token=${token}`, expires, message }]
     })
     return { status: 200, json: { links: Object.fromEntries(links) } }
   }

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import type { Catalog } from './catalog'
 import type { Database, Person, Query, Row } from './database'
+import { isSqlError, sessionEnded } from './refusal'
 import { quote } from './select'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
@@ -71,12 +72,18 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
       const rows = await query(
         `select c.n from unnest($1::bigint[], $2::jsonb[]) c(n, content),
           jsonb_populate_record(null::${quote(name)}, c.content) as ${quote(name)}
-        where ${table.readRule ?? 'true'}`,
+        where ${table.readRule}`,
         [same.map(({ n }) => n), same.map(({ content }) => JSON.stringify(content))],
       )
       for (const { n } of rows) seen.add(n)
     }
     return seen
+  }
+
+  /** A session may end at any moment; whatever happens to one person's events, the others get theirs. */
+  function nothing(error: unknown) {
+    if (!isSqlError(error) || error.code !== sessionEnded) console.error('Live changes were lost:', error)
+    return new Set<number>()
   }
 
   function deliver(channel: Channel, change: Change) {
@@ -108,20 +115,20 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     )
     if (!changes.length) return
     for (const { event, content } of changes) if (event === 'END') endSession(String(content.id))
+    const rows = changes.filter(({ event }) => event !== 'END')
 
     const people = groupBy(channels, ({ person }) => person.session)
     const asked = [...people.values()].map(async mine => {
       const { person } = mine[0]!
-      const wanted = changes.filter(
+      const wanted = rows.filter(
         change =>
           (change.only_for ?? person.id) === person.id &&
           mine.some(channel => channel.wishes.some(wish => matches(wish, change))),
       )
       if (!wanted.length) return
-      // Their session may end at any moment, and nobody else's events wait for it.
       const open = wanted.filter(change => !change.only_for)
       const seen = open.length
-        ? await database.as(person, query => readable(query, open)).catch(() => new Set<number>())
+        ? await database.as(person, query => readable(query, open)).catch(nothing)
         : new Set<number>()
       return { mine, told: wanted.filter(change => change.only_for || seen.has(change.n)) }
     })

@@ -1,5 +1,6 @@
 import { createServer } from 'node:net'
 import { copyDatabase } from './cluster'
+import { disk } from './disk'
 import { accessCode, isSeeded, people, seed } from './seed'
 import { startServer } from './server'
 
@@ -20,7 +21,7 @@ export default async function main(options: string[]) {
     control: options.includes('--test'),
   })
   await server.own(async query => {
-    if (!(await isSeeded(query))) await seed(query)
+    if (!(await isSeeded(query))) await seed(query, disk(copy.files))
   })
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`

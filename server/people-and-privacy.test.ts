@@ -45,6 +45,21 @@ test('people are found by name and ID', async () => {
   await eve.db.from('blocks').delete().eq('blocked_id', ann.id)
 })
 
+test('a hidden person’s direct chat leaves my list, a common group stays', async () => {
+  const tom = await server.join('tommy')
+  await tom.db.rpc('set_group_invites', { p_value: 'everyone' })
+  await good(ann.db.rpc('open_dm', { p_other: tom.id }))
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Both', p_member_ids: [tom.id] }))
+  const others = async (person: Somebody) =>
+    (await good(person.db.rpc('list_conversations'))).filter(
+      (row: { peer_id: string; id: string }) => row.peer_id === tom.id || row.id === id,
+    ).length
+  expect(await others(ann)).toBe(2)
+  expect(await word(ann.db.rpc('hide_person', { p_other: tom.id }))).toBeNull()
+  expect(await others(ann)).toBe(1)
+  expect(await good(tom.db.rpc('list_conversations'))).toHaveLength(2)
+})
+
 test('notes and names are mine alone, one for each person', async () => {
   for (const note of ['Met at school', 'Met at work']) {
     expect(

@@ -19,11 +19,14 @@ export type SqlError = Error & { code: string; detail?: string; constraint?: str
 export const isSqlError = (error: unknown): error is SqlError =>
   error instanceof Error && /^[0-9A-Z]{5}$/.test((error as SqlError).code ?? '')
 
+/** The code with which a request of an ended session is refused. */
+export const sessionEnded = '28000'
+
 const statuses: Record<string, number> = { '23505': 409, '23503': 409, '42501': 403 }
 
 /** What the database refused, as the client knows it. */
 export function sqlRefusal(error: SqlError): Refusal {
-  if (error.code === '28000') return refuse(401, 'PGRST301', error.message)
+  if (error.code === sessionEnded) return refuse(401, 'PGRST301', error.message)
   // The failing row holds columns that are the server's.
   const details = error.code === '23514' ? null : error.detail || null
   return refuse(statuses[error.code] ?? 400, error.code, error.message, details)

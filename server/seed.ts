@@ -1,6 +1,9 @@
 // People and chats to look at: written by the people themselves, with the server's clock turned back.
+import { writeFile } from 'node:fs/promises'
 import type { Query, Row } from './database'
+import type { Disk } from './disk'
 import { hashSecret } from './passwords'
+import { drawPicture } from './picture'
 
 export const accessCode = 'seven quiet foxes'
 
@@ -11,6 +14,7 @@ export const people = {
   nadia_k: 'Nadia Karim',
   oleg_w: 'Олег Воронов',
   ben_hill: 'Ben Hill',
+  velmo_help: 'Velmo Help',
 } as const
 
 type Id = keyof typeof people
@@ -37,7 +41,7 @@ export async function isSeeded(query: Query): Promise<boolean> {
   return (await query('select 1 from app.people limit 1')).length > 0
 }
 
-export async function seed(query: Query) {
+export async function seed(query: Query, disk: Disk) {
   const ids = {} as Record<Id, string>
   const code = await hashSecret(accessCode)
 
@@ -62,6 +66,27 @@ export async function seed(query: Query) {
     return (await query(sql, Object.values(row)))[0]!.id
   }
 
+  async function store(person: Id, bucket: string, path: string, hue: number): Promise<string> {
+    const bytes = drawPicture(
+      bucket === 'attachments' ? 1200 : 400,
+      bucket === 'attachments' ? 800 : 400,
+      hue,
+    )
+    const given = { bucket, path, mime: 'image/png', size: bytes.length, replace: false }
+    await writeFile(disk.pathOf(await call(person, 'app.store_file', given)), bytes)
+    return path
+  }
+
+  async function wear(person: Id, hue: number) {
+    const p_path = await store(person, 'velmo-avatars', `${ids[person]}/g/1.png`, hue)
+    await call(person, 'avatar_add', {
+      p_conversation: null,
+      p_path,
+      p_video_path: null,
+      p_duration_ms: null,
+    })
+  }
+
   await setClock(60 * day)
   for (const [velmoId, name] of Object.entries(people)) {
     const [row] = await query(
@@ -73,6 +98,10 @@ export async function seed(query: Query) {
   }
 
   const long = await call('quietfox', 'open_dm', { p_other: ids.tomwood })
+
+  await wear('tomwood', 150)
+  await wear('aigerim', 330)
+  await query('insert into app.support values ($1)', [ids.velmo_help])
 
   await setClock(9 * day)
   const { id: trip } = await call<{ id: string }>('quietfox', 'create_group', {
@@ -88,6 +117,16 @@ export async function seed(query: Query) {
   const list = await say('tomwood', trip, 'Head torch. Last time was *dark*.', { topic_id: packing })
   await call('quietfox', 'pin_message', { p_message: list })
   await say('nadia_k', trip, 'I’ll make flatbread. Who brings cheese?', { topic_id: food })
+  const views: string[] = []
+  for (const hue of [205, 25, 265]) {
+    views.push(await store('ben_hill', 'attachments', `${trip}/${hue}-view.png`, hue))
+  }
+  await call('ben_hill', 'send_album', {
+    p_conversation: trip,
+    p_body: 'The lake, last year',
+    p_items: JSON.stringify(views.map(path => ({ path, width: 1200, height: 800 }))),
+    p_reply_to: null,
+  })
   await call('nadia_k', 'create_poll', {
     p_conversation: trip,
     p_question: 'Which way up?',

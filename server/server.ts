@@ -1,24 +1,26 @@
 // The gateway: one address for tables, functions, accounts, buckets, live channels and the file service.
 import { randomBytes } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { accounts } from './accounts'
 import { readCatalog } from './catalog'
 import type { Copy } from './cluster'
-import { openDatabase, type Row } from './database'
+import { type Database, openDatabase, type Row } from './database'
 import { disk } from './disk'
 import { type Fault, faults } from './faults'
 import { files } from './files'
+import { functions } from './functions'
+import { listen } from './http'
+import { startJobs } from './jobs'
 import { live } from './live'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
+import { signIn } from './sign-in'
 import { storage } from './storage'
 import { askTable, callRoutine } from './tables'
 import { tokensOf } from './tokens'
-import { type Answer, type Request, readRequest } from './web'
+import type { Answer, Request } from './web'
 
 export type Settings = {
-  url: () => string
+  /** Where the server answers; known once it listens. */
+  url: string
   accountsDomain: string
   /** The life of an access token and of a link to a file. */
   tokenSeconds: number
@@ -27,8 +29,6 @@ export type Settings = {
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
   port?: number
-  /** How often what falls due is looked for. */
-  tickMs?: number
   /** Lets whoever reaches the server move its clock and break it, under `/test/`. */
   control?: boolean
 }
@@ -36,57 +36,30 @@ export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
 /** Public by nature: it only tells the gateway's callers from strays. */
 export const publicKey = 'velmo-local-public-key'
 
-const origins =
-  /^(https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?|app:\/\/velmo|https:\/\/velmo\.invalid)$/
-
-function allowOrigin({ headers }: Request, response: ServerResponse) {
-  const { origin } = headers
-  if (!origin || !origins.test(origin)) return
-  response.setHeader('access-control-allow-origin', origin)
-  response.setHeader('vary', 'origin')
-  response.setHeader('access-control-expose-headers', 'content-range, content-length, retry-after')
-  response.setHeader('access-control-allow-methods', 'GET, HEAD, POST, PUT, PATCH, DELETE')
-  response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '*')
-  response.setHeader('access-control-allow-private-network', 'true')
-  response.setHeader('access-control-max-age', '600')
-}
-
-function send(response: ServerResponse, { status, headers, json, file }: Answer, head: boolean) {
-  if (file) {
-    const length = String(file.end - file.start + 1)
-    response.writeHead(status, { ...headers, 'content-length': length })
-    if (head || file.end < file.start) return response.end()
-    const stream = createReadStream(file.path, { start: file.start, end: file.end })
-    stream.on('error', () => response.destroy())
-    return stream.pipe(response)
-  }
-  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8', ...headers })
-  return response.end(json === undefined || head ? undefined : JSON.stringify(json))
+async function signingSecret({ own }: Database): Promise<string> {
+  const [kept] = await own(query => query('select value from app.secret'))
+  if (kept) return kept.value
+  const value = randomBytes(32).toString('hex')
+  await own(query => query('insert into app.secret values ($1)', [value]))
+  return value
 }
 
 export async function startServer(copy: Copy, options: ServerOptions = {}) {
-  const database = openDatabase(copy)
-  const { own } = database
-  const secret = await own(async query => {
-    const [kept] = await query('select value from app.secret')
-    if (kept) return kept.value as string
-    const value = randomBytes(32).toString('hex')
-    await query('insert into app.secret values ($1)', [value])
-    return value
-  })
-  const catalog = await own(readCatalog)
   const settings: Settings = {
-    url: () => `http://localhost:${(http.address() as AddressInfo).port}`,
-    accountsDomain: options.accountsDomain ?? 'accounts.velmo.example',
-    tokenSeconds: options.tokenSeconds ?? 3600,
-    linkSeconds: options.linkSeconds ?? 3600,
+    url: '',
+    accountsDomain: 'accounts.velmo.example',
+    tokenSeconds: 3600,
+    linkSeconds: 3600,
+    ...options,
   }
-  const tokens = tokensOf(secret)
-  const stored = disk(copy.files)
+  const database = openDatabase(copy)
+  const tokens = tokensOf(await signingSecret(database))
+  const catalog = await database.own(readCatalog)
   const trouble = faults(catalog)
+  const stored = disk(copy.files)
   const channels = live(database, tokens, catalog)
-  const people = accounts(database, tokens, settings)
-  const buckets = storage(database, tokens, stored)
+  const jobs = startJobs(database, channels, stored, 1000)
+  const people = accounts(database)
   const service = files(database, tokens, stored, settings)
 
   async function data(path: string, request: Request): Promise<Answer> {
@@ -101,7 +74,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     )
   }
 
-  async function broadcast(request: Request): Promise<Answer> {
+  async function broadcast(_: string, request: Request): Promise<Answer> {
     const person = request.person()
     const { messages = [] } = ((await request.json()) ?? {}) as Row
     for (const { topic, event, payload } of messages) {
@@ -110,34 +83,34 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     return { status: 202 }
   }
 
-  const control: Record<string, (body: Row) => unknown> = {
+  const limit = (name: string, amount: number) =>
+    database.own(query => query('update app.limits set amount = $2 where name = $1', [name, amount]))
+
+  const controls: Record<string, (body: Row) => unknown> = {
     fail: body => void trouble.fail(body as Fault),
     hide: body => void trouble.hide(...body.names),
-    heal: () => trouble.clear(),
-    cut: () => channels.cut(),
-    clock: body => advance(body.ms),
+    heal: trouble.clear,
+    cut: channels.cut,
+    clock: body => jobs.advance(body.ms),
     limit: body => limit(body.name, body.amount),
+  }
+
+  async function control(name: string, request: Request): Promise<Answer> {
+    if (!options.control || !Object.hasOwn(controls, name)) throw refuse(404, '404', 'Not found')
+    await controls[name]!(((await request.json()) ?? {}) as Row)
+    return { status: 204 }
   }
 
   const areas: [prefix: string, answer: (rest: string, request: Request) => Promise<Answer>][] = [
     ['/sb/rest/v1/', data],
-    ['/sb/auth/v1/', people.auth],
-    ['/sb/functions/v1/', people.call],
-    ['/sb/storage/v1/object/', buckets],
-    ['/sb/realtime/v1/api/broadcast', (_, request) => broadcast(request)],
+    ['/sb/auth/v1/', signIn(database, people, tokens, settings)],
+    ['/sb/functions/v1/', functions(database, people)],
+    ['/sb/storage/v1/object/', storage(database, tokens, stored)],
+    ['/sb/realtime/v1/api/broadcast', broadcast],
     ['/v1/', (rest, request) => service(`v1/${rest}`, request)],
     ['/f/', (rest, request) => service(`f/${rest}`, request)],
+    ['/test/', control],
   ]
-  if (options.control) {
-    areas.push([
-      '/test/',
-      async (rest, request) => {
-        if (!Object.hasOwn(control, rest)) throw refuse(404, '404', 'Not found')
-        await control[rest]!(((await request.json()) ?? {}) as Row)
-        return { status: 204 }
-      },
-    ])
-  }
 
   async function answer(request: Request): Promise<Answer> {
     try {
@@ -152,87 +125,37 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     }
   }
 
-  /** Files whose last use is gone leave the disk before their rows are forgotten. */
-  async function bury() {
-    const dead = await own(query => query('select file from app.dead_files limit 1000'))
-    await Promise.all(dead.map(({ file }) => stored.remove(file)))
-    if (dead.length) {
-      await own(query =>
-        query('delete from app.dead_files where file = any ($1)', [dead.map(({ file }) => file)]),
-      )
-    }
+  async function stop() {
+    await jobs.stop()
+    await channels.close()
+    await database.close()
   }
 
-  const http = createServer(async (message, response) => {
-    const request = readRequest(message, tokens)
-    allowOrigin(request, response)
-    if (request.method === 'OPTIONS') return response.writeHead(204).end()
-    const trick = request.path.startsWith('/test/')
-      ? { loseAnswer: false }
-      : await trouble.meet(`${request.method} ${message.url}`)
-    if (trick.answer) {
-      const { html, ...rest } = trick.answer
-      if (html === undefined) return send(response, rest, false)
-      return response.writeHead(rest.status, { ...rest.headers, 'content-type': 'text/html' }).end(html)
-    }
-    const given = await answer(request)
-    if (request.method !== 'GET' && request.method !== 'HEAD') void channels.flush()
-    if (trick.loseAnswer) return void response.destroy()
-    send(response, given, request.method === 'HEAD')
-  })
-  http.on('upgrade', (message, socket, head) => {
-    if (message.url?.startsWith('/sb/realtime/v1/websocket')) channels.connect(message, socket, head)
-    else socket.destroy()
-  })
-  await new Promise<void>((resolve, reject) => {
-    http.once('error', reject)
-    http.listen(options.port ?? 0, 'localhost', resolve)
-  })
-
-  async function tick() {
-    await own(query => query('select app.tick()'))
-    await channels.flush()
-    await bury()
-  }
-  let ticking: Promise<unknown> | undefined
-  const timer = setInterval(() => {
-    ticking ??= tick()
-      .catch(error => console.error('A tick failed:', error))
-      .finally(() => {
-        ticking = undefined
-      })
-  }, options.tickMs ?? 1000)
-
-  /** Moves the server's clock forward; what falls due has happened when this returns. */
-  async function advance(ms: number) {
-    await own(query => query("update app.clock set shift = shift + $1 * interval '1 ms'", [ms]))
-    await ticking
-    await tick()
-  }
-
-  const limit = (name: string, amount: number) =>
-    own(query => query('update app.limits set amount = $2 where name = $1', [name, amount]))
+  const http = await listen({ port: options.port ?? 0, tokens, trouble, channels, answer }).catch(
+    async error => {
+      await stop()
+      throw error
+    },
+  )
+  settings.url = http.url
 
   return {
     /** The root of the file service, and with `/sb` the client library's address. */
-    url: settings.url(),
+    url: http.url,
     key: publicKey,
     accountsDomain: settings.accountsDomain,
     /** With the server's own rights, past every rule. */
-    own,
-    advance,
+    own: database.own,
+    advance: jobs.advance,
     limit,
     fail: trouble.fail,
     hide: trouble.hide,
     heal: trouble.clear,
     cutSockets: channels.cut,
     async close() {
-      clearInterval(timer)
-      await ticking
-      await channels.close()
-      http.closeAllConnections()
-      await new Promise(resolve => http.close(resolve))
-      await database.close()
+      channels.cut()
+      await http.close()
+      await stop()
     },
   }
 }

@@ -5,16 +5,11 @@ import { ensurePostgres } from './ensure.mjs'
 ensurePackages()
 ensurePostgres()
 
-const { createServer } = await import('vite')
-const vite = await createServer({
-  configFile: join(root, 'vite.config.ts'),
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-  logLevel: 'error',
-})
+const { runnerImport } = await import('vite')
+const options = { configFile: false, root, logLevel: 'error' }
+const { module } = await runnerImport(join(root, 'server/main.ts'), options)
 try {
-  const { default: main } = await vite.ssrLoadModule(join(root, 'server/main.ts'))
-  const close = await main(process.argv.slice(2))
+  const close = await module.default(process.argv.slice(2))
   const end = () => close().finally(() => process.exit(0))
   process.once('SIGINT', end)
   process.once('SIGTERM', end)

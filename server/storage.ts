@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
-import { isSqlError, Refusal } from './refusal'
+import { isSqlError, Refusal, sessionEnded } from './refusal'
 import { nowInSeconds, type Tokens } from './tokens'
 import type { Answer, Request } from './web'
 
@@ -33,7 +33,7 @@ async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: 
 export function storage(database: Database, tokens: Tokens, disk: Disk) {
   const as = <T>(person: Person, work: Parameters<typeof database.as<T>>[1]) =>
     database.as(person, work).catch(error => {
-      if (!isSqlError(error) || error.code === '28000') throw error
+      if (!isSqlError(error) || error.code === sessionEnded) throw error
       const [status, name] = refusals[error.code] ?? [403, 'Unauthorized']
       throw denied(status, name, error.message)
     })

@@ -8,6 +8,7 @@ export type Answer = {
   status: number
   headers?: Record<string, string>
   json?: unknown
+  html?: string
   /** A file on the disk, or the part of it that was asked for. */
   file?: { path: string; start: number; end: number }
 }

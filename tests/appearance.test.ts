@@ -74,17 +74,27 @@ test('a new installation starts light, an older one follows the system', async (
   expect(await schemeOf(await openPanel({ dark: true, storage: { 'velmo.tabs': '[]' } }))).toBe('dark')
 })
 
+/** Changes the system's own scheme and waits until the page has heard of it. */
+async function turnSystem(page: Page, colorScheme: 'light' | 'dark') {
+  await page.evaluate(() => {
+    const heard = new Promise(done =>
+      matchMedia('(prefers-color-scheme: dark)').addEventListener('change', done, { once: true }),
+    )
+    Object.assign(window, { heard: heard.then(() => new Promise(requestAnimationFrame)) })
+  })
+  await page.emulateMedia({ colorScheme })
+  await page.evaluate('heard')
+}
+
 test('only mode "system" follows the system while the app runs', async () => {
   const page = await openPanel()
   const seen: Record<string, string[]> = {}
   for (const mode of ['system', 'light', 'dark']) {
     await press(page, mode)
-    seen[mode] = []
-    for (const colorScheme of ['light', 'dark'] as const) {
-      await page.emulateMedia({ colorScheme })
-      await page.waitForTimeout(200)
-      seen[mode].push(await schemeOf(page))
-    }
+    seen[mode] = [await schemeOf(page)]
+    await turnSystem(page, 'dark')
+    seen[mode].push(await schemeOf(page))
+    await turnSystem(page, 'light')
   }
   expect(seen).toEqual({ system: ['light', 'dark'], light: ['light', 'light'], dark: ['dark', 'dark'] })
 })
@@ -142,7 +152,7 @@ test('a mouse wheel moves a sideways strip, and the page once the strip has come
   await page.mouse.wheel(0, 100)
   await expect.poll(left).toBe(100)
   await page.mouse.wheel(0, 5000)
-  await page.waitForTimeout(200)
+  await expect.poll(left).toBe(await strip.evaluate(element => element.scrollWidth - element.clientWidth))
   expect(await top()).toBe(start)
   await page.mouse.wheel(0, 120)
   await expect.poll(top).toBe(start + 120)

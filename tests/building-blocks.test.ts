@@ -70,6 +70,18 @@ it('keeps an editor open that refuses to close, and its text', async () => {
   expect(await page.inputValue(`${MODAL} textarea`)).toBe('Unsaved')
 })
 
+it('gives the page back while a sheet still fades', async () => {
+  const page = await openPanel('dialogs-sheets')
+  const { x, y } = (await page.getByRole('button', { name: 'A viewer' }).boundingBox())!
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.waitForSelector(MODAL)
+  const faded = page.waitForSelector('dialog', { state: 'detached' }).then(() => 'faded')
+  await page.keyboard.press('Escape')
+  await page.mouse.click(x + 200, y + 10)
+  const opened = page.waitForSelector('dialog[aria-label=Viewer]').then(() => 'opened')
+  expect(await Promise.race([faded, opened])).toBe('opened')
+})
+
 it.each([false, true])(
   'gives each question exactly one answer (frames withheld: %s)',
   async withoutFrames => {
@@ -97,7 +109,7 @@ it.each([false, true])(
   },
 )
 
-it('puts no control inside another', async () => {
+it('puts no control inside another, and ships every icon that it shows', async () => {
   const page = await openPanel('lists')
   const panels = await page.locator('nav button').count()
   for (let i = 0; i < panels; i++) {
@@ -107,6 +119,7 @@ it('puts no control inside another', async () => {
       .locator('button, a, [role=button]')
       .locator('button, a, input, textarea, [role=button], [tabindex="0"]')
     expect(await nested.count()).toBe(0)
+    expect(await page.locator('svg[viewBox="0 0 512 512"]:empty').count()).toBe(0)
   }
 })
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { closeApp, newPerson, openApp } from './support/app'
-import { goBack, inFront, openMoves } from './support/moves'
+import { front, goBack, inFront, openMoves } from './support/moves'
 
 afterAll(closeApp)
 
@@ -9,8 +9,8 @@ const path = (page: Page) => new URL(page.url()).pathname
 
 /** Leaves a mark on the front screen's element, which only that very element gives back. */
 const mark = (page: Page, text: string) =>
-  inFront(page, 'main').evaluate((element, text) => element.setAttribute('data-mark', text), text)
-const markOf = (page: Page) => inFront(page, 'main').getAttribute('data-mark')
+  inFront(page, '> *').evaluate((element, text) => element.setAttribute('data-mark', text), text)
+const markOf = (page: Page) => inFront(page, '> *').getAttribute('data-mark')
 
 test('Back and Forward of the browser find the screens as they were left', async () => {
   const page = await openMoves()
@@ -28,10 +28,17 @@ test('Back and Forward of the browser find the screens as they were left', async
   expect(await markOf(page)).toBe('second')
 })
 
+test('whoever works by keyboard comes back to the control they left from', async () => {
+  const page = await openMoves()
+  await inFront(page, '[data-open="sounds"]').press('Enter')
+  await inFront(page, '[aria-label="Back"]').press('Enter')
+  await inFront(page, '[data-open="sounds"]:focus').waitFor()
+})
+
 test('a reload keeps the way back', async () => {
   const page = await openMoves()
   await inFront(page, '[data-open="chat/[id]"]').click()
-  await inFront(page, '[data-later="chat/[id]"]').waitFor()
+  await front(page, 'chat/[id]').waitFor()
   await page.reload()
   await goBack(page)
   await inFront(page, 'text=Fifty chats').waitFor()
@@ -48,27 +55,27 @@ test('a broken screen comes back with a retry', async () => {
 
 test('a screen that could not load leaves the others usable, and comes with the network', async () => {
   const page = await openMoves()
-  await page.route(/LaterScreen.*js/, route => route.abort())
+  await page.route('**/*.js', route => route.abort())
   await inFront(page, '[data-open="sounds"]').click()
   await inFront(page, 'text=This screen did not open').waitFor()
   await inFront(page, 'button:text("Back")').click()
   await inFront(page, '[data-open="workspace"]').click()
   await inFront(page, 'nav').waitFor()
   await page.goBack()
-  await page.unroute(/LaterScreen.*js/)
+  await page.unroute('**/*.js')
   await inFront(page, '[data-open="sounds"]').click()
   await inFront(page, 'button:text("Try again")').click()
-  await inFront(page, '[data-later="sounds"]').waitFor()
+  await front(page, 'sounds').waitFor()
 })
 
 test('who is not signed in is sent to the start, but may follow a link', async () => {
   const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
   const page = await openApp({ context, path: '/chat/1' })
-  await inFront(page, '[data-later="index"]').waitFor()
+  await front(page, 'index').waitFor()
   expect(path(page)).toBe('/')
   for (const open of ['/u/1', '/j/1', '/g', '/browser', '/recovery', '/no/such/place']) {
     await page.goto(new URL(open, page.url()).href)
-    await inFront(page, 'main').waitFor()
+    await front(page).waitFor()
     expect(path(page)).toBe(open)
   }
 })
@@ -80,14 +87,14 @@ test('links from the desktop shell open over what is there', async () => {
     Object.assign(window, { velmoDesktop: bridge })
   })
   const page = await openApp({ context, path: '/chats' })
-  await inFront(page, 'main').waitFor()
+  await front(page).waitFor()
   const open = (link: string) => page.evaluate(link => void window.open(link), link)
   await open('/u/')
   await open('/x/1')
   await open('/c/velmo/0b5e')
-  await inFront(page, '[data-later="c/[handle]/[post]"]').waitFor()
+  await front(page, 'c/[handle]/[post]').waitFor()
   await open('/j/token')
-  await inFront(page, '[data-later="j/[token]"]').waitFor()
+  await front(page, 'j/[token]').waitFor()
   await page.goBack()
   await page.goBack()
   expect(path(page)).toBe('/chats')
@@ -101,7 +108,7 @@ test('a finger from the left edge takes the front screen away, but not a game', 
     browser.send('Input.dispatchTouchEvent', { type, touchPoints: x.map(x => ({ x, y: 300 })) })
   const openAndPull = async (route: string) => {
     await inFront(page, `[data-open="${route}"]`).tap()
-    await page.locator(`[data-phase="here"] >> [data-later="${route}"]`).waitFor()
+    await page.locator(`[data-phase="here"][data-route="${route}"]`).waitFor()
     await touch('touchStart', 5)
     for (let x = 20; x <= 300; x += 20) await touch('touchMove', x)
   }

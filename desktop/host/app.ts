@@ -13,7 +13,7 @@ const paths: Record<string, string> = {
   userData: join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'velmo-stand-in'),
   temp: tmpdir(),
   downloads: join(homedir(), 'Downloads'),
-  exe: process.execPath,
+  exe: options.program ? join(options.program, 'Velmo.exe') : process.execPath,
 }
 
 type ClosableWindow = { close(): void; isDestroyed(): boolean }

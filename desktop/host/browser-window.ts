@@ -83,6 +83,7 @@ export class BrowserWindow extends Emitter {
     if (this.#focused || !this.#visible || this.#minimized) return
     for (const window of app.windows) if (window !== this) (window as BrowserWindow).blur()
     this.#focused = true
+    if (process.env.DISPLAY) this.webContents.bringToFront()
     this.emit('focus', createEvent())
     app.emit('browser-window-focus', createEvent(), this)
   }

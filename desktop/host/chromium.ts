@@ -1,6 +1,4 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { clearTimeout, setTimeout } from 'node:timers'
 
@@ -17,15 +15,6 @@ let connect = (_: Writable) => {}
 const connection = new Promise<Writable>(resolve => {
   connect = resolve
 })
-
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
-
-export const findChromium = () =>
-  process.env.VELMO_CHROMIUM ??
-  (process.env.PATH ?? '')
-    .split(delimiter)
-    .flatMap(folder => NAMES.map(name => join(folder, name)))
-    .find(existsSync)
 
 /** Starts the browser and speaks to it over its pipe (descriptors 3 and 4): no port that others could reach. */
 export function startChromium(program: string, args: string[], onExit: () => void) {

@@ -3,6 +3,8 @@ export type Options = {
   platform?: NodeJS.Platform
   /** Runs as an installed application would. */
   packaged?: boolean
+  /** The folder of the installed application, with its resources. */
+  program?: string
   language?: string
   /** Makes the shell's clock run so many times faster. */
   speed?: number

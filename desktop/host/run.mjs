@@ -3,8 +3,9 @@ import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { ensureChromium, findChromium } from '../../scripts/ensure.mjs'
 
-// node run.mjs [links]: opens the built application in its own window.
+// node desktop/host/run.mjs [links]: opens the built application in its own window.
 const require = createRequire(import.meta.url)
 const from = path => fileURLToPath(new URL(path, import.meta.url))
 const folder = process.env.VELMO_APP ?? from('../../build/app')
@@ -33,6 +34,8 @@ if (program) {
 } else {
   if (!process.env.VELMO_STAND_IN) console.log('The desktop host could not be fetched: running on Chromium.')
   if (!process.env.DISPLAY) console.log('There is no display: running without a window.')
+  ensureChromium()
   const { main, version } = require(join(folder, 'package.json'))
-  require(join(folder, '../host/start.cjs')).startShell(join(folder, main), version, args)
+  const application = { main: join(folder, main), version, args, chromium: findChromium() }
+  require(join(folder, '../host/start.cjs')).startShell(application)
 }

@@ -2,42 +2,39 @@ import { mkdirSync } from 'node:fs'
 import Module from 'node:module'
 import { join } from 'node:path'
 import { app } from './app'
-import { command, findChromium, startChromium } from './chromium'
+import { command, startChromium } from './chromium'
 import { control } from './control'
 import { standIn } from './electron'
 import { options } from './options'
 
 const loader = Module as unknown as { _load(name: string, ...others: unknown[]): unknown }
 
+type Application = { main: string; version: string; args: string[]; chromium: string }
+
 /** Runs the shell's built main script in this process, with the stand-in in place of the desktop host. */
-export function startShell(main: string, version: string, args: string[]) {
-  const { platform, speed, controlled } = options
+export function startShell({ main, version, args, chromium }: Application) {
+  const { platform, program, speed, controlled } = options
   if (platform) Object.defineProperty(process, 'platform', { value: platform })
+  if (program) Object.defineProperty(process, 'resourcesPath', { value: program })
   if (speed) hurry(speed)
-  if (controlled) process.on('message', obeyTest)
+  if (controlled) process.on('message', obeyTest).on('disconnect', () => app.exit(1))
   app.version = version
   process.argv = [process.execPath, main, ...args]
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())
   const load = loader._load
   loader._load = (name, ...others) => (name === 'electron' ? standIn : load(name, ...others))
   loader._load(main, null, true)
   // By then a second launch has asked to quit.
   setImmediate(() => {
-    if (!app.isExiting()) startBrowser()
+    if (!app.isExiting()) startBrowser(chromium)
   })
 }
 
-async function startBrowser() {
-  const program = findChromium()
-  if (!program) {
-    console.error('Velmo needs Chromium here: install it, or name its program in VELMO_CHROMIUM.')
-    app.exit(1)
-    return
-  }
+async function startBrowser(chromium: string) {
   const folder = join(app.getPath('userData'), 'chromium')
   mkdirSync(folder, { recursive: true })
   const flags = [
     `--user-data-dir=${folder}`,
-    '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
     // Without this the page reaches no server on this machine.
@@ -52,9 +49,11 @@ async function startBrowser() {
     // The page asks the shell for microphone, camera and screen; Chromium need not ask again.
     '--use-fake-ui-for-media-stream',
   ]
-  if (!process.env.DISPLAY) flags.push('--headless=new', '--use-fake-device-for-media-stream')
-  if (process.getuid?.() === 0) flags.push('--no-sandbox')
-  startChromium(program, flags, () => app.exit(1))
+  // With a display the first window is one without tabs or an address bar.
+  if (process.env.DISPLAY) flags.push('--app=data:text/html,<title>Velmo</title>', '--window-size=1180,820')
+  else flags.push('--headless=new', '--no-startup-window', '--use-fake-device-for-media-stream')
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
+  startChromium(chromium, flags, () => app.exit(1))
   const { product } = await command('Browser.getVersion')
   const versions = { ...process.versions, electron: `stand-in (${product})` }
   Object.defineProperty(process, 'versions', { value: versions })

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import type { BaseWindow, MenuItemConstructorOptions, MessageBoxOptions, NativeImage } from 'electron'
@@ -69,12 +70,19 @@ export const dialog = {
   },
 }
 
+function open(target: string) {
+  control.opened.push(target)
+  // Without a display there are no other programs to open it.
+  if (process.env.DISPLAY)
+    spawn('xdg-open', [target], { stdio: 'ignore', detached: true })
+      .on('error', () => console.error('Nothing here opens', target))
+      .unref()
+}
+
 export const shell = {
-  async openExternal(address: string) {
-    control.opened.push(address)
-  },
+  openExternal: async (address: string) => open(address),
   async openPath(path: string) {
-    control.opened.push(path)
+    open(path)
     return ''
   },
   showItemInFolder: (path: string) => void control.revealed.push(path),

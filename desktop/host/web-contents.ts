@@ -28,9 +28,24 @@ type PageMessage = { kind: string; channel: string; values: unknown[]; id?: stri
 const ownTargets = new Set<string>()
 let creating: Promise<unknown> = Promise.resolve()
 
+/** The window that the browser itself opened at its start, if it did and nobody has it yet. */
+async function findStartWindow(): Promise<string | undefined> {
+  if (!process.env.DISPLAY || ownTargets.size > 0) return
+  const { targetInfos } = await command('Target.getTargets')
+  return targetInfos.find(({ type }: Params) => type === 'page')?.targetId
+}
+
+async function openTarget({ width = 800, height = 600 }: BrowserWindowConstructorOptions): Promise<string> {
+  const found = await findStartWindow()
+  if (found) return found
+  const wanted = { url: 'about:blank', newWindow: true, width, height }
+  return (await command('Target.createTarget', wanted)).targetId
+}
+
 async function closePopUp(target: string) {
   await creating
-  if (!ownTargets.has(target)) order('Target.closeTarget', { targetId: target })
+  // Before there is a page of ours, it is the browser's own first window.
+  if (ownTargets.size > 0 && !ownTargets.has(target)) order('Target.closeTarget', { targetId: target })
 }
 
 onBrowser((method, { targetInfo }) => {
@@ -75,10 +90,9 @@ export class WebContents extends Emitter {
   }
 
   async #open() {
-    const { width = 800, height = 600 } = this.options
-    const created = command('Target.createTarget', { url: 'about:blank', newWindow: true, width, height })
-    creating = created.then(({ targetId }) => ownTargets.add(targetId)).catch(() => {})
-    this.#target = (await created).targetId
+    const opened = openTarget(this.options)
+    creating = opened.then(target => ownTargets.add(target)).catch(() => {})
+    this.#target = await opened
     const { sessionId } = await command('Target.attachToTarget', { targetId: this.#target, flatten: true })
     this.#page = sessionId
     const stop = onBrowser((method, params, from) => {
@@ -326,6 +340,7 @@ export class WebContents extends Emitter {
 
   async executeJavaScript(expression: string) {
     await this.opened
+    if (this.#crashed) throw new Error('The page has ended')
     const asked = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
     const { result, exceptionDetails } = await command('Runtime.evaluate', asked, this.#page)
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
@@ -340,6 +355,10 @@ export class WebContents extends Emitter {
     this.#openHandler = handler
   }
   replaceMisspelling() {}
+
+  bringToFront() {
+    order('Page.bringToFront', {}, this.#page)
+  }
 
   /** Works on a page that hangs, too. */
   forcefullyCrashRenderer() {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -8,6 +8,7 @@ import { openShell } from '../test-shell'
 import { namesPublisher, updateFeedBase } from './feed'
 import { newerVersion, remindManualUpdate, signatureFailed, signatureOk } from './reminders'
 import { createRestartQuestion } from './restart-question'
+import { setupUpdates } from './updates'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
@@ -92,6 +93,16 @@ test.each([
 ])('with the configuration %j the client checks signatures: %s', (text, checks) =>
   expect(namesPublisher(text)).toBe(checks),
 )
+
+test('a copy whose client would skip the signature check starts no updates', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  writeFileSync(join(profile, 'Uninstall Velmo.exe'), '')
+  const shell = openShell('win32')
+  const app = { isPackaged: true, getPath: () => join(profile, 'Velmo.exe') }
+  setupUpdates({ ...shell, host: { ...shell.host, app } as never })
+  expect(log.mock.calls).toEqual([[expect.stringContaining('publisherName')]])
+  expect(vi.getTimerCount()).toBe(0)
+})
 
 test.each([
   ['1.10', '1.9', true],

@@ -32,6 +32,8 @@ async function startClient(shell: Shell) {
   // Loading it takes a fifth of a second, so nothing else imports it.
   const { autoUpdater: client } = await import('electron-updater')
   const { app, autoUpdater } = shell.host
+  // It would write every error a second time.
+  client.logger = null
   if (shell.platform === 'win32') checkSignatures(shell, client as NsisUpdater)
 
   const ask = createRestartQuestion(shell, () => client.quitAndInstall(true, true))

@@ -24,6 +24,7 @@ import { ToastHost } from '@/ui/kit/ToastHost'
 import { AppLockLayer, AppLockWatcher } from '@/ui/lock/AppLock'
 import { NotePlaybackProvider, VoicePlaybackProvider } from '@/ui/message/playback'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
+import { DownloadToasts } from '@/ui/shell/DownloadToasts'
 import { NoteFloating } from '@/ui/shell/NoteFloating'
 import { UpdateBanner } from '@/ui/shell/UpdateBanner'
 import { AuthGuard } from './auth-guard'
@@ -91,6 +92,7 @@ export function RootLayout() {
                     <NoteFloating />
                     <AppLockWatcher />
                     <ToastHost />
+                    <DownloadToasts />
                     <AppLockLayer />
                     <DialogHost />
                   </NotePlaybackProvider>

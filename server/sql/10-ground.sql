@@ -75,11 +75,18 @@ $$ select app.now() - span from app.limits l where l.name = since.name $$;
 create table app.tries (name text not null, subject text not null, at timestamptz not null default app.now());
 create index on app.tries (name, subject, at);
 
-create function app.may_try(name text, subject text) returns boolean language sql as $$
+-- One after the other, or tries made at once would pass together. A refused one isn't counted, so that nobody can
+-- keep somebody else out for good.
+create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin
+  perform pg_advisory_xact_lock(hashtextextended(name || ' ' || subject, 1));
+  if app.allowed(name) <= (
+    select count(*) from app.tries t
+    where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name)) then
+    return false;
+  end if;
   insert into app.tries (name, subject) values (may_try.name, may_try.subject);
-  select count(*) <= app.allowed(may_try.name) from app.tries t
-  where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name);
-$$;
+  return true;
+end $$;
 
 -- Row changes for the live channels; the gateway empties the table after each request and tick.
 -- `only_for` names the one person who is told; otherwise the table's own row rules decide.

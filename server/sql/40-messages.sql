@@ -112,7 +112,8 @@ begin
     raise unique_violation using constraint = 'messages_pkey',
       message = 'duplicate key value violates unique constraint "messages_pkey"';
   end if;
-  if new.message_type <> 'system' or direct then
+  -- Whoever runs a channel may change its settings without the right to post in it.
+  if new.message_type <> 'system' or direct or chat.kind = 'dm' then
     perform app.need_voice(chat, new.topic_id);
   end if;
 
@@ -131,7 +132,7 @@ begin
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
-  perform app.need(new.message_type = 'system' and not direct or app.allowed('messages') > (
+  perform app.need(app.allowed('messages') > (
     select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
@@ -162,6 +163,7 @@ $$ insert into messages (conversation_id, body, message_type) values (conversati
 
 -- Everything that hangs on a message goes with it; its files follow their rows.
 create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+  if ids = '{}' then return; end if;
   update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
     sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
     comments_count = 0
@@ -229,53 +231,3 @@ create function search_messages(p_query text, p_limit int default 40) returns ta
     and app.trim(p_query) <> ''
   order by m.created_at desc limit least(greatest(p_limit, 0), 100)
 $$;
-
--- Reactions ---------------------------------------------------------------------------------------------
-
-create table message_reactions (
-  message_id uuid not null references messages on delete cascade,
-  user_id uuid not null default app.me() references app.people on delete cascade,
-  emoji text not null check (app.units(emoji) between 1 and 32),
-  sticker text check (app.units(sticker) <= 200),
-  conversation_id uuid not null,
-  created_at timestamptz not null default app.now(),
-  primary key (message_id, user_id, emoji)
-);
-alter table message_reactions enable row level security;
-create policy members_read on message_reactions for select using (conversation_id in (select app.my_conversations()));
-create policy react on message_reactions for insert with check (user_id = app.me());
-create policy take_back on message_reactions for delete using (user_id = app.me());
-grant select, insert, delete on message_reactions to authenticated;
-create trigger live after insert or delete on message_reactions for each row execute function app.note_change();
-
-create function app.take_reaction() returns trigger language plpgsql security definer as $$
-declare m messages := app.my_message(new.message_id);
-begin
-  new.conversation_id := m.conversation_id;
-  new.created_at := app.now();
-  -- Two at a time would each count the other out.
-  perform from messages where id = m.id for no key update;
-  perform app.need(3 > (
-    select count(*) from message_reactions
-    where message_id = m.id and user_id = new.user_id and emoji <> new.emoji), 'too_many_reactions');
-  return new;
-end $$;
-create trigger take before insert on message_reactions for each row execute function app.take_reaction();
-
--- Views -------------------------------------------------------------------------------------------------
-
-create table message_stats (
-  message_id uuid primary key references messages on delete cascade,
-  views int not null default 0
-);
-alter table message_stats enable row level security;
-create policy as_the_message on message_stats for select
-  using (exists (select from messages m where m.id = message_stats.message_id));
-grant select on message_stats to authenticated;
-
--- Who hears that I am typing: the members, where I may write.
-create function app.typing_audience(conversation uuid) returns setof uuid language sql stable security definer as $$
-  select m.user_id from conversation_members m join conversations c on c.id = m.conversation_id
-  where c.id = conversation and c.id in (select app.my_conversations()) and app.can_post(c)
-$$;
-grant execute on function app.typing_audience(uuid) to authenticated;

@@ -3,7 +3,7 @@
 create table post_comments (
   id uuid primary key default gen_random_uuid(),
   message_id uuid not null references messages on delete cascade,
-  author_id uuid default app.me() references app.people on delete cascade,
+  author_id uuid default app.me() references app.people on delete set null,
   body text not null default '',
   sticker text check (app.units(sticker) <= 200),
   created_at timestamptz not null default app.now(),

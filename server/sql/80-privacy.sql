@@ -25,7 +25,5 @@ end $$;
 create function note_screenshot(p_conversation uuid, p_view_once boolean) returns void language plpgsql security definer as $$
 declare chat conversations := app.my_chat(p_conversation);
 begin
-  perform app.need(app.allowed('messages') > (
-    select count(*) from messages where sender_id = app.me() and created_at > app.since('messages')), 'VE030', 'VE030');
   if chat.kind <> 'channel' then perform app.note_in_chat(chat.id, '📸'); end if;
 end $$;

@@ -16,6 +16,7 @@ create function app.delete_account(person uuid) returns void language plpgsql as
     select user_id from conversation_members m where m.conversation_id = c.id and m.user_id <> person
       and (c.kind = 'group' or m.role = 'admin') order by m.role, m.user_id limit 1);
   delete from app.avatars where user_id = person;
+  delete from app.stored_files where owner_id = person and not app.in_use(bucket, path);
   delete from app.people where id = person;
   delete from conversations c where not exists (select from conversation_members where conversation_id = c.id);
 end $$;

@@ -3,8 +3,10 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { findChromium, root } from '../../scripts/ensure.mjs'
 import { serve } from '../../scripts/serve.mjs'
 
-type Look = {
+export type Look = {
   path?: string
+  /** Where it is served; the built interface without it. */
+  url?: string
   width?: number
   height?: number
   dark?: boolean
@@ -63,7 +65,7 @@ export async function openApp(look: Look = {}): Promise<Page & { errors: string[
   page.on('console', message => {
     if (message.type() === 'error') page.errors.push(message.text())
   })
-  await page.goto((await appUrl()) + (look.path ?? '/'))
+  await page.goto((look.url ?? (await appUrl())) + (look.path ?? '/'))
   return page
 }
 

@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core'
 import { openApp } from './app'
 
-/** In the screen in front; the covered ones stay in the page. */
-export const inFront = (page: Page, selector: string) =>
-  page.locator(`[data-phase]:not([inert]) >> ${selector}`).first()
+/** The screen in front; the covered ones stay in the page. */
+export const front = (page: Page, route?: string) =>
+  page.locator(`[data-phase]${route ? `[data-route="${route}"]` : ''}:not([inert])`)
+
+export const inFront = (page: Page, selector: string) => front(page).locator(selector).first()
 
 /** The page of samples with a button for every move; nothing slides, so that the test needn't wait. */
 export async function openMoves() {

@@ -1,3 +1,3 @@
-import { TabScreens } from '@/router/tab-screens'
+import { TabShell } from '@/ui/shell/TabShell'
 
-export default TabScreens
+export default TabShell

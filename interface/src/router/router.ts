@@ -3,7 +3,7 @@ import { createStore, useStore } from '@/lib/store'
 import { record, type Step, startHistory } from './history'
 import type { Params } from './params'
 import { addressOf, type Href, type Place, placeOf, routeNames, type TabRoute } from './routes'
-import { dismissTo, navigate, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
+import { dismissTo, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
 
 /** Asks whether the screen may go; whoever agrees calls `leave`, also later. */
 type LeaveGuard = (leave: () => void) => void
@@ -48,10 +48,8 @@ const canGoBack = () => stack.get().length > 1
 
 /** Every move through the app; works anywhere, also before the first render. */
 export const router = {
-  /** Opens a screen over the present one. */
+  /** Opens a screen over the present one, unless it is in front already. */
   push: (href: Href) => move(push, href, 'push'),
-  /** Like `push`, but does nothing when the place is in front already. */
-  navigate: (href: Href) => move(navigate, href, 'push'),
   /** Puts a screen in the place of the present one. */
   replace: (href: Href) => move(replace, href),
   /** Closes what lies over the nearest screen of that name; without one it replaces. */
@@ -64,10 +62,15 @@ export const router = {
   canGoBack,
   /** Changes parameters of the screen in front; undefined takes one out of the address. */
   setParams: (change: Params) => go(setParams(stack.get(), change)),
+  /** Shows a tab as it was left; does nothing when it is in front. */
+  showTab(tab: TabRoute) {
+    if (topOf(stack.get()).route === tab) return
+    const shell = stack.get().find(({ tabs }) => tabs)
+    router.push({ pathname: `/${tab}`, params: shell?.tabs?.[tab] })
+  },
   /** A press on the tab bar: the tab may use it for itself, say to scroll up (`useTabPress`). */
   pressTab(tab: TabRoute) {
-    const wanted = tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))
-    if (wanted && topOf(stack.get()).route !== tab) router.push({ pathname: `/${tab}` })
+    if (tabPresses.dispatchEvent(new Event(tab, { cancelable: true }))) router.showTab(tab)
   },
 }
 
@@ -80,8 +83,7 @@ export const FocusContext = createContext(true)
 /** The place of the screen that asks; elsewhere that of the screen in front. */
 export function usePlace(): Place {
   const own = useContext(PlaceContext)
-  const front = useStore(stack, screens => own ?? topOf(screens))
-  return front
+  return useStore(stack, screens => own ?? topOf(screens))
 }
 
 export const useParams = (): Params => usePlace().params

@@ -15,9 +15,10 @@ function useFocusReturn(focused: boolean) {
   const left = useRef<HTMLElement | null>(null)
   useLayoutEffect(() => {
     if (!focused) return
+    const { activeElement } = document
+    const isFree = activeElement === document.body || activeElement?.closest('[inert]')
     // On a phone a focused field would bring up the keyboard.
-    if (document.activeElement === document.body && matchMedia('(hover: hover)').matches)
-      left.current?.focus({ preventScroll: true })
+    if (isFree && matchMedia('(hover: hover)').matches) left.current?.focus({ preventScroll: true })
     return () => {
       const active = document.activeElement as HTMLElement | null
       left.current = section.current?.contains(active) ? active : null
@@ -32,6 +33,7 @@ const CardView = memo(function CardView({ screen, phase, level, focused, covered
       ref={useFocusReturn(focused)}
       className={css.card}
       style={{ zIndex: level }}
+      data-route={screen.route}
       data-phase={phase}
       data-transition={lookOf(screen.route).transition}
       data-covered={covered || undefined}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { arrange, type Card } from './cards'
 import { addressOf, type Href, placeOf } from './routes'
-import { dismissTo, isUsable, navigate, newScreen, push, replace, type Stack, setParams } from './stack'
+import { dismissTo, isUsable, newScreen, push, replace, type Stack, setParams } from './stack'
 
 const open = (...hrefs: Href[]): Stack =>
   hrefs.slice(1).reduce<Stack>((stack, href) => push(stack, placeOf(href)), [newScreen(placeOf(hrefs[0]!))])
@@ -23,14 +23,14 @@ test('there is one tab shell, and its tabs keep what they were opened with', () 
   expect(stack[0]!.tabs).toEqual({ '(tabs)/chats': { open: '7' }, '(tabs)/people': {}, '(tabs)/calls': {} })
 })
 
-test('replacing, going down to a screen, navigating', () => {
+test('replacing, going down to a screen, opening what is in front', () => {
   const stack = open('/(tabs)/chats', '/call/1', '/chat/2')
   expect(addresses(replace(stack, placeOf('/person/3')))).toEqual(['/chats', '/call/1', '/person/3'])
   expect(addresses(replace(stack, placeOf('/(tabs)/chats')))).toEqual(['/chats'])
   const call = placeOf({ pathname: '/call/[id]', params: { id: '1', video: '1' } })
   expect(addresses(dismissTo(stack, call))).toEqual(['/chats', '/call/1?video=1'])
   expect(addresses(dismissTo(stack, placeOf('/sounds')))).toEqual(['/chats', '/call/1', '/sounds'])
-  expect(navigate(stack, placeOf('/chat/2'))).toBe(stack)
+  expect(push(stack, placeOf('/chat/2'))).toBe(stack)
 })
 
 test('a parameter is changed or taken out of the address', () => {

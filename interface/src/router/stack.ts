@@ -32,18 +32,18 @@ function findSame(stack: Stack, place: Place) {
   return wanted === undefined ? -1 : stack.findLastIndex(screen => identity(screen) === wanted)
 }
 
-/** There is one tab shell, and whoever opens a tab goes back down to it; a chat that is open comes up again. */
+/**
+ * There is one tab shell, and whoever opens a tab goes back down to it. A chat that is open comes up again. What
+ * is in front already stays: a second click opens no second screen.
+ */
 export function push(stack: Stack, place: Place): Stack {
+  if (addressOf(topOf(stack)) === addressOf(place)) return stack
   const at = findSame(stack, place)
   const known = stack[at]
   if (!known) return [...stack, newScreen(place)]
   const below = isTab(place.route) ? stack.slice(0, at) : stack.filter(screen => screen !== known)
   return [...below, turn(known, place)]
 }
-
-/** A push, unless the place is in front already: a second click opens no second screen. */
-export const navigate = (stack: Stack, place: Place): Stack =>
-  addressOf(topOf(stack)) === addressOf(place) ? stack : push(stack, place)
 
 export function replace(stack: Stack, place: Place): Stack {
   const at = findSame(stack, place)

@@ -1,8 +1,11 @@
 import { config } from '@/lib/config'
 import { bareLink, hostOf, isSecure, isSystemHost } from './links'
 
-/** A route as the router takes it: its pattern and what fills it. */
-export type RouteHref = { pathname: string; params: Record<string, string> }
+/** One of the routes that public links lead to, as the router takes it: its pattern and what fills it. */
+export type RouteHref = {
+  pathname: '/j/[token]' | '/g/[game]' | '/c/[handle]' | '/c/[handle]/[post]' | '/u/[id]'
+  params: Record<string, string>
+}
 
 export type GameLinkRef = { game: string; score?: number; id?: string }
 

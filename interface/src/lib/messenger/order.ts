@@ -22,3 +22,16 @@ export function compareMessages(a: Placed, b: Placed): number {
   }
   return a.id < b.id ? -1 : a.id > b.id ? 1 : 0
 }
+
+/** The stretch of a list, made longer where it would part messages of the same time: the next page starts there. */
+export function wholeTimes<T extends { createdAt: string }>(
+  list: readonly T[],
+  from: number,
+  to: number,
+): T[] {
+  let start = Math.max(0, from)
+  let end = Math.min(list.length, to)
+  while (start > 0 && list[start - 1]!.createdAt === list[start]?.createdAt) start -= 1
+  while (end > 0 && list[end]?.createdAt === list[end - 1]!.createdAt) end += 1
+  return list.slice(start, end)
+}

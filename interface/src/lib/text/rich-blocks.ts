@@ -19,7 +19,7 @@ const FENCE = '```'
 const LANG = /^[\w+#.-]{1,24}$/
 const SEPARATOR = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/
 
-/** Rows are padded to the header's width, so a short text could ask for a million cells. */
+/** Rows are padded to the header's width, so a short text could ask for a million cells; many tables too. */
 const CELLS = 2000
 
 const isBlank = (line: Line) => line.text.trim() === ''
@@ -166,7 +166,7 @@ export function parseBlocks(source: string): DraftBlock[] {
     if (code) return code
     const table = tableAt(lines, at)
     if (!table) return quoteAt(lines, at)
-    if (table.cells > cellsLeft) {
+    if (table.cells > Math.min(CELLS, cellsLeft)) {
       ordinaryUntil = table.next
       return null
     }

@@ -24,7 +24,7 @@ type Toggle = Span & { bit: number }
 export type Line = { text: string; raw: number }
 
 const MARK_BITS: Record<string, number> = { '*': BOLD, _: ITALIC, '+': UNDERLINE, '~': STRIKE, '|': SPOILER }
-const SIGNS = /[`[*_~+|]/
+const DOUBLED_SIGN = /\*\*|__|~~|\+\+|\|\|/
 const MARK_RUNS = /\*+|_+|~+|\++|\|+/g
 const LABELLED = /\[([^[\]\n]+)\]\(([^()\s]+)\)/g
 const WORD = new RegExp(
@@ -39,6 +39,7 @@ const isPunctuation = (char: string) => char !== '' && !isSpace(char) && !isWord
 const byStart = (a: Span, b: Span) => a.start - b.start
 
 function codeTokens({ text, raw }: Line, link?: RichLink): Token[] {
+  if (!text.includes('`')) return []
   const runs = Array.from(text.matchAll(/`+/g), ({ 0: run, index }) => ({ at: index, length: run.length }))
   const tokens: Token[] = []
   for (let open = 0; open < runs.length; open++) {
@@ -67,6 +68,7 @@ function hiddenHost(label: string, target: string): string | undefined {
 }
 
 function labelledTokens({ text, raw }: Line, codes: readonly Span[], nextId: () => number): Token[] {
+  if (!text.includes('](')) return []
   const tokens: Token[] = []
   let code = 0
   for (const { 0: whole, 1: label = '', 2: target = '', index: start } of text.matchAll(LABELLED)) {
@@ -112,6 +114,7 @@ function tokensOf(line: Line, nextId: () => number, link?: RichLink): Token[] {
   const codes = codeTokens(line, link)
   if (link) return codes
   const written = [...codes, ...labelledTokens(line, codes, nextId)].sort(byStart)
+  if (written.length === 0) return autoTokens(line, written, nextId)
   let end = 0
   return [...written, ...autoTokens(line, written, nextId)].sort(byStart).filter(token => {
     if (token.start < end) return false
@@ -132,6 +135,7 @@ function edgesOf(before: string, after: string) {
 
 /** Both ends of every mark that has two, in order. */
 function togglesOf(text: string, tokens: readonly Span[]): Toggle[] {
+  if (!DOUBLED_SIGN.test(text)) return []
   const toggles: Toggle[] = []
   const open: { start: number; sign: string }[] = []
   const waiting: Record<string, number> = { '*': 0, _: 0, '+': 0, '~': 0, '|': 0 }
@@ -166,9 +170,8 @@ export function inlineLeaves(
   link?: RichLink,
 ): Draft<RichLeaf>[] {
   const { text, raw } = line
-  const simple = !SIGNS.test(text)
-  const tokens = simple && !link ? autoTokens(line, [], nextId) : tokensOf(line, nextId, link)
-  const toggles = simple ? [] : togglesOf(text, tokens)
+  const tokens = tokensOf(line, nextId, link)
+  const toggles = togglesOf(text, tokens)
   const leaves: Draft<RichLeaf>[] = []
   let now = marks
   let done = 0

@@ -80,7 +80,11 @@ describe('blocks', () => {
   it('keep all words of a table that would be too large to draw', () => {
     const rows = `a|b\n${'-|'.repeat(1000)}-\n${'|\n'.repeat(900)}end`
     expect(parseRich(rows)).toMatchObject({ plain: rows, rich: false })
-    expect(parseRich(`a|b\n-|-\n${'1|2\n'.repeat(990)}`).blocks[0]?.kind).toBe('table')
+    const tables = (text: string) => parseRich(text).blocks.filter(block => block.kind === 'table').length
+    expect(tables(`a|b\n-|-\n${'1|2\n'.repeat(990)}`)).toBe(1)
+    expect(tables(`a|b\n-|-\n${'1|2\n'.repeat(1000)}`)).toBe(0)
+    // Each of these would pass alone: 100 characters ask for 600 cells.
+    expect(tables(`a|\n${'-|'.repeat(25)}\n${'|\n'.repeat(23)}\n`.repeat(20))).toBe(3)
   })
 })
 

@@ -1,24 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
+import type { Profile } from '@/lib/messenger/records/person'
 import { storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
-
-/** The signed-in person. */
-export type Profile = {
-  id: string
-  velmoId: string
-  displayName: string
-  avatarColor: string
-  avatarUrl?: string
-  decoration: string | null
-  links: string[]
-  showAdult: boolean
-  nameColor: number | null
-  showLastSeen: boolean
-  sendReadReceipts: boolean
-  whoCanMessage: 'known' | 'everyone'
-  region: string | null
-  bio: string
-}
 
 export type AuthValue = {
   /** Nobody knows yet who is signed in. */
@@ -31,15 +14,6 @@ const demo: Profile = {
   velmoId: 'demo',
   displayName: 'Velmo',
   avatarColor: '#2E9C6B',
-  decoration: null,
-  links: [],
-  showAdult: false,
-  nameColor: null,
-  showLastSeen: true,
-  sendReadReceipts: true,
-  whoCanMessage: 'everyone',
-  region: null,
-  bio: '',
 }
 
 /** What a test may ask for under `velmo.demo.auth`; without it the demo person is signed in. */

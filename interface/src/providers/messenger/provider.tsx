@@ -6,6 +6,7 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
 import { MessengerContext } from './context'
 import { createLocalApi } from './local/api'
+import { createRemoteApi } from './remote/api'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
@@ -18,10 +19,12 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
   useLayoutEffect(() => {
-    const built = createLocalApi(profile ?? guest, { demo: !config.backendUrl })
+    const remote = profile && createRemoteApi(profile)
+    const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
+    const built = (remote ?? local)!
     nameAccount(built, profile?.id ?? null)
     setApi(built)
-    return built.dispose
+    return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
   return api && <MessengerContext value={api}>{children}</MessengerContext>

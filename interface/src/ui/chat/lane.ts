@@ -4,3 +4,32 @@ import { createContext, use } from 'react'
 export const LaneWidth = createContext(0)
 
 export const useLaneWidth = () => use(LaneWidth)
+
+export const WIDE_LANE = 480
+
+export const isWideLane = (lane: number) => lane >= WIDE_LANE
+
+const CHAT_BOX = { share: 0.78, max: 440, height: 460 }
+const FEED_BOX = { share: 1, max: Number.POSITIVE_INFINITY, height: 560 }
+const NARROWEST = 220
+
+export type MediaBox = {
+  /** The most that photos and videos may take of the lane. */
+  box: number
+  /** The width of a picture whose width is `aspect` of its height; its height then follows. */
+  fit(aspect: number, lowest?: number, highest?: number): number
+}
+
+/** Sizes of photos and videos where they have room: all about as high, unless the lane is too narrow for it. */
+export function wideMedia(lane: number, feed: boolean, cap = Number.POSITIVE_INFINITY): MediaBox {
+  const { share, max, height } = feed ? FEED_BOX : CHAT_BOX
+  const box = Math.floor(Math.min(max, share * lane))
+  const high = Math.min(height, cap)
+  return {
+    box,
+    fit(aspect, lowest = 0.5, highest = 1.9) {
+      const width = Math.round(high * Math.min(Math.max(aspect, lowest), highest))
+      return Math.max(Math.min(box, NARROWEST), Math.min(box, width))
+    },
+  }
+}

@@ -57,6 +57,18 @@ it('tells a press from a long press, and runs only one of them', () => {
   expect(pressed).toEqual(['press', 'long', 'press', 'press'])
 })
 
+it('takes the first press after a long one that changed what it does', () => {
+  const render = (onLongPress?: () => void) =>
+    act(() =>
+      root.render(<Pressable accessibilityLabel="row" onPress={note('press')} onLongPress={onLongPress} />),
+    )
+  render(note('select'))
+  click('row', 900)
+  render()
+  click('row', 100)
+  expect(pressed).toEqual(['select', 'press'])
+})
+
 it('leaves the presses of a control inside it to that control', () => {
   act(() =>
     root.render(

@@ -39,12 +39,6 @@ const isOwn = ({ target, currentTarget }: { target: EventTarget; currentTarget: 
   (target as Element).closest(`button, a, input, textarea, select, .${styles.area}, .${styles.run}`) ===
   currentTarget
 
-/** A drag that selects words of a run ends in a click on it. */
-const selects = (run: Element) => {
-  const selection = getSelection()
-  return selection?.type === 'Range' && selection.containsNode(run, true)
-}
-
 const elements = { area: 'div', run: 'span', control: 'button' } as const
 
 /** Whatever is pressed. Its looks while hovered and pressed are `:hover` and `:active` of the class given. */
@@ -74,22 +68,26 @@ export function Pressable({
   const press = (event: MouseEvent<HTMLElement>) => {
     // A click by key has no count, and no long press before it.
     if (disabled || !isOwn(event) || (event.detail > 0 && wasHeld(event.currentTarget))) return
-    if (inline && event.detail > 0 && selects(event.currentTarget)) return
+    // The second click of two selects a word.
+    if (inline && event.detail > 1) return
     onPress?.(event)
   }
   const touch = (event: PointerEvent<HTMLElement>) => {
     onPointerDown?.(event)
-    if (held && event.button === 0 && isOwn(event))
-      startHold(event.currentTarget, event, delayLongPress, held)
+    if (event.button !== 0 || !isOwn(event)) return
+    dropHold()
+    if (held) startHold(event.currentTarget, event, delayLongPress, held)
   }
   const openMenu = (event: MouseEvent<HTMLElement>) => {
     if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
-    // A finger's long press ends in this event too; the hold has seen to it or is about to.
+    // A finger's long press ends in this event too; where there is a hold, that one sees to it.
     const finger = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch'
-    if (!disabled && (finger ? held : onMenu)) event.preventDefault()
-    if (disabled || finger || !onMenu) return
+    const byHold = finger && held
+    if (disabled || !(byHold || onMenu)) return
+    event.preventDefault()
+    if (byHold) return
     dropHold()
-    onMenu()
+    onMenu?.()
   }
   const key = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event)

@@ -12,7 +12,6 @@ let hold: { state: 'waiting' | 'held'; element: Element; x: number; y: number; g
 type Point = { clientX: number; clientY: number }
 
 export function startHold(element: Element, at: Point, ms: number, longPress: () => void) {
-  dropHold()
   const mine: NonNullable<typeof hold> = {
     state: 'waiting',
     element,

@@ -1,6 +1,7 @@
 import { copyPressed } from '@/lib/clipboard'
 import { choose } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
+import { openWebLink } from '@/router/open-link'
 
 export type NumberTexts = { copied: string; copy: string; call: string; cancel: string }
 
@@ -10,9 +11,8 @@ export const copyNumber = (value: string, texts: NumberTexts) => void copyPresse
 export function pressNumber(kind: 'phone' | 'number', value: string, shown: string, texts: NumberTexts) {
   if (kind === 'number') return copyNumber(value, texts)
   haptics.tap()
-  const call = () => void window.open(`tel:${value}`, '_self')
   const choices = [
-    { label: texts.call, onPress: call },
+    { label: texts.call, onPress: () => openWebLink(`tel:${value}`) },
     { label: texts.copy, onPress: () => copyNumber(value, texts) },
   ]
   choose(shown, '', choices, texts.cancel)

@@ -3,7 +3,7 @@ import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
 import { uniqueNow } from '@/lib/messenger/clock'
 import { previewable } from '@/lib/messenger/link-previews'
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import { embedFor } from '@/lib/messenger/players'
 import { colorForId } from '@/theme/tokens'
 import { simulatePeerReply } from './core/peer'
@@ -18,15 +18,6 @@ const AFTER_TARGET = 150
 /** The chat's search bar takes a shorter page for the last one. */
 export const SEARCH_IN_CHAT_PAGE = 50
 const SEARCH_PAGE = 40
-
-/** The stretch of a list, made longer where it would part messages of the same time: the next page starts there. */
-function wholeTimes<T extends { createdAt: string }>(list: readonly T[], from: number, to: number): T[] {
-  let start = Math.max(0, from)
-  let end = Math.min(list.length, to)
-  while (start > 0 && list[start - 1]!.createdAt === list[start]?.createdAt) start -= 1
-  while (end > 0 && list[end]?.createdAt === list[end - 1]!.createdAt) end += 1
-  return list.slice(start, end)
-}
 
 function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery): StoredMessage[] {
   if (after) return list.filter(({ createdAt }) => createdAt > after)

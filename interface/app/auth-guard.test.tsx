@@ -1,0 +1,37 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { AuthProvider, demoAuth } from '@/providers/auth/auth'
+import { pathOf, router, stack } from '@/router/router'
+import { topOf } from '@/router/stack'
+import { AuthGuard } from './auth-guard'
+
+const path = () => pathOf(topOf(stack.get()))
+
+test('a signed-out person is sent to the start once, and again after the next sign-in', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const someone = demoAuth.get()
+  const nobody = { loading: false, profile: null }
+  const root = createRoot(document.body)
+  router.replace('/(tabs)/chats')
+  demoAuth.set({ loading: true, profile: null })
+  act(() =>
+    root.render(
+      <AuthProvider>
+        <AuthGuard />
+      </AuthProvider>,
+    ),
+  )
+  expect(path()).toBe('/chats')
+  act(() => demoAuth.set(nobody))
+  expect(path()).toBe('/')
+  expect(router.canGoBack()).toBe(false)
+
+  act(() => router.push('/chat/1'))
+  expect(path()).toBe('/chat/1')
+  act(() => demoAuth.set(someone))
+  act(() => demoAuth.set(nobody))
+  expect(path()).toBe('/')
+  act(() => root.unmount())
+})

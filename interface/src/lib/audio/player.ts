@@ -1,0 +1,67 @@
+export type AudioStatus = {
+  loaded: boolean
+  playing: boolean
+  /** True only when it is told that the sound has come to its end. */
+  finished: boolean
+  failed: boolean
+  /** In seconds; the duration is 0 until it is known. */
+  position: number
+  duration: number
+}
+
+export type AudioPlayer = {
+  status(): AudioStatus
+  watch(listener: (status: AudioStatus) => void): () => void
+  /** False when the browser refuses, as it does before the person's first click. */
+  play(): Promise<boolean>
+  pause(): void
+  seek(seconds: number): void
+  /** Silent for good, and its memory is free. */
+  release(): void
+}
+
+const EVENTS = ['loadeddata', 'durationchange', 'playing', 'pause', 'waiting', 'timeupdate', 'ended', 'error']
+
+/** The one way to play a sound. Ask `focus` before, and tell it while it plays. */
+export function createPlayer(source: string): AudioPlayer {
+  const audio = new Audio(source)
+  audio.preload = 'auto'
+  const listeners = new Set<(status: AudioStatus) => void>()
+  const statusAt = (event?: string): AudioStatus => ({
+    loaded: audio.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA,
+    playing: !audio.paused && !audio.ended && audio.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA,
+    finished: event === 'ended',
+    failed: audio.error !== null,
+    position: audio.currentTime,
+    duration: Number.isFinite(audio.duration) ? audio.duration : 0,
+  })
+  const tell = ({ type }: Event) => {
+    for (const listener of [...listeners]) listener(statusAt(type))
+  }
+  for (const event of EVENTS) audio.addEventListener(event, tell)
+
+  return {
+    status: () => statusAt(),
+    watch(listener) {
+      const own = (status: AudioStatus) => listener(status)
+      listeners.add(own)
+      return () => void listeners.delete(own)
+    },
+    play: () =>
+      audio.play().then(
+        () => true,
+        () => false,
+      ),
+    pause: () => audio.pause(),
+    seek(seconds) {
+      // Even a seek to where it is holds up the sound.
+      if (audio.currentTime !== seconds) audio.currentTime = seconds
+    },
+    release() {
+      listeners.clear()
+      audio.pause()
+      audio.removeAttribute('src')
+      audio.load()
+    },
+  }
+}

@@ -1,0 +1,149 @@
+import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { isPlain } from '@/lib/messenger/untrusted'
+import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
+import { createStore } from '@/lib/store'
+import { dropPhotos, keepPhoto, restorePhoto, sweepPhotos } from './kept-photos'
+
+export const ALBUM_DRAFTS_KEY = 'velmo.draft.album'
+
+export type AlbumPhoto = { uri: string; width: number; height: number }
+type StoredPhoto = { id: string; width: number; height: number }
+type Albums = Record<string, StoredPhoto[]>
+
+/** What the composer holds, by draft key. */
+const albums = new Map<string, readonly AlbumPhoto[]>()
+/** Which kept photo an address shows. */
+const keptAs = new Map<string, string>()
+let stored: Albums | null = null
+let swept = false
+let writing = Promise.resolve()
+
+const changes = createStore(0)
+const tell = () => changes.set(changes.get() + 1)
+export const onAlbumDraftsChange = changes.subscribe
+
+function tidy(value: unknown): Albums {
+  const entries = Object.entries(isPlain(value) ? value : {})
+  return Object.fromEntries(
+    entries.flatMap(([key, list]) => {
+      const photos = Array.isArray(list) ? list.filter(photo => typeof photo?.id === 'string') : []
+      return photos.length ? [[key, photos]] : []
+    }),
+  )
+}
+
+function readStored(): Albums {
+  stored ??= tidy(storage.getJson(ALBUM_DRAFTS_KEY, null))
+  return stored
+}
+
+function store(key: string, photos: StoredPhoto[]) {
+  const { [key]: _, ...others } = readStored()
+  stored = photos.length ? { ...others, [key]: photos } : others
+  if (Object.keys(stored).length) storage.setJson(ALBUM_DRAFTS_KEY, stored)
+  else storage.remove(ALBUM_DRAFTS_KEY)
+}
+
+export const albumDraftCount = (key: string) => (albums.get(key) ?? readStored()[key] ?? []).length
+
+export const albumDraftKeys = () =>
+  [...new Set([...Object.keys(readStored()), ...albums.keys()])].filter(albumDraftCount)
+
+/** Only what this page has picked or loaded. */
+export const readAlbumDraft = (key: string): readonly AlbumPhoto[] => albums.get(key) ?? []
+
+/** Also brings back photos from before the last start. */
+export async function loadAlbumDraft(key: string): Promise<readonly AlbumPhoto[]> {
+  const known = albums.get(key)
+  if (known) return known
+  if (!swept) void sweep()
+  const photos = readStored()[key] ?? []
+  const addresses = await Promise.all(photos.map(({ id }) => restorePhoto(id)))
+  const picked = albums.get(key)
+  // Emptied, or another account's by now.
+  if (picked || readStored()[key] !== photos) return picked ?? []
+
+  const found = photos.filter((_, i) => addresses[i])
+  if (found.length < photos.length) store(key, found)
+  const album = photos.flatMap(({ id, width, height }, i) => {
+    const uri = addresses[i]
+    if (uri) keptAs.set(uri, id)
+    return uri ? [{ uri, width, height }] : []
+  })
+  if (album.length) albums.set(key, album)
+  return album
+}
+
+/** Videos are not kept: they may be huge. */
+export function writeAlbumDraft(key: string, items: readonly (AlbumPhoto & { video?: unknown })[]) {
+  const album = items.filter(({ video }) => !video)
+  const before = albums.get(key)
+  const same = before?.length === album.length && album.every(({ uri }, i) => uri === before[i]!.uri)
+  if (same || (!before && !album.length)) return
+  albums.set(key, album)
+  tell()
+  writing = writing.then(() => keepAlbum(key, album))
+}
+
+async function keepAlbum(key: string, album: readonly AlbumPhoto[]) {
+  const photos: StoredPhoto[] = []
+  for (const { uri, width, height } of album) {
+    // Changed again, or another account's by now: the next write sees to it.
+    if (albums.get(key) !== album) break
+    const id = keptAs.get(uri) ?? (await keepPhoto(uri))
+    if (!id) continue
+    keptAs.set(uri, id)
+    photos.push({ id, width, height })
+  }
+  const before = readStored()[key] ?? []
+  if (albums.get(key) === album) store(key, photos)
+
+  const keep = needed()
+  const unused = [...before.map(({ id }) => id), ...keptAs.values()].filter(id => !keep.has(id))
+  for (const [uri, id] of keptAs) if (!keep.has(id)) keptAs.delete(uri)
+  await dropPhotos(unused)
+}
+
+/** Photos of the signed-in account that a draft still shows. */
+function needed(): Set<string> {
+  const shown = new Set([...albums.values()].flatMap(album => album.map(({ uri }) => uri)))
+  const ids = Object.values(readStored()).flatMap(photos => photos.map(({ id }) => id))
+  for (const [uri, id] of keptAs) if (shown.has(uri)) ids.push(id)
+  return new Set(ids)
+}
+
+/** What a crash left behind. Albums that were put by for other accounts keep their photos. */
+async function sweep() {
+  const keys = storageKeys() ?? pageKeys()
+  if (!keys) return
+  swept = true
+  await sweepPhotos(() => {
+    const keep = needed()
+    for (const key of storageKeys() ?? pageKeys() ?? [])
+      if (key.endsWith(`:${ALBUM_DRAFTS_KEY}`))
+        for (const photos of Object.values(tidy(storage.getJson(key, null))))
+          for (const { id } of photos) keep.add(id)
+    return keep
+  })
+}
+
+function forgetMemory() {
+  albums.clear()
+  keptAs.clear()
+  stored = null
+}
+onAccountLeft(forgetMemory)
+
+/** After the stored drafts of another account have taken their place. */
+export function leaveAlbumDrafts() {
+  forgetMemory()
+  tell()
+}
+
+export function forgetAlbumDrafts() {
+  const photos = Object.values(readStored()).flat()
+  forgetMemory()
+  storage.remove(ALBUM_DRAFTS_KEY)
+  void dropPhotos(photos.map(({ id }) => id))
+  tell()
+}

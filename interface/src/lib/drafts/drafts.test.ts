@@ -1,0 +1,123 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest'
+
+/** Photos by id, in place of the page's database. */
+const kept = new Map<string, string>()
+let sweeping: (() => void) | null = null
+
+vi.mock('./kept-photos', () => ({
+  async keepPhoto(address: string) {
+    await pause()
+    const id = `id${kept.size}-${address}`
+    kept.set(id, address)
+    return id
+  },
+  restorePhoto: async (id: string) => (kept.has(id) ? `restored:${id}` : null),
+  async dropPhotos(ids: string[]) {
+    for (const id of ids) kept.delete(id)
+  },
+  async sweepPhotos(needed: () => Set<string>) {
+    await new Promise<void>(go => {
+      sweeping = go
+    })
+    for (const id of kept.keys()) if (!needed().has(id)) kept.delete(id)
+  },
+}))
+
+const pause = () => new Promise(done => setTimeout(done))
+async function quiet() {
+  for (let i = 0; i < 10; i++) await pause()
+}
+
+let texts: typeof import('./texts')
+let albums: typeof import('./albums')
+let mark: typeof import('./mark')
+
+async function startPage() {
+  vi.resetModules()
+  texts = await import('./texts')
+  albums = await import('./albums')
+  mark = await import('./mark')
+}
+
+beforeEach(async () => {
+  // The page of the test before may still be storing photos.
+  await quiet()
+  localStorage.clear()
+  kept.clear()
+  await startPage()
+})
+
+const photo = (uri: string) => ({ uri, width: 4, height: 3 })
+
+it('keeps the 30 drafts written last, and stores typing once in 600 ms', () => {
+  vi.useFakeTimers()
+  const set = vi.spyOn(Storage.prototype, 'setItem')
+  for (let i = 0; i < 31; i++) texts.writeDraft(`c${i}`, `text ${i}`)
+  vi.advanceTimersByTime(599)
+  expect([texts.readDraft('c0'), set.mock.calls.length]).toEqual(['text 0', 0])
+  vi.advanceTimersByTime(1)
+  expect([texts.readDraft('c0'), texts.readDraft('c1')]).toEqual(['', 'text 1'])
+  expect(localStorage.getItem('velmo.draft.c0')).toBeNull()
+  texts.writeDraft('c1', '')
+  vi.advanceTimersByTime(600)
+  expect(localStorage.getItem('velmo.draft.c1')).toBeNull()
+  expect(texts.draftAreaKeys()).toHaveLength(2 + 29)
+  vi.useRealTimers()
+})
+
+it('loses nothing that was typed just before the page is left', async () => {
+  texts.writeDraft('c', 'almost')
+  window.dispatchEvent(new Event('pagehide'))
+  await startPage()
+  expect(texts.readDraft('c')).toBe('almost')
+})
+
+it('marks a chat by its own draft before those of its topics', () => {
+  texts.writeDraft('c~general', 'from a topic')
+  texts.writeDraft('other~1', 'elsewhere')
+  expect(mark.draftOf('c')).toEqual({ text: 'from a topic', photos: 0 })
+  texts.writeDraft('c', ' \n  first line \nsecond')
+  albums.writeAlbumDraft('c', [photo('a'), photo('b')])
+  albums.writeAlbumDraft('c~1', [photo('c'), { ...photo('film'), video: {} }])
+  expect(mark.draftOf('c')).toEqual({ text: 'first line', photos: 3 })
+})
+
+it('brings an album back after a restart, and keeps no photo that nobody needs', async () => {
+  albums.writeAlbumDraft('c', [photo('a'), photo('b'), photo('c')])
+  albums.writeAlbumDraft('c', [photo('a'), photo('c')])
+  await quiet()
+  expect([...kept.values()]).toEqual(['a', 'c'])
+
+  await startPage()
+  expect([albums.albumDraftCount('c'), albums.readAlbumDraft('c')]).toEqual([2, []])
+  const album = await albums.loadAlbumDraft('c')
+  expect(album.map(({ uri }) => uri)).toEqual([...kept.keys()].map(id => `restored:${id}`))
+  albums.writeAlbumDraft('c', [...album].reverse())
+  albums.writeAlbumDraft('c', [])
+  await quiet()
+  expect([kept.size, localStorage.getItem(albums.ALBUM_DRAFTS_KEY)]).toEqual([0, null])
+})
+
+it('sweeps what a crash left, but neither new photos nor those of another account', async () => {
+  kept.set('lost', 'x').set('parked', 'y')
+  const parked = JSON.stringify({ c: [{ id: 'parked', width: 1, height: 1 }] })
+  localStorage.setItem(`velmo.park.other:${albums.ALBUM_DRAFTS_KEY}`, parked)
+  await albums.loadAlbumDraft('c')
+  albums.writeAlbumDraft('c', [photo('new')])
+  await quiet()
+  sweeping?.()
+  await quiet()
+  expect([...kept.values()].sort()).toEqual(['new', 'y'])
+})
+
+it('leaves nothing of an account behind for the next one', async () => {
+  const { passArea } = await import('@/lib/messenger/account-scope')
+  passArea('a')
+  texts.writeDraft('c', 'mine')
+  albums.writeAlbumDraft('c', [photo('a')])
+  passArea('b')
+  await quiet()
+  texts.commitDrafts()
+  expect([localStorage.length, kept.size, mark.draftOf('c').text]).toEqual([0, 0, ''])
+})

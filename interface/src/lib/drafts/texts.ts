@@ -1,0 +1,101 @@
+import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { storage } from '@/lib/storage/storage'
+import { createStore } from '@/lib/store'
+import { later } from '@/lib/timers'
+import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
+
+const INDEX_KEY = 'velmo.draft.index'
+const storedAt = (key: string) => `velmo.draft.${key}`
+
+const LIMIT = 30
+const COLLECT_MS = 600
+
+const typed = new Map<string, string>()
+const known = new Map<string, string>()
+/** Keys of the stored drafts, the one written longest ago first. */
+let index: readonly string[] | null = null
+let stopWaiting: (() => void) | null = null
+
+const changes = createStore(0)
+const tell = () => changes.set(changes.get() + 1)
+export const onTextDraftsChange = changes.subscribe
+
+function readIndex(): string[] {
+  const stored = storage.getJson<unknown>(INDEX_KEY, null)
+  return Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : []
+}
+
+/** Every chat and topic with a text that was not sent. */
+export function textDraftKeys(): string[] {
+  index ??= readIndex()
+  return [...new Set([...index, ...typed.keys()])]
+}
+
+/** What was typed and not sent; the key is the chat's `chatKey`. */
+export function readDraft(key: string): string {
+  const text = typed.get(key) ?? known.get(key) ?? storage.get(storedAt(key)) ?? ''
+  if (!typed.has(key)) known.set(key, text)
+  return text
+}
+
+/** An empty text ends the draft. */
+export function writeDraft(key: string, text: string) {
+  typed.set(key, text)
+  stopWaiting ??= later(COLLECT_MS, commitDrafts)
+}
+
+/** Stores what was typed now: before the chat, the account or the page is left. */
+export function commitDrafts() {
+  stopWaiting?.()
+  stopWaiting = null
+  if (!typed.size) return
+  const next = readIndex().filter(key => !typed.has(key))
+  for (const [key, text] of typed) {
+    known.set(key, text)
+    if (text) {
+      storage.set(storedAt(key), text)
+      next.push(key)
+    } else storage.remove(storedAt(key))
+  }
+  typed.clear()
+  for (const key of next.splice(0, Math.max(0, next.length - LIMIT))) {
+    storage.remove(storedAt(key))
+    known.delete(key)
+  }
+  storage.setJson(INDEX_KEY, next)
+  index = next
+  tell()
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') commitDrafts()
+  })
+  window.addEventListener('pagehide', commitDrafts)
+}
+
+/** Keys of the signed-in account, to put by while another one is here. */
+export const draftAreaKeys = () => [INDEX_KEY, ALBUM_DRAFTS_KEY, ...readIndex().map(storedAt)]
+
+function forgetMemory() {
+  stopWaiting?.()
+  stopWaiting = null
+  typed.clear()
+  known.clear()
+  index = null
+}
+onAccountLeft(forgetMemory)
+
+/** After the stored drafts of another account have taken their place. */
+export function reloadDrafts() {
+  forgetMemory()
+  leaveAlbumDrafts()
+  tell()
+}
+
+export function forgetDrafts() {
+  for (const key of [...readIndex().map(storedAt), INDEX_KEY]) storage.remove(key)
+  forgetMemory()
+  forgetAlbumDrafts()
+  tell()
+}

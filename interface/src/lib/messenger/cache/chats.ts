@@ -1,0 +1,164 @@
+import { onAccountLeft, refuseAnswers } from '@/lib/messenger/account-scope'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { isPlain } from '@/lib/messenger/untrusted'
+import { onMakeRoom, storage } from '@/lib/storage/storage'
+import { FEED_KEY, LIST_KEY } from './lists'
+import { dropHalfOfTranslations, forgetTranslations } from './translations'
+import { dropWrites, writeNext, writeSoon } from './write-queue'
+
+const INDEX_KEY = 'velmo.cache.index'
+const NEWEST_KEY = 'velmo.cache.newest'
+const keyOf = (chatId: string) => `velmo.cache.chat.${chatId}`
+
+const CHATS = 12
+const MESSAGES = 40
+const ALL_CHARS = 1_500_000
+const MORE_TRIES = 5
+
+/** What is kept of one chat. */
+export type ChatEntry = { messages: MessageView[]; conversation: ConversationView | null }
+
+let waiting = new Map<string, ChatEntry>()
+/** How long each stored entry is. */
+let sizes: Map<string, number> | null = null
+/** Never gives way to itself. */
+let beingWritten: string | null = null
+let evictions = 0
+
+/** Ids of the stored chats, the one written longest ago first. */
+function readIndex(): string[] {
+  const stored = storage.getJson<unknown>(INDEX_KEY, null)
+  return Array.isArray(stored) ? stored.filter(id => typeof id === 'string') : []
+}
+
+export const cachedChatIds = () => new Set(readIndex())
+
+/** Chat id → time of the newest message stored of it. */
+export function savedNewest(): Record<string, string> {
+  const stored = storage.getJson<unknown>(NEWEST_KEY, null)
+  return isPlain(stored) ? (stored as Record<string, string>) : {}
+}
+
+export function readChat(chatId: string): ChatEntry | null {
+  const stored = storage.getJson<unknown>(keyOf(chatId), null)
+  return isPlain(stored) && Array.isArray(stored.messages) ? (stored as ChatEntry) : null
+}
+
+/** Keeps a chat's last messages for the next start. What is still being sent lives in memory alone. */
+export function writeChat(chatId: string, { messages, conversation }: ChatEntry) {
+  const sent = messages.filter(({ status }) => status !== 'pending' && status !== 'failed')
+  waiting.delete(chatId)
+  waiting.set(chatId, { messages: sent.slice(-MESSAGES), conversation })
+  writeSoon(INDEX_KEY, storeWaiting)
+}
+
+function readSizes() {
+  sizes ??= new Map(readIndex().map(id => [id, storage.get(keyOf(id))?.length ?? 0]))
+  return sizes
+}
+
+/** Their index entry has to go as well. */
+function removeEntries(chatIds: string[]) {
+  if (!chatIds.length) return
+  const newest = savedNewest()
+  for (const id of chatIds) {
+    storage.remove(keyOf(id))
+    readSizes().delete(id)
+    delete newest[id]
+  }
+  storage.setJson(NEWEST_KEY, newest)
+}
+
+function evictOldest(): boolean {
+  const index = readIndex()
+  const oldest = index.find(id => id !== beingWritten)
+  if (oldest === undefined) return false
+  evictions += 1
+  removeEntries([oldest])
+  storage.setJson(
+    INDEX_KEY,
+    index.filter(id => id !== oldest),
+  )
+  return true
+}
+
+function keepUnderLimit(chatId: string, length: number) {
+  const known = readSizes()
+  const others = () => [...known].reduce((sum, [id, size]) => (id === chatId ? sum : sum + size), 0)
+  while (others() + length > ALL_CHARS) {
+    const before = known.size
+    if (!evictOldest() || known.size === before) return
+  }
+}
+
+function storeEntry(chatId: string, entry: ChatEntry): boolean {
+  const text = JSON.stringify(entry)
+  beingWritten = chatId
+  try {
+    keepUnderLimit(chatId, text.length)
+    let written = storage.set(keyOf(chatId), text)
+    for (let tries = 0; !written && tries < MORE_TRIES && evictOldest(); tries++)
+      written = storage.set(keyOf(chatId), text)
+    if (written) readSizes().set(chatId, text.length)
+    return written
+  } finally {
+    beingWritten = null
+  }
+}
+
+function storeWaiting() {
+  const chats = waiting
+  waiting = new Map()
+  const index = [...readIndex().filter(id => !chats.has(id)), ...chats.keys()]
+  removeEntries(index.splice(0, Math.max(0, index.length - CHATS)))
+  storage.setJson(INDEX_KEY, index)
+
+  const before = evictions
+  const evicted = (chatId: string) => evictions !== before && !readIndex().includes(chatId)
+  const times = new Map<string, string | undefined>()
+  const writes = index.flatMap(id => {
+    const entry = chats.get(id)
+    if (!entry) return []
+    return () => {
+      if (!evicted(id) && storeEntry(id, entry)) times.set(id, entry.messages.at(-1)?.createdAt)
+    }
+  })
+  writeNext(...writes, () => {
+    const newest = savedNewest()
+    for (const [id, time] of times) {
+      if (time && !evicted(id)) newest[id] = time
+      else delete newest[id]
+    }
+    storage.setJson(NEWEST_KEY, newest)
+  })
+}
+
+onMakeRoom(() => evictOldest() || dropHalfOfTranslations())
+
+/** Keys of the signed-in account: `light` ones are put by while another one is here, `heavy` ones removed. */
+export const chatAreaKeys = () => ({
+  light: [LIST_KEY, FEED_KEY],
+  heavy: [INDEX_KEY, NEWEST_KEY, ...readIndex().map(keyOf)],
+})
+
+function forgetMemory() {
+  dropWrites()
+  waiting = new Map()
+  sizes = null
+}
+onAccountLeft(forgetMemory)
+
+/** What is on its way to the storage or from the server no longer gets there. The stored keys stay. */
+export function leaveChatArea() {
+  refuseAnswers()
+  forgetMemory()
+}
+
+/** Wipes all that is stored of chats and the feed. */
+export function forgetChats() {
+  leaveChatArea()
+  const { light, heavy } = chatAreaKeys()
+  for (const key of [...light, ...heavy]) storage.remove(key)
+  forgetTranslations()
+}

@@ -1,0 +1,58 @@
+import { areaEpoch } from '@/lib/messenger/account-scope'
+import type { FeedPost } from '@/lib/messenger/areas/channels'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { storage } from '@/lib/storage/storage'
+import { writeSoon } from './write-queue'
+
+export const LIST_KEY = 'velmo.cache.list'
+export const FEED_KEY = 'velmo.cache.feed'
+
+const ROWS_OF_A_KIND = 100
+const PREVIEW_LENGTH = 300
+const FEED_LENGTH = 20
+
+function readList<T>(key: string): T[] | null {
+  const stored = storage.getJson<unknown>(key, null)
+  return Array.isArray(stored) && stored.length ? stored : null
+}
+
+/** The chats as they were last seen, or null. */
+export const readConversations = () => readList<ConversationRow>(LIST_KEY)
+
+/** Cuts no character in half. */
+function shorten(text: string) {
+  const splits = /[\uD800-\uDBFF]/.test(text[PREVIEW_LENGTH - 1]!)
+  return text.slice(0, splits ? PREVIEW_LENGTH - 1 : PREVIEW_LENGTH)
+}
+
+/** The rows as they are stored: the first hundred of each kind, with short previews. */
+export function diskConversations(rows: ConversationRow[]): ConversationRow[] {
+  const counts = new Map<string, number>()
+  let changed = false
+  const kept: ConversationRow[] = []
+  for (const row of rows) {
+    const { kind, preview, previewType = 'text' } = row
+    const count = (counts.get(kind) ?? 0) + 1
+    counts.set(kind, count)
+    const long = previewType === 'text' && preview?.length > PREVIEW_LENGTH
+    if (count <= ROWS_OF_A_KIND) kept.push(long ? { ...row, preview: shorten(preview) } : row)
+    changed ||= long || count > ROWS_OF_A_KIND
+  }
+  return changed ? kept : rows
+}
+
+let failures = 0
+
+/** Rises whenever the stored list may no longer be the one that was written last. */
+export const listEpoch = () => areaEpoch() + failures
+
+export function writeConversations(rows: ConversationRow[]) {
+  writeSoon(LIST_KEY, () => {
+    if (!storage.setJson(LIST_KEY, diskConversations(rows))) failures += 1
+  })
+}
+
+export const readFeed = () => readList<FeedPost>(FEED_KEY)
+
+export const writeFeed = (posts: FeedPost[]) =>
+  writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, posts.slice(0, FEED_LENGTH)))

@@ -1,0 +1,58 @@
+import { haptics } from '@/lib/haptics'
+import { inAppBrowserReady, keepBrowserUrl, linksInApp } from '@/lib/in-app-browser'
+import { describeLink, hasWebScheme, schemeOf, webUrlOf, withWebScheme } from '@/lib/links/links'
+import { BLOCKED_SCHEMES } from '@/lib/links/navigation'
+import { type LinkTarget, linkTarget, ownRoute } from '@/lib/links/own-route'
+import { router } from './router'
+
+/** These would open as a page of the app's own, with its rights. */
+const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
+
+function openInSystem(url: string) {
+  const scheme = schemeOf(url)
+  if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return
+  try {
+    // A new tab for a mail or telephone address would stay empty.
+    if (hasWebScheme(url)) window.open(url, '_blank', 'noopener')
+    else window.location.assign(url)
+  } catch {
+    // An address that the system can't open.
+  }
+}
+
+/** The one way out of the app: opens an address where it belongs, and answers where that was. */
+export function openWebLink(url: string): LinkTarget['kind'] {
+  const target = linkTarget(url, inAppBrowserReady && linksInApp())
+  if (target.kind === 'own') router.push(target.route)
+  else if (target.kind === 'browser') showInBrowser(target.url)
+  else openInSystem(target.url)
+  return target.kind
+}
+
+/** Opens a link to one of the app's screens; false for every other link. */
+export function openOwnLink(text: string): boolean {
+  const route = ownRoute(text)
+  if (route) router.push(route)
+  return route !== null
+}
+
+/** A link that stands in a message, often without its scheme. */
+export function openLink(text: string) {
+  if (openOwnLink(text)) haptics.tap()
+  else openWebLink(webUrlOf(text))
+}
+
+/** A link that a person wrote into their profile or a description. */
+export function openProfileLink(text: string) {
+  if (!openOwnLink(text)) openWebLink(withWebScheme(describeLink(text).clean))
+}
+
+/** Searches the chats for a hashtag. */
+export function openTag(tag: string) {
+  haptics.tap()
+  router.push({ pathname: '/(tabs)/chats', params: { q: tag } })
+}
+
+export function showInBrowser(url: string) {
+  router.push({ pathname: '/browser', params: { k: keepBrowserUrl(url) } })
+}

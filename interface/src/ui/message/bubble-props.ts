@@ -1,0 +1,120 @@
+import type { MessageView } from '@/lib/messenger/records/message'
+
+/** In window coordinates. */
+export type Rect = { x: number; y: number; width: number; height: number }
+
+/**
+ * The bubble goes on calling the callbacks of its last drawing, so that a chat may be drawn again without its
+ * bubbles: a callback may keep its message's id and nothing else.
+ */
+export type BubbleProps = {
+  message: MessageView
+  conversationId: string
+  /** The message that this one answers, the same object until it changes. */
+  parent?: MessageView
+  /** It is still being looked for. */
+  parentPending?: boolean
+  /** Begins a series: the sender's name stands above it. */
+  headed?: boolean
+  /** Ends a series: it has the tail and the avatar. */
+  tailed?: boolean
+  /** A channel's post: it has no side of its own and takes the whole lane. */
+  feed?: boolean
+  /** The avatar is the sender's and not the chat's. */
+  perAuthor?: boolean
+  /** The chat's avatar. */
+  peerLabel?: string
+  peerColor?: string
+  peerUrl?: string | null
+  /** It came while the chat was open. */
+  fresh?: boolean
+  /** Somebody jumped to it. */
+  flash?: boolean
+  /** Searched words to mark. */
+  searchHighlight?: string
+  showViews?: boolean
+  /** In place of the message's own count. */
+  views?: number
+  translated?: string
+  /** In place of the translation. */
+  showOriginal?: boolean
+  /** The emoji of a double tap; absent while double taps are off. */
+  quickReaction?: string
+  /** The part of its file that has been downloaded. */
+  downloading?: number
+  /** The bot's button that waits for an answer: "row:column". */
+  botBusy?: string | null
+  /** The player of voice and music has this message. */
+  voiceActive?: boolean
+  noteActive?: boolean
+  noteTitle?: string
+  noteWhere?: string | null
+  /** Its menu is open. */
+  picking?: boolean
+  /** Another one's menu is open. */
+  dimmed?: boolean
+  /** By how many pixels the picked bubble rises. */
+  lift?: number
+
+  onReact(emoji: string, sticker: string | null): void
+  onLink(url: string): void
+
+  // There while the action is allowed: the bubble is drawn again when one comes or goes.
+  onJump?(): void
+  onOpenAuthor?(): void
+  onOpenForward?(): void
+  onSwipeReply?(): void
+  onOpenStickerPack?(): void
+  onOpenStickers?(): void
+  onOpenViewOnce?(): void
+  onComments?(): void
+  onToggleOriginal?(): void
+  /** Where on the page it was pressed. */
+  onReplayEffect?(at: { x: number; y: number }): void
+  onVotePoll?(choices: number[]): Promise<void>
+  onBotButton?(row: number, column: number): void
+
+  // There or not for the whole life of a row.
+  onTag?(tag: string): void
+  onMention?(id: string): void
+  onPlayLink?(embed: string, url: string): void
+  /** The upper edge of the pressed bubble; none for a tall one. */
+  onActions?(top?: number): void
+  onMore?(): void
+  onFailed?(): void
+  /** True while a swipe has the finger: nothing else may follow it. */
+  onSwipeHold?(held: boolean): void
+  /** Where the picked bubble and its row of reactions have come to stand. */
+  onPlaced?(bubble: Rect | null, reactions: Rect | null): void
+  onPickReaction?(emoji: string, sticker?: string): void
+  onMoreReactions?(): void
+  onDismissPicker?(): void
+  onOpenPhoto?(): void
+  onOpenAlbum?(index: number): void
+  /** Comes before `onActions`: the menu then acts on this photo. */
+  onHoldPhoto?(index: number): void
+  onOpenFile?(): void
+  onSaveFile?(): void
+  onShowInChat?(): void
+  onCancelUpload?(): void
+  onToggleVoice?(): void
+  onToggleMusic?(): void
+  onNoteStarted?(): void
+  onNoteFinished?(): void
+}
+
+type Fields = Record<string, unknown>
+
+const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
+
+function sameValue(a: unknown, b: unknown): boolean {
+  // A field that is null and one that is absent are drawn alike.
+  if (Object.is(a ?? undefined, b ?? undefined)) return true
+  if (!isRecord(a) || !isRecord(b)) return false
+  for (const field in a) if (!sameValue(a[field], b[field])) return false
+  for (const field in b) if (!(field in a) && b[field] != null) return false
+  return true
+}
+
+/** Whether two views of a message look the same. Every answer of the messenger brings new objects. */
+export const sameMessage = (a: MessageView, b: MessageView): boolean => sameValue(a, b)

@@ -1,0 +1,124 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { initialsOf } from '@/lib/media-kinds/people'
+import { useAuth } from '@/providers/auth/auth'
+import { useEscapeSteps } from '@/router/back'
+import { router } from '@/router/router'
+import { Avatar } from '@/ui/kit/Avatar'
+import type { IconName } from '@/ui/kit/glyphs'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { signalChats } from './ask-chats'
+import css from './ProfileMenu.module.css'
+
+function addStory() {
+  router.showTab('(tabs)/chats')
+  signalChats('story')
+}
+
+type Item = { icon: IconName; label: string; run: () => void }
+
+function useItems(): Item[] {
+  const { text } = useI18n()
+  return [
+    {
+      icon: 'person-circle-outline',
+      label: text.tabs.settings,
+      run: () => router.showTab('(tabs)/settings'),
+    },
+    {
+      icon: 'color-palette-outline',
+      label: text.appearance.title,
+      run: () => router.push('/appearance'),
+    },
+    { icon: 'laptop-outline', label: text.privacy.devices, run: () => router.push('/devices') },
+    { icon: 'add-circle-outline', label: text.stories.add, run: addStory },
+  ]
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const rows = [...event.currentTarget.querySelectorAll('button')]
+  const at = rows.indexOf(document.activeElement as HTMLButtonElement)
+  rows.at((at + step) % rows.length)?.focus()
+}
+
+const takeFocus = (menu: HTMLElement | null) => menu?.querySelector('button')?.focus()
+
+function Menu({ onClose }: { onClose: () => void }) {
+  const { common } = useI18n().text
+  useEscapeSteps(
+    [
+      () => {
+        onClose()
+        return true
+      },
+    ],
+    true,
+  )
+  return (
+    <>
+      <Pressable
+        className={css.outside}
+        accessibilityLabel={common.close}
+        focusable={false}
+        onPress={onClose}
+      />
+      <div className={css.menu} role="menu" tabIndex={-1} ref={takeFocus} onKeyDown={moveFocus}>
+        {useItems().map(({ icon, label, run }) => (
+          <Pressable
+            key={icon}
+            className={css.item}
+            accessibilityRole="menuitem"
+            onPress={() => {
+              onClose()
+              run()
+            }}
+          >
+            <Icon name={icon} size={19} color="var(--brand)" />
+            {label}
+          </Pressable>
+        ))}
+      </div>
+    </>
+  )
+}
+
+/** The person's picture: opens their menu, and its plus adds a story. */
+export function ProfileMenu() {
+  const { text } = useI18n()
+  const { profile } = useAuth()
+  const [open, setOpen] = useState(false)
+  const button = useRef<HTMLElement>(null)
+  const name = profile?.displayName ?? ''
+  const close = () => {
+    setOpen(false)
+    button.current?.focus()
+  }
+  return (
+    <div className={css.profile}>
+      <Pressable
+        ref={button}
+        className={css.button}
+        accessibilityLabel={name || text.tabs.settings}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onPress={() => setOpen(!open)}
+      >
+        <Avatar
+          label={initialsOf(name || '?')}
+          color={profile?.avatarColor || 'var(--brand)'}
+          url={profile?.avatarUrl}
+          size={34}
+        />
+        <span className={css.name}>{name}</span>
+      </Pressable>
+      <Pressable className={css.plus} accessibilityLabel={text.stories.add} hitSlop={6} onPress={addStory}>
+        <Icon name="add" size={12} />
+      </Pressable>
+      {open && <Menu onClose={close} />}
+    </div>
+  )
+}

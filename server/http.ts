@@ -1,0 +1,83 @@
+// Requests in, answers out: origins, failures on demand, files in parts.
+import { createReadStream } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { pipeline } from 'node:stream'
+import type { Faults } from './faults'
+import type { Live } from './live'
+import type { Tokens } from './tokens'
+import { type Answer, type Request, readRequest } from './web'
+
+const origins =
+  /^(https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?|app:\/\/velmo|https:\/\/velmo\.invalid)$/
+
+function allowOrigin({ headers }: Request, response: ServerResponse) {
+  const { origin } = headers
+  if (!origin || !origins.test(origin)) return
+  response.setHeader('access-control-allow-origin', origin)
+  response.setHeader('vary', 'origin')
+  response.setHeader('access-control-expose-headers', 'content-range, content-length, retry-after')
+  response.setHeader('access-control-allow-methods', 'GET, HEAD, POST, PUT, PATCH, DELETE')
+  response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '*')
+  response.setHeader('access-control-allow-private-network', 'true')
+  response.setHeader('access-control-max-age', '600')
+}
+
+function send(response: ServerResponse, { status, headers, json, html, file }: Answer, head = false) {
+  if (file) {
+    response.writeHead(status, { ...headers, 'content-length': String(file.end - file.start + 1) })
+    if (head || file.end < file.start) return response.end()
+    // A caller who leaves is no failure.
+    return pipeline(createReadStream(file.path, { start: file.start, end: file.end }), response, () => {})
+  }
+  const type = html === undefined ? 'application/json; charset=utf-8' : 'text/html'
+  response.writeHead(status, { 'content-type': type, ...headers })
+  return response.end(head || json === undefined ? html : JSON.stringify(json))
+}
+
+type Parts = {
+  port: number
+  tokens: Tokens
+  trouble: Faults
+  channels: Live
+  answer: (request: Request) => Promise<Answer>
+}
+
+export async function listen({ port, tokens, trouble, channels, answer }: Parts) {
+  async function serve(message: IncomingMessage, response: ServerResponse) {
+    const request = readRequest(message, tokens)
+    const { method } = request
+    allowOrigin(request, response)
+    if (method === 'OPTIONS') return response.writeHead(204).end()
+    const fault = await trouble.meet(`${method} ${message.url}`)
+    if (fault.answer) return send(response, fault.answer)
+    const given = await answer(request)
+    if (method !== 'GET' && method !== 'HEAD') void channels.flush()
+    if (fault.loseAnswer) return response.destroy()
+    return send(response, given, method === 'HEAD')
+  }
+
+  // Large files may take their time, and a line stays open longer than anybody waits between two requests.
+  const http = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (message, response) => {
+    serve(message, response).catch(() => {
+      if (!response.headersSent) response.writeHead(400)
+      response.end()
+    })
+  })
+  http.on('upgrade', (message, socket, head) => {
+    if (message.url?.startsWith('/sb/realtime/v1/websocket')) channels.connect(message, socket, head)
+    else socket.destroy()
+  })
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject)
+    http.listen(port, 'localhost', resolve)
+  })
+
+  return {
+    url: `http://localhost:${(http.address() as AddressInfo).port}`,
+    async close() {
+      http.closeAllConnections()
+      await new Promise(resolve => http.close(resolve))
+    },
+  }
+}

@@ -1,0 +1,28 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { disk } from './disk'
+import { accessCode, seed } from './seed'
+import { good, startTestServer, type TestServer } from './testing'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+  await server.own(query => seed(query, disk(server.copy.files)))
+})
+afterAll(() => server.close())
+
+test('there is something to look at from the start', async () => {
+  const { db } = await server.signIn('quietfox', accessCode)
+  const chats = await good(db.rpc('list_conversations'))
+  expect(new Set(chats.map(({ kind }: { kind: string }) => kind))).toEqual(
+    new Set(['dm', 'group', 'channel']),
+  )
+  const long = chats.find(({ title }: { title: string }) => title === 'Tom Wood').id
+  const { count } = await db
+    .from('messages')
+    .select('*', { count: 'exact', head: true })
+    .eq('conversation_id', long)
+  expect(count).toBe(3000)
+  const [photo] = await good(db.from('message_attachments').select('storage_path').limit(1))
+  const { signedUrl } = await good(db.storage.from('attachments').createSignedUrl(photo!.storage_path, 60))
+  expect((await fetch(signedUrl)).headers.get('content-type')).toBe('image/png')
+})

@@ -1,0 +1,158 @@
+// Signing in and out, refreshing tokens, changing the password.
+import { type Account, type Accounts, goodPassword } from './accounts'
+import type { Database, Row } from './database'
+import { hashSecret, isSecret } from './passwords'
+import { Refusal } from './refusal'
+import type { Settings } from './server'
+import { nowInSeconds, type Tokens } from './tokens'
+import type { Answer, Request } from './web'
+
+const denied = (status: number, error_code: string, msg: string) =>
+  new Refusal(status, { code: status, error_code, msg })
+
+const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit reached')
+
+const agents: [form: RegExp, kind: string][] = [
+  [/iPhone/, 'iphone'],
+  [/iPad/, 'ipad'],
+  [/Android/, 'android'],
+  [/Mac OS X.*(Electron|Velmo)\//, 'mac'],
+  [/Windows.*(Electron|Velmo)\//, 'windows'],
+  [/Linux.*(Electron|Velmo)\//, 'linux'],
+  [/Mozilla/, 'web'],
+]
+const deviceKind = (agent = '') => agents.find(([form]) => form.test(agent))?.[1] ?? 'unknown'
+
+export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, settings: Settings) {
+  const userOf = ({ id, velmo_id, created_at }: Account) => ({
+    id,
+    aud: 'authenticated',
+    role: 'authenticated',
+    email: `${velmo_id}@${settings.accountsDomain}`,
+    created_at,
+    app_metadata: { provider: 'email', providers: ['email'] },
+    user_metadata: {},
+    identities: [],
+    factors: [],
+  })
+
+  // Derived from the session and its number, so none is stored and a lost answer can be given again.
+  const refreshToken = (session: string, number: number) =>
+    `${session}.${number}.${tokens.mac(`refresh ${session} ${number}`)}`
+
+  function sessionOf(account: Account, session: string, number: number): Answer {
+    const iat = nowInSeconds()
+    const exp = iat + settings.tokenSeconds
+    const role = 'authenticated'
+    const claims = { sub: account.id, aud: role, role, session_id: session, aal: 'aal1', iat, exp }
+    const json = {
+      access_token: tokens.sign(claims),
+      token_type: 'bearer',
+      expires_in: settings.tokenSeconds,
+      expires_at: exp,
+      refresh_token: refreshToken(session, number),
+      user: userOf(account),
+    }
+    return { status: 200, json }
+  }
+
+  async function byPassword(request: Request): Promise<Answer> {
+    const { email, password } = ((await request.json()) ?? {}) as Row
+    const [velmoId = '', domain] = String(email ?? '')
+      .trim()
+      .toLowerCase()
+      .split('@')
+    if (!(await accounts.mayTry('sign_ins', velmoId))) throw hurried()
+    const account = domain === settings.accountsDomain ? await accounts.byVelmoId(velmoId) : undefined
+    if (!(await isSecret(password, account?.password)) || !account) {
+      throw denied(400, 'invalid_credentials', 'Invalid login credentials')
+    }
+    await accounts.forgetTries('sign_ins', velmoId)
+    const device = deviceKind(request.headers['user-agent'])
+    const [session] = await own(query =>
+      query('insert into app.sessions (user_id, device) values ($1, $2) returning id', [account.id, device]),
+    )
+    return sessionOf(account, session!.id, 0)
+  }
+
+  /**
+   * The newest token moves the session on. The one before gives the newest again, since its answer may have been
+   * lost. An older one was copied: the session ends.
+   */
+  async function byRefresh(request: Request): Promise<Answer> {
+    const given = String((((await request.json()) ?? {}) as Row).refresh_token ?? '')
+    const [id = '', number = ''] = given.split('.')
+    const unknown = denied(400, 'refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found')
+    if (!/^[0-9a-f-]{36}$/.test(id) || !tokens.same(given, refreshToken(id, Number(number)))) throw unknown
+    const next = Number(number) + 1
+    const person = await own(async query => {
+      const [session] = await query('select user_id, refreshes from app.sessions where id = $1 for update', [
+        id,
+      ])
+      if (session && Number(number) < session.refreshes - 1) {
+        await query('delete from app.sessions where id = $1', [id])
+        return null
+      }
+      await query('update app.sessions set refreshes = $2, seen_at = app.now() where id = $1', [id, next])
+      return session && { id: session.user_id as string, session: id }
+    })
+    const account = person && (await accounts.signedIn(person))
+    if (!account) throw unknown
+    return sessionOf(account, id, next)
+  }
+
+  async function me(request: Request): Promise<Account> {
+    const account = await accounts.signedIn(request.person())
+    if (account) return account
+    throw denied(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
+  }
+
+  async function changePassword(request: Request): Promise<Answer> {
+    const account = await me(request)
+    const { password, current_password: current } = ((await request.json()) ?? {}) as Row
+    if (password === undefined) return { status: 200, json: userOf(account) }
+    if (!current) throw denied(400, 'current_password_required', 'Current password required')
+    if (!(await accounts.mayTry('passwords', account.id))) throw hurried()
+    if (!(await isSecret(current, account.password))) {
+      throw denied(400, 'current_password_invalid', 'Current password is wrong')
+    }
+    await accounts.forgetTries('passwords', account.id)
+    if (password === current) {
+      throw denied(422, 'same_password', 'New password should be different from the old password')
+    }
+    if (!goodPassword(password)) throw denied(422, 'weak_password', 'Password should be 8 to 128 characters')
+    const hash = await hashSecret(password)
+    await own(query => query('update app.people set password = $2 where id = $1', [account.id, hash]))
+    return { status: 200, json: userOf(account) }
+  }
+
+  const ended: Record<string, string> = {
+    local: 'delete from app.sessions where user_id = $1 and id = $2',
+    others: 'delete from app.sessions where user_id = $1 and id <> $2',
+    global: 'delete from app.sessions where user_id = $1 and $2::uuid is not null',
+  }
+
+  async function signOut(request: Request): Promise<Answer> {
+    const { id, session } = request.person()
+    const sql = ended[request.query.get('scope') ?? 'global']
+    if (!sql) throw denied(400, 'validation_failed', 'Unknown scope')
+    await own(query => query(sql, [id, session]))
+    return { status: 204 }
+  }
+
+  const routes: Record<string, (request: Request) => Promise<Answer>> = {
+    'GET health': async () => ({ status: 200, json: { name: 'Velmo' } }),
+    'POST token password': byPassword,
+    'POST token refresh_token': byRefresh,
+    'GET user': async request => ({ status: 200, json: userOf(await me(request)) }),
+    'PUT user': changePassword,
+    'POST logout': signOut,
+  }
+
+  return (path: string, request: Request): Promise<Answer> => {
+    const kind = request.query.get('grant_type')
+    const route = `${request.method} ${path}${kind ? ` ${kind}` : ''}`
+    if (!Object.hasOwn(routes, route)) throw denied(404, 'not_found', 'Not found')
+    return routes[route]!(request)
+  }
+}

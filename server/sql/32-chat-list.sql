@@ -1,0 +1,111 @@
+-- The chat list, and what each member keeps to themselves: read position, mute, archive and pins.
+
+create function list_conversations() returns table (
+  id uuid, kind text, title text, preview text, preview_type text, preview_author text, preview_mine boolean,
+  preview_read boolean, peer_avatar_color text, avatar_path text, decoration text, muted boolean, pinned boolean,
+  archived boolean, unread int, updated_at timestamptz, members_count int, peer_id uuid, self_chat boolean,
+  peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean
+) language sql stable security definer as $$
+  select c.id, c.kind, coalesce(c.title, peer.display_name, ''),
+    coalesce(last.body, ''), last.message_type,
+    case when c.kind = 'group' and last.sender_id is distinct from app.me()
+      then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
+    coalesce(last.sender_id = app.me(), false),
+    case when last.sender_id = app.me() then exists (
+      select from conversation_members m
+      where m.conversation_id = c.id and m.user_id <> app.me() and m.last_read_at >= last.created_at) end,
+    peer.avatar_color, coalesce(c.avatar_path, peer.avatar_path),
+    case c.kind when 'dm' then peer.decoration else c.decoration end,
+    s.muted, s.pinned_at is not null, s.archived_at is not null,
+    greatest(s.marked_unread::int, (
+      select count(*)::int from app.shown_messages m
+      where m.conversation_id = c.id and m.created_at > s.read_at and m.sender_id is distinct from app.me()
+        and m.imported_from is null)),
+    case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
+    (select count(*)::int from conversation_members m where m.conversation_id = c.id),
+    peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, peer.last_seen_at, peer.is_bot, app.can_post(c)
+  from app.member_state s
+  join conversations c on c.id = s.conversation_id
+  left join app.direct_chats pair on pair.conversation_id = c.id
+  left join app.people peer on pair.low <> pair.high and peer.id in (pair.low, pair.high) and peer.id <> app.me()
+  left join lateral (
+    (select m.* from app.shown_messages m where m.conversation_id = c.id and m.imported_from is null
+      order by m.created_at desc limit 1)
+    union all
+    (select m.* from app.shown_messages m where m.conversation_id = c.id and m.imported_from is not null
+      order by m.created_at desc limit 1)
+    limit 1
+  ) last on true
+  where s.user_id = app.me() and s.hidden_at is null
+  order by s.pinned_at desc nulls last, 16 desc
+$$;
+
+create function my_member_flags(p_conversation uuid) returns json language sql stable security definer as $$
+  select json_build_object('muted', muted) from app.member_state
+  where conversation_id = p_conversation and user_id = app.me()
+$$;
+
+create function member_count(p_conversation uuid) returns int language plpgsql stable security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  return (select count(*) from conversation_members where conversation_id = p_conversation);
+end $$;
+
+create function my_read_at(p_conversation uuid) returns timestamptz language sql stable security definer as
+$$ select read_at from app.member_state where conversation_id = p_conversation and user_id = app.me() $$;
+
+create function set_muted(p_conversation uuid, p_muted boolean) returns boolean language plpgsql security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  update app.member_state set muted = p_muted where conversation_id = p_conversation and user_id = app.me();
+  perform app.tell_me(p_conversation);
+  return p_muted;
+end $$;
+
+create function archive_conversation(p_conversation uuid, p_archived boolean) returns void language plpgsql security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  update app.member_state
+  set archived_at = case when p_archived then app.now() end, pinned_at = case when not p_archived then pinned_at end
+  where conversation_id = p_conversation and user_id = app.me();
+  perform app.tell_me(p_conversation);
+end $$;
+
+create function pin_conversation(p_conversation uuid, p_pinned boolean) returns void language plpgsql security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  -- Two pins at a time would each count the other out.
+  perform from app.people where id = app.me() for no key update;
+  perform app.need(not p_pinned or 5 > (
+    select count(*) from app.member_state
+    where user_id = app.me() and pinned_at is not null and conversation_id <> p_conversation), 'too_many_pins');
+  update app.member_state set pinned_at = case when p_pinned then app.now() end
+  where conversation_id = p_conversation and user_id = app.me();
+  perform app.tell_me(p_conversation);
+end $$;
+
+create function mark_conversation_unread(p_conversation uuid) returns void language plpgsql security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  update app.member_state set marked_unread = true where conversation_id = p_conversation and user_id = app.me();
+  perform app.tell_me(p_conversation);
+end $$;
+
+-- The read position is mine; others get a copy of it while I send read receipts.
+create function mark_conversation_read(p_conversation_id uuid) returns void language plpgsql security definer as $$
+declare newest timestamptz := (app.my_chat(p_conversation_id)).updated_at;
+begin
+  update app.member_state set read_at = newest, marked_unread = false
+  where conversation_id = p_conversation_id and user_id = app.me() and (read_at < newest or marked_unread);
+  if not found then return; end if;
+  update conversation_members set last_read_at = newest
+  where conversation_id = p_conversation_id and user_id = app.me() and last_read_at is distinct from newest
+    and (select send_read_receipts from app.people where id = app.me());
+  if not found then perform app.tell_me(p_conversation_id); end if;
+end $$;
+
+create function hide_conversation(p_conversation uuid) returns void language plpgsql security definer as $$ begin
+  perform app.my_chat(p_conversation);
+  update app.member_state set hidden_at = app.now(), pinned_at = null
+  where conversation_id = p_conversation and user_id = app.me();
+  perform app.tell_me(p_conversation);
+end $$;
+
+-- Which chat is on screen where: push will use it.
+create function chat_open(p_conversation uuid, p_device text default null) returns void language sql as $$ $$;
+create function chat_closed(p_conversation uuid, p_device text default null) returns void language sql as $$ $$;

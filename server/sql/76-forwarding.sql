@@ -1,0 +1,112 @@
+-- Forwarding: the first author stays named, unless they are to be hidden.
+
+create table app.forward_comments (
+  user_id uuid not null references app.people on delete cascade,
+  conversation_id uuid not null references conversations on delete cascade,
+  comment text not null,
+  primary key (user_id, conversation_id)
+);
+
+-- It goes with my next forward into that chat.
+create function stage_forward_comment(p_to uuid, p_comment text) returns void language plpgsql security definer as $$
+declare comment constant text := app.trim(coalesce(p_comment, ''));
+begin
+  perform app.my_chat(p_to);
+  perform app.need(app.units(comment) <= 4000, 'comment_too_long');
+  delete from app.forward_comments where user_id = app.me() and conversation_id = p_to;
+  if comment <> '' then insert into app.forward_comments values (app.me(), p_to, comment); end if;
+end $$;
+
+-- Keeps the first author, unless they are to be hidden.
+create function app.forward(message uuid, target uuid, kind text, topic uuid, hide_author boolean) returns uuid
+language plpgsql as $$
+declare
+  source messages;
+  copy uuid;
+begin
+  select * into source from messages where id = message;
+  perform app.need(found and source.deleted_at is null and (source.expires_at is null or source.expires_at > app.now()), 'message_gone');
+  perform app.need(source.conversation_id in (select app.my_conversations()) and source.message_type <> 'system', 'message_not_yours');
+  perform app.need(not source.view_once and not (
+    select protected from conversations where id = source.conversation_id), 'protected_chat', 'VE063');
+  insert into messages (conversation_id, message_type, body, topic_id, sticker_emoji, sticker_sound, stickers,
+    forwarded_from, forwarded_name, forward_comment)
+  values (target, coalesce(kind, case source.message_type when 'sticker' then 'sticker' else 'text' end),
+    case when kind = 'audio' then '' else source.body end, topic,
+    source.sticker_emoji, source.sticker_sound, source.stickers,
+    case when not hide_author then coalesce(source.forwarded_from, source.sender_id) end,
+    case when not hide_author then source.forwarded_name end,
+    (select comment from app.forward_comments where user_id = app.me() and conversation_id = target))
+  returning id into copy;
+  delete from app.forward_comments where user_id = app.me() and conversation_id = target;
+  return copy;
+end $$;
+
+create function forward_text_in_topic(p_message uuid, p_to uuid, p_topic uuid, p_hide_author boolean default false)
+returns uuid language sql security definer as $$ select app.forward(p_message, p_to, null, p_topic, p_hide_author) $$;
+
+create function forward_text(p_message uuid, p_to uuid, p_hide_author boolean default false) returns uuid language sql as
+$$ select forward_text_in_topic(p_message, p_to, null, p_hide_author) $$;
+
+create function forward_album_in_topic(p_message uuid, p_to uuid, p_items jsonb, p_topic uuid, p_hide_author boolean default false)
+returns uuid language plpgsql security definer as $$
+declare copy uuid := app.forward(p_message, p_to, 'image', p_topic, p_hide_author);
+begin
+  perform app.need(jsonb_typeof(p_items) = 'array' and jsonb_array_length(p_items) between 1 and 10, 'VE003', 'VE003');
+  perform app.attach_album(copy, p_items);
+  return copy;
+end $$;
+
+create function forward_album(p_message uuid, p_to uuid, p_items jsonb, p_hide_author boolean default false) returns uuid
+language sql as $$ select forward_album_in_topic(p_message, p_to, p_items, null, p_hide_author) $$;
+
+create function forward_voice_in_topic(p_message uuid, p_to uuid, p_path text, p_mime text, p_size bigint,
+  p_duration_ms int, p_topic uuid, p_hide_author boolean default false) returns uuid language plpgsql security definer as $$
+declare copy uuid := app.forward(p_message, p_to, 'audio', p_topic, p_hide_author);
+begin
+  perform app.attach(copy, 0, p_path, 'audio', null, null, p_duration_ms);
+  return copy;
+end $$;
+
+create function forward_voice(p_message uuid, p_to uuid, p_path text, p_mime text, p_size bigint, p_duration_ms int,
+  p_hide_author boolean default false) returns uuid language sql as
+$$ select forward_voice_in_topic(p_message, p_to, p_path, p_mime, p_size, p_duration_ms, null, p_hide_author) $$;
+
+create function forward_file_in_topic(p_message uuid, p_to uuid, p_receipt text, p_mime text, p_width int, p_height int,
+  p_duration_ms int, p_poster_receipt text, p_topic uuid, p_hide_author boolean default false) returns uuid
+language plpgsql security definer as $$
+declare
+  stored app.service_files := app.take_receipt(p_receipt, p_to, '{video,file}');
+  copy uuid := app.forward(p_message, p_to, stored.kind, p_topic, p_hide_author);
+begin
+  perform app.attach_object(copy, stored, p_mime, p_width, p_height, p_duration_ms, p_poster_receipt);
+  return copy;
+end $$;
+
+create function forward_file(p_message uuid, p_to uuid, p_receipt text, p_mime text, p_width int, p_height int,
+  p_duration_ms int, p_poster_receipt text, p_hide_author boolean default false) returns uuid language sql as $$
+  select forward_file_in_topic(p_message, p_to, p_receipt, p_mime, p_width, p_height, p_duration_ms, p_poster_receipt, null, p_hide_author)
+$$;
+
+-- Which post of a public channel my copy came from.
+create table app.forward_links (
+  message_id uuid primary key references messages on delete cascade,
+  conversation_id uuid not null references conversations on delete cascade,
+  post_id uuid references messages on delete set null
+);
+
+create function set_forward_link(p_message uuid, p_source uuid) returns void language plpgsql security definer as $$ begin
+  perform app.need((app.my_message(p_message)).sender_id = app.me(), 'message_not_yours');
+  insert into app.forward_links
+  select p_message, c.id, m.id from messages m join conversations c on c.id = m.conversation_id
+  where m.id = p_source and m.deleted_at is null and c.kind = 'channel' and c.is_public and c.handle is not null
+  on conflict (message_id) do update set conversation_id = excluded.conversation_id, post_id = excluded.post_id;
+end $$;
+
+create function forward_link(p_message uuid) returns table (handle text, post uuid) language plpgsql stable security definer as $$ begin
+  perform app.my_message(p_message);
+  return query
+  select c.handle, (select m.id from messages m where m.id = l.post_id and m.deleted_at is null)
+  from app.forward_links l join conversations c on c.id = l.conversation_id
+  where l.message_id = p_message and c.is_public and c.handle is not null;
+end $$;

@@ -1,0 +1,73 @@
+import { cpSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { prepare, until } from '../desktop/host/launch'
+import { root } from '../scripts/ensure.mjs'
+import { closeApp, newPerson } from './support/app'
+import { DESKTOP_URL, serveAsDesktop } from './support/desktop-page'
+
+const web = `${root}build/app/web`
+
+let built: Awaited<ReturnType<typeof prepare>>
+beforeAll(async () => {
+  built = await prepare({})
+  cpSync(web, join(built.folder, 'app/web'), { recursive: true })
+})
+afterAll(async () => {
+  built.remove()
+  await closeApp()
+})
+
+test('the interface loads whole in the desktop shell, and a link opens a person in the running page', async () => {
+  const run = await built.launch({ controlled: false, speed: 2, env: { VELMO_SMOKE: '1' } })
+  expect(await run.exit).toBe(0)
+  const report = JSON.parse(run.output().split('ЗАГРУЗИЛОСЬ ')[1] ?? '{}')
+  expect(report).toMatchObject({ root: true, secure: true, fontErrors: [], csp: [] })
+  expect(report.text).not.toBe('')
+
+  const shell = await built.launch({ platform: 'win32' })
+  await shell.loaded()
+  await until(() => shell.page(`document.body.innerText !== ''`))
+  await shell.page('counter = 0; setInterval(() => { counter++ }, 10); 0')
+  const second = await built.launch({ platform: 'win32', args: ['velmo://u/abc_1'] })
+  expect(await second.exit).toBe(0)
+  await until(() => shell.page(`location.pathname === '/u/abc_1' && counter > 0`))
+  await shell.quit()
+})
+
+test('no script gets hold of the page’s frames before the desktop window can stop them', async () => {
+  const context = await newPerson()
+  await serveAsDesktop(context)
+  await context.addInitScript(() => {
+    let frames = window.requestAnimationFrame
+    const page = Object.assign(window, { readEarly: [] as string[], gated: false })
+    const bridge = { windowState: () => 'hidden' as const, onWindowState: () => () => {} }
+    Object.defineProperties(window, {
+      velmoDesktop: { value: bridge },
+      requestAnimationFrame: {
+        get() {
+          if (!page.gated) page.readEarly.push(new Error().stack ?? '')
+          return frames
+        },
+        set(gate) {
+          frames = gate
+          page.gated = true
+        },
+      },
+    })
+  })
+  const page = await context.newPage()
+  await page.goto(DESKTOP_URL)
+  // Not by frames, which stand still here.
+  await page.waitForFunction(() => document.querySelector('#root')!.textContent !== '', null, {
+    polling: 100,
+  })
+  const [early, gated, ticket] = await page.evaluate(() => {
+    const { readEarly, gated } = window as unknown as { readEarly: string[]; gated: boolean }
+    return [readEarly, gated, requestAnimationFrame(() => {})] as const
+  })
+  // The gate itself is the entry's; every other reader would stand in a file of its own.
+  const readers = new Set(early.flatMap(stack => stack.match(/assets\/[^:]+/g) ?? []))
+  expect([readers.size, gated, ticket < 0]).toEqual([1, true, true])
+  await context.close()
+})

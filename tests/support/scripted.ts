@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import type { ScriptedServer } from '../../interface/src/lib/messenger/scripted/server'
+import { root } from '../../scripts/ensure.mjs'
+import { serve } from '../../scripts/serve.mjs'
+import { closeApp, type Look, newPerson, openApp } from './app'
+
+let served: { url: string; close(): Promise<void> } | undefined
+
+async function start() {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-scripted-'))
+  const configFile = `${root}tests/scripted/vite.config.ts`
+  await build({ configFile, logLevel: 'error', build: { outDir: folder, emptyOutDir: true } })
+  const { url, close } = await serve({ folder })
+  return {
+    url,
+    async close() {
+      await close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+/**
+ * Opens the app, signed in as `demo-user`, on a backend of its own inside the page. `prepare` runs there before every
+ * start, so it can use nothing from around it; afterwards `page.evaluate(() => window.scripted…)` goes on.
+ */
+export async function openScripted(prepare: (server: ScriptedServer) => void, look: Look = {}) {
+  served ??= await start()
+  const context = look.context ?? (await newPerson(look))
+  await context.addInitScript({ content: `window.prepareScripted = ${prepare}` })
+  return openApp({ ...look, context, url: served.url })
+}
+
+/** For `afterAll`, in place of `closeApp`. */
+export async function closeScripted() {
+  await closeApp()
+  await served?.close()
+  served = undefined
+}
