@@ -4,8 +4,10 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
+import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
 import { createLocalApi } from './local/api'
+import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
@@ -13,7 +15,7 @@ const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', av
 
 /** Gives everything below it the one messenger object. Only what others see of me replaces it. */
 export function MessengerProvider({ children }: { children: ReactNode }) {
-  const { profile } = useAuth()
+  const { loading, profile } = useAuth()
   const [api, setApi] = useState<MessengerApi | null>(null)
 
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
@@ -27,5 +29,13 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  return api && <MessengerContext value={api}>{children}</MessengerContext>
+  return (
+    api && (
+      <MessengerContext value={api}>
+        <ConversationsStore api={api} booting={loading}>
+          <NotesStore api={api}>{children}</NotesStore>
+        </ConversationsStore>
+      </MessengerContext>
+    )
+  )
 }
