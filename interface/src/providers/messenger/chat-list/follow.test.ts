@@ -118,6 +118,22 @@ it('tells whoever asked for a refresh only after one that began later', async ()
   expect([asked(), done.mock.calls.length]).toEqual([2, 1])
 })
 
+it('judges what changes during a refresh by the rows that it brings', async () => {
+  await start()
+  const before = asked()
+  const whileAsking = async (fate: { there?: number; back?: number }) => {
+    server.link.fateOf = () => fate
+    void followed.refresh()
+    await pass(100)
+    server.write('bob', 'bob', 'Hello')
+    await pass(3000)
+  }
+  await whileAsking({ there: 500 })
+  expect([shown(), asked() - before]).toEqual(['ann1 bob2 dan1 cid1', 1])
+  await whileAsking({ back: 500 })
+  expect([shown(), asked() - before]).toEqual(['ann1 bob3 dan1 cid1', 3])
+})
+
 it('goes on without an answer that hangs, and never puts it over a newer one', async () => {
   const delays = [11_500, 0]
   server.link.fateOf = () => ({ back: delays.shift() })
