@@ -46,7 +46,6 @@ const later = `
   myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
   removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
   myGifs addMyGif removeMyGif listChatFolders saveChatFolder deleteChatFolder
-  createPoll pollStates votePoll retractPollVote closePoll pollVoters watchPolls
   chatPrivacy setAutoDelete setChatProtected watchChatPrivacy openViewOnce closeViewOnce
   importMessages importKnownKeys importPhoto
   myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit

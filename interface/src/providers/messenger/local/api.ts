@@ -11,6 +11,7 @@ import { media } from './media'
 import { messages } from './messages'
 import { messageTranslate } from './messageTranslate'
 import { people } from './people'
+import { polls } from './polls'
 import { privacy } from './privacy'
 import { stories } from './stories'
 import { transcripts } from './transcripts'
@@ -33,6 +34,7 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...conversations(services),
     ...messages(services),
     ...media(services),
+    ...polls(services),
     ...typing(services),
     ...translations(),
     ...messageTranslate(),
