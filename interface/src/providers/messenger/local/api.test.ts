@@ -32,11 +32,11 @@ const later = `
   pinnedMessage pinMessage unpinMessage watchPinned
   listTopics createTopic renameTopic setTopicClosed deleteTopic watchTopics setTopics
   setChannelInFeed channelFeedState requestChannelFeed setChannelComments setChannelLanguage createChannel
-  findChannel searchChannels browseFeed channelPreview channelStats subscribeChannel unsubscribeChannel feedReact
+  browseFeed channelPreview channelStats feedReact
   setChannelSuggestions suggestPost listSuggestions decideSuggestion schedulePost listScheduled manageScheduled
   channelQueues scheduleMessage listScheduledMessages manageScheduledMessage scheduledSummary
   setConversationPublic setConversationAdult updateConversation listMembers setMemberRole transferOwnership
-  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy leaveGroup
+  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy
   primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
   cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests
   getPerson searchPeople hidePerson blockPerson listBlocked unblockPerson

@@ -2,6 +2,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
+import { admin } from './admin'
 import { calls } from './calls'
 import { channels } from './channels'
 import { comments } from './comments'
@@ -41,6 +42,7 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...transcripts(),
     ...comments(),
     ...channels(services),
+    ...admin(services),
     ...people(services),
     ...account(services),
     ...privacy(),
