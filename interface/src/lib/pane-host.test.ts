@@ -1,8 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import { focusInPane, holdPaneHost, openPaneFile, paneHostReady, setPaneFocusHandler } from './pane-host'
+import {
+  focusInPane,
+  holdPaneHost,
+  openPaneFile,
+  paneFile,
+  paneHostReady,
+  setPaneFocusHandler,
+} from './pane-host'
 
-it('closes the file when the last host lets go', async () => {
-  const { paneFile } = await import('./pane-host')
+it('closes the file when the last host lets go', () => {
   const [first, second] = [holdPaneHost(), holdPaneHost()]
   openPaneFile('plan')
   first()

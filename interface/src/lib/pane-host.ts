@@ -13,13 +13,13 @@ export const DESK_TOPBAR_REV = 'modctx-rev-1127d'
 
 type FocusHandler = (conversationId: string, messageId: string) => void
 
-const file = createStore<string | null>(null)
+export const paneFile = createStore<string | null>(null)
 let hosts = 0
 let focusHandler: FocusHandler | null = null
 
 /** Shows a handed file beside the open chat; null closes the pane. */
-export const openPaneFile = file.set
-export const usePaneFile = () => useStore(file)
+export const openPaneFile = paneFile.set
+export const usePaneFile = () => useStore(paneFile)
 
 /** Whoever has room beside a chat holds this while it has; the answer lets go. */
 export function holdPaneHost(): () => void {

@@ -3,6 +3,7 @@ import { desktopWindowState, isDesktopApp } from '@/lib/desktop/desktop'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChangeCheck, QuickPreview } from '@/lib/messenger/areas/conversations'
 import { withNewMessage } from '@/lib/messenger/local-move'
+import { settleMutes } from '@/lib/messenger/mutes'
 import { OPEN } from '@/lib/messenger/open-chats'
 import { keepReadZero, readHeld } from '@/lib/messenger/read-holds'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -71,6 +72,7 @@ export function followMessenger(
     const fresh = keepSame(list.rows(), unmasked.list)
     const changed = fresh !== list.rows()
     if (changed) list.show(fresh)
+    settleMutes(askedAt)
     list.tell({ loading: false })
     link.ok()
     if (api.mode === 'online') list.keep()
