@@ -7,6 +7,9 @@ export function sameFields<T extends object>(a: T, b: T): boolean {
   )
 }
 
+export const sameRows = <T extends object>(a: readonly T[], b: readonly T[]) =>
+  a.length === b.length && a.every((row, i) => sameFields(row, b[i]!))
+
 type Row = { id: string }
 
 /**
