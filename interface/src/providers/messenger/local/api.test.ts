@@ -39,13 +39,13 @@ const later = `
   setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy
   primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
   cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests
-  getPerson searchPeople hidePerson blockPerson listBlocked unblockPerson
+  hidePerson blockPerson listBlocked unblockPerson
   setAvatar addAvatar listAvatars setMainAvatar removeAvatar
-  listCalls startCall finishCall
+  startCall finishCall
   startGame getGame joinGame moveGame resignGame durakAct durakHand watchGame
   myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
   removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
-  myGifs addMyGif removeMyGif listChatFolders saveChatFolder deleteChatFolder
+  myGifs addMyGif removeMyGif
   chatPrivacy setAutoDelete setChatProtected watchChatPrivacy openViewOnce closeViewOnce
   importMessages importKnownKeys importPhoto
   myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit

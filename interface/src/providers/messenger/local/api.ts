@@ -8,6 +8,7 @@ import { channels } from './channels'
 import { comments } from './comments'
 import { conversations } from './conversations'
 import { createServices } from './core/services'
+import { folders } from './folders'
 import { media } from './media'
 import { messages } from './messages'
 import { messageTranslate } from './messageTranslate'
@@ -47,7 +48,8 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...account(services),
     ...privacy(),
     ...stories(),
-    ...calls(),
+    ...calls(services),
+    ...folders(),
     mode: 'demo',
     placeholder: !demo,
     dispose: services.timers.end,
