@@ -6,7 +6,7 @@ afterAll(closeApp)
 test('one writes to somebody, sees them typing, gets an answer, and finds it all again', async () => {
   const page = await openApp({ path: '/chats' })
   await page.getByText('Айгерим Омарова').click()
-  await page.getByRole('textbox').fill('Уже иду')
+  await page.getByPlaceholder('Message').fill('Уже иду')
   await page.keyboard.press('Enter')
   const typing = page.getByRole('main').getByRole('status')
   await typing.getByText('Айгерим').waitFor()

@@ -85,7 +85,7 @@ test('where the bar is short, search and the plus lead to the chats', async () =
 
 test('the profile menu is worked by keyboard and closes without a choice', async () => {
   const page = await openCalls()
-  const profile = page.getByRole('button', { name: 'Velmo' })
+  const profile = page.getByRole('button', { name: 'Velmo', exact: true })
   await profile.press('Enter')
   await page.keyboard.press('Escape')
   expect(await page.getByRole('menu').count()).toBe(0)

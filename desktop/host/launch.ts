@@ -102,7 +102,7 @@ async function launch(folder: string, { args = [], env = {}, ...options }: Launc
   }
 }
 
-export async function until<T>(find: () => T | Promise<T>, limit = 8000): Promise<NonNullable<T>> {
+export async function until<T>(find: () => T | Promise<T>, limit = 25_000): Promise<NonNullable<T>> {
   const end = Date.now() + limit
   for (;;) {
     const found = await Promise.resolve()

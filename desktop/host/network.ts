@@ -71,7 +71,7 @@ class WebRequest {
   }
 }
 
-class StandInSession extends Emitter {
+export class StandInSession extends Emitter {
   readonly webRequest = new WebRequest()
   permissionRequest: Request = null
   permissionCheck: Check = null

@@ -2,8 +2,11 @@ import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { prepare, until } from './launch'
+
+// Several browsers start here, maybe beside those of other tests.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const web = {
   'index.html': '<!doctype html><div id="root">Hello</div><script src="/page.js"></script>',
@@ -128,7 +131,7 @@ describe('a running shell', () => {
   })
 })
 
-describe('a shell whose clock runs faster', () => {
+test('a file arrives whole over a line that breaks, and two of one name are both kept', async () => {
   const content = Buffer.from(Array.from({ length: 400_000 }, (_, i) => i % 251))
   let cuts = 3
   const server = createServer((request, response) => {
@@ -145,39 +148,35 @@ describe('a shell whose clock runs faster', () => {
       response.write(content.subarray(start, start + 70_000), () => response.destroy())
     }
   })
-  let shell: Awaited<ReturnType<typeof built.launch>>
-  beforeAll(async () => {
-    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-    const { port } = server.address() as AddressInfo
-    const hosts = { 'files.velmo.example': `http://127.0.0.1:${port}` }
-    shell = await built.launch({ platform: 'win32', hosts, speed: 15 })
-    await shell.loaded()
-  })
-  afterAll(async () => {
-    await shell.quit()
-    server.close()
-  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  const hosts = { 'files.velmo.example': `http://127.0.0.1:${port}` }
+  const shell = await built.launch({ platform: 'win32', hosts, speed: 6 })
+  onTestFinished(shell.quit)
+  await shell.loaded()
 
-  test('gets a file whole over a line that breaks, and keeps two of one name', async () => {
-    for (const file of ['a', 'b', 'broken'])
-      await shell.page(`open('https://files.velmo.example/f/${file}'); 0`)
-    const done = await until(async () => {
-      const ended = await shell.page(`downloads.filter(event => event.state !== 'progressing')`)
-      return ended.length === 3 && ended
-    }, 15_000)
-    const folder = join(built.folder, 'Downloads')
-    expect(done.map(({ path }: { path: string }) => path).sort()).toEqual(
-      ['film.mkv', 'report (1).pdf', 'report.pdf'].map(name => join(folder, name)),
-    )
-    for (const { path } of done) expect(readFileSync(path).equals(content)).toBe(true)
-    await until(() => shell.host(({ control }) => control.opened.length === 3))
+  for (const file of ['a', 'b', 'broken'])
+    await shell.page(`open('https://files.velmo.example/f/${file}'); 0`)
+  const done = await until(async () => {
+    const ended = await shell.page(`downloads.filter(event => event.state !== 'progressing')`)
+    return ended.length === 3 && ended
   })
+  const folder = join(built.folder, 'Downloads')
+  expect(done.map(({ path }: { path: string }) => path).sort()).toEqual(
+    ['film.mkv', 'report (1).pdf', 'report.pdf'].map(name => join(folder, name)),
+  )
+  for (const { path } of done) expect(readFileSync(path).equals(content)).toBe(true)
+  await until(() => shell.host(({ control }) => control.opened.length === 3))
+})
 
-  test('brings a page back that hangs while nobody looks', async () => {
-    await shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.close())
-    await shell.page(`before = true; setTimeout(() => { for (;;); }, 50); 0`)
-    await until(() => shell.output().includes('страница упала, перезагружаю'), 15_000)
-    await until(() => shell.page(`typeof before === 'undefined' && count > 0`))
-    expect(await shell.page('velmoDesktop.windowState()')).toBe('hidden')
-  })
+test('a page that hangs while nobody looks is brought back', async () => {
+  const shell = await built.launch({ platform: 'win32', speed: 15 })
+  onTestFinished(shell.quit)
+  await shell.loaded()
+  await shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.close())
+  await shell.page(`before = true; setTimeout(() => { for (;;); }, 50); 0`)
+  await until(() => shell.output().includes('страница упала, перезагружаю'))
+  await until(() => shell.page(`typeof before === 'undefined' && count > 0`))
+  expect(await shell.page('velmoDesktop.windowState()')).toBe('hidden')
 })

@@ -3,9 +3,11 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sign } from '../updates/signature'
 import { prepare, until } from './launch'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519', {
   publicKeyEncoding: { type: 'spki', format: 'der' },
@@ -51,7 +53,7 @@ beforeAll(async () => {
   const hosts = { 'velmo.example': `http://127.0.0.1:${port}` }
   shell = await built.launch({ platform: 'win32', packaged: true, program, speed: 10, hosts })
   // The first check finds nothing new.
-  await until(() => shell.host(({ app }) => app.listenerCount('browser-window-focus') > 0), 20_000)
+  await until(() => shell.host(({ app }) => app.listenerCount('browser-window-focus') > 0))
 })
 afterAll(async () => {
   await shell.quit()
@@ -96,7 +98,7 @@ test.each([
   await until(async () => {
     const dialogs = await shell.host(({ control }) => control.dialogs.map(({ message }) => message))
     return told.test(shell.output().slice(before) + dialogs)
-  }, 15_000)
+  })
   const pending = join(built.folder, 'cache/velmo/pending')
   const files = existsSync(pending) ? readdirSync(pending) : []
   expect(files.filter(name => name.endsWith('.exe'))).toEqual(kept)

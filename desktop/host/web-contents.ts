@@ -4,17 +4,10 @@ import { command, forgetSession, onBrowser, order } from './chromium'
 import { DownloadItem } from './download-item'
 import { createEvent, Emitter } from './emitter'
 import { ipcMain } from './messages'
-import { schemes, session } from './network'
+import { session } from './network'
 import { LINE, pageScript } from './page-script'
-
-// Chromium serves no schemes of others, so it sees the page under this name, which never resolves.
-const PAGE_ORIGIN = 'https://velmo.invalid'
-const HOST_ORIGIN = 'app://velmo'
-
-const swap = (address: string, from: string, to: string) =>
-  address === from || address.startsWith(`${from}/`) ? to + address.slice(from.length) : address
-const toPage = (address: string) => swap(address, HOST_ORIGIN, PAGE_ORIGIN)
-const toHost = (address: string) => swap(address, PAGE_ORIGIN, HOST_ORIGIN)
+import { answerRequest, patternsOf, toHost, toPage } from './requests'
+import { openTarget } from './targets'
 
 const ERROR_CODES: Record<string, number> = { 'net::ERR_ABORTED': -3, 'net::ERR_NAME_NOT_RESOLVED': -105 }
 
@@ -23,34 +16,6 @@ type Frame = { frameTreeNodeId: string; url: string; parent: Frame | null }
 type Params = any
 type OpenHandler = Parameters<HostWebContents['setWindowOpenHandler']>[0]
 type PageMessage = { kind: string; channel: string; values: unknown[]; id?: string }
-
-/** Pages that a window of ours asked for; any other one is a pop-up that got past the handler. */
-const ownTargets = new Set<string>()
-let creating: Promise<unknown> = Promise.resolve()
-
-/** The window that the browser itself opened at its start, if it did and nobody has it yet. */
-async function findStartWindow(): Promise<string | undefined> {
-  if (!process.env.DISPLAY || ownTargets.size > 0) return
-  const { targetInfos } = await command('Target.getTargets')
-  return targetInfos.find(({ type }: Params) => type === 'page')?.targetId
-}
-
-async function openTarget({ width = 800, height = 600 }: BrowserWindowConstructorOptions): Promise<string> {
-  const found = await findStartWindow()
-  if (found) return found
-  const wanted = { url: 'about:blank', newWindow: true, width, height }
-  return (await command('Target.createTarget', wanted)).targetId
-}
-
-async function closePopUp(target: string) {
-  await creating
-  // Before there is a page of ours, it is the browser's own first window.
-  if (ownTargets.size > 0 && !ownTargets.has(target)) order('Target.closeTarget', { targetId: target })
-}
-
-onBrowser((method, { targetInfo }) => {
-  if (method === 'Target.targetCreated' && targetInfo.type === 'page') closePopUp(targetInfo.targetId)
-})
 
 export class WebContents extends Emitter {
   readonly session = session.defaultSession
@@ -90,9 +55,7 @@ export class WebContents extends Emitter {
   }
 
   async #open() {
-    const opened = openTarget(this.options)
-    creating = opened.then(target => ownTargets.add(target)).catch(() => {})
-    this.#target = await opened
+    this.#target = await openTarget(this.options)
     const { sessionId } = await command('Target.attachToTarget', { targetId: this.#target, flatten: true })
     this.#page = sessionId
     const stop = onBrowser((method, params, from) => {
@@ -109,15 +72,10 @@ export class WebContents extends Emitter {
   async #watch(own: string, type: string) {
     this.#sessions.add(own)
     const { preload } = this.options.webPreferences ?? {}
-    const headers = this.session.webRequest.filters.get('headers')?.urls ?? []
-    const patterns = [
-      ...[`${PAGE_ORIGIN}/*`, ...headers].map(urlPattern => ({ urlPattern })),
-      { urlPattern: '*', resourceType: 'Document' },
-    ]
     const source = pageScript(type === 'page' && preload ? readFileSync(preload, 'utf8') : '')
     const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
     await Promise.all([
-      order('Fetch.enable', { patterns }, own),
+      order('Fetch.enable', { patterns: patternsOf(this.session) }, own),
       order('Target.setAutoAttach', attach, own),
       ...(type === 'page' || type === 'iframe'
         ? [
@@ -238,32 +196,13 @@ export class WebContents extends Emitter {
       this.emit('did-fail-load', createEvent(), ERROR_CODES[errorText] ?? -2, errorText, url, true)
   }
 
-  async #load({ request, requestId, resourceType, frameId }: Params, from: string) {
-    const url = toHost(request.url)
-    if (resourceType === 'Document' && frameId === this.#target && !this.#mayNavigate(url)) {
+  async #load(params: Params, from: string) {
+    const { request, requestId, resourceType, frameId } = params
+    if (resourceType === 'Document' && frameId === this.#target && !this.#mayNavigate(toHost(request.url))) {
       await command('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, from)
       return
     }
-    if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
-      const answer = await schemes.get('app')!(new Request(url, { headers: request.headers }))
-      const answered = {
-        requestId,
-        responseCode: answer.status,
-        responseHeaders: [...answer.headers].map(([name, value]) => ({ name, value })),
-        body: Buffer.from(await answer.arrayBuffer()).toString('base64'),
-      }
-      await command('Fetch.fulfillRequest', answered, from)
-      return
-    }
-    const change = this.session.webRequest.find('headers', url)
-    if (!change) {
-      await command('Fetch.continueRequest', { requestId }, from)
-      return
-    }
-    change({ url, requestHeaders: request.headers }, ({ requestHeaders }: Params) => {
-      const headers = Object.entries(requestHeaders).map(([name, value]) => ({ name, value }))
-      order('Fetch.continueRequest', { requestId, headers }, from)
-    })
+    await answerRequest(this.session, params, from)
   }
 
   #mayNavigate(url: string): boolean {

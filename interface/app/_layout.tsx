@@ -6,6 +6,7 @@ import { noteRoute } from '@/lib/crash/crash-log'
 import { desktopBridge, setDesktopInCall } from '@/lib/desktop/desktop'
 import { lockPortrait } from '@/lib/orientation'
 import { useStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { applyZoom } from '@/lib/zoom'
 import { AuthProvider } from '@/providers/auth/auth'
 import { activeCallConversation, heldCalls } from '@/providers/messenger/held-calls'
@@ -35,8 +36,12 @@ applyWebStyle()
 applyZoom()
 startScreens(screens, ScreenBoundary)
 
+/** After the first screen has had the network to itself. */
+const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
+
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
+  useEffect(() => later(2500, warmSounds), [])
   return null
 }
 

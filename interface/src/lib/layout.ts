@@ -55,7 +55,6 @@ export const useSplitChats = () =>
 export const useSplitListWidth = (max = 360) =>
   useWindow(() => Math.round(Math.min(max, Math.max(300, 0.42 * page.innerWidth))))
 
-/** What a tab screen leaves free under its scrolling content. */
 const SAFE_BOTTOM = '--safe-area-bottom'
 globalThis.document?.documentElement.style.setProperty(SAFE_BOTTOM, 'env(safe-area-inset-bottom, 0px)')
 

@@ -1,11 +1,12 @@
 import { useSyncExternalStore } from 'react'
 
-export type Store<T> = {
+export type Readable<T> = {
   get(): T
-  set(next: T): void
   /** The answer ends the subscription. */
   subscribe(listener: () => void): () => void
 }
+
+export type Store<T> = Readable<T> & { set(next: T): void }
 
 /** A value that lives as long as the page. Setting the same value tells nobody. */
 export function createStore<T>(initial: T): Store<T> {
@@ -28,9 +29,9 @@ export function createStore<T>(initial: T): Store<T> {
 }
 
 /** The store's value, or what `pick` takes of it; `pick` must give the same object for the same value. */
-export function useStore<T>(store: Store<T>): T
-export function useStore<T, P>(store: Store<T>, pick: (value: T) => P): P
-export function useStore<T, P>(store: Store<T>, pick?: (value: T) => P) {
+export function useStore<T>(store: Readable<T>): T
+export function useStore<T, P>(store: Readable<T>, pick: (value: T) => P): P
+export function useStore<T, P>(store: Readable<T>, pick?: (value: T) => P) {
   const read = () => (pick ? pick(store.get()) : store.get())
   return useSyncExternalStore(store.subscribe, read, read)
 }

@@ -11,3 +11,29 @@ export function every(ms: number, run: () => void): () => void {
 }
 
 export const pause = (ms: number) => new Promise<void>(done => later(ms, done))
+
+/** What a rule that waits is given instead of the page's time, so that its tests run at once. */
+export type Clock = { now(): number; later: typeof later; random(): number }
+
+export const pageClock: Clock = { now: () => Date.now(), later, random: () => Math.random() }
+
+/** Timers by name, one each: setting one that runs already changes nothing. */
+export function createAlarms(startLater = later) {
+  const stops = new Map<string, () => void>()
+  function stop(name: string) {
+    stops.get(name)?.()
+    stops.delete(name)
+  }
+  return {
+    set(name: string, ms: number, run: () => void) {
+      if (stops.has(name)) return
+      const ring = () => {
+        stops.delete(name)
+        run()
+      }
+      stops.set(name, startLater(ms, ring))
+    },
+    stop,
+    stopAll: () => [...stops.keys()].forEach(stop),
+  }
+}

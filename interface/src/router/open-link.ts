@@ -8,7 +8,8 @@ import { router } from './router'
 /** These would open as a page of the app's own, with its rights. */
 const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
 
-function openInSystem(url: string) {
+/** Leaves the app even where links open in it. */
+export function openInSystem(url: string) {
   const scheme = schemeOf(url)
   if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return
   try {

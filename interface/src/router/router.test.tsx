@@ -114,6 +114,13 @@ test('a tab may use the press on it for itself', async () => {
   expect(place()).toBe('/chats (tabs) chats')
 })
 
+test('a tab comes back with what it was opened with', async () => {
+  await move(() => router.push({ pathname: '/(tabs)/chats', params: { open: '7' } }))
+  await move(() => router.push('/(tabs)/people'))
+  await move(() => router.pressTab('(tabs)/chats'))
+  expect(location.search).toBe('?open=7')
+})
+
 test('a screen that asks before it goes holds back every way out', async () => {
   let leave = () => {}
   let asked = 0

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import type { Appearance } from './appearance'
 import {
   fonts,
   type Palette,
@@ -31,6 +32,12 @@ export function tokenProperties(): Properties {
   }
   return all
 }
+
+/** How the person wants messages: their text and their corners. */
+export const messageProperties = ({ textSize, bubbleRadius }: Appearance): Properties => ({
+  '--type-message': `${textSize}px/${Math.round(1.375 * textSize)}px ${family('regular')}`,
+  '--bubble-radius': `${bubbleRadius}px`,
+})
 
 function boxShadow(scheme: string, level: ShadowLevel) {
   const { x, y, blur, color, opacity } = shadow(scheme, level)

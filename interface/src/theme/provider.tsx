@@ -14,7 +14,7 @@ import { every } from '@/lib/timers'
 import { type Appearance, isNightHour, themeById, useAppearance } from './appearance'
 import { paintScrollbars } from './page-style'
 import { buildPalette, forcedScheme } from './palette'
-import { paletteProperties } from './properties'
+import { messageProperties, paletteProperties } from './properties'
 import type { Palette, Scheme } from './tokens'
 
 const MODES = ['system', 'light', 'dark', 'schedule'] as const
@@ -92,8 +92,9 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 
   useInsertionEffect(() => {
     const { style } = document.documentElement
-    for (const [name, value] of Object.entries(paletteProperties(palette))) style.setProperty(name, value)
-  }, [palette])
+    const all = Object.assign(paletteProperties(palette), messageProperties(look))
+    for (const [name, value] of Object.entries(all)) style.setProperty(name, value)
+  }, [palette, look])
   useInsertionEffect(() => paintScrollbars(palette.text), [palette.text])
 
   const value = useMemo(

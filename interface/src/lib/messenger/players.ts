@@ -33,6 +33,13 @@ export function embedFor(link: string): string | undefined {
   return id && VIDEO_ID.test(id) ? VIDEO + id : undefined
 }
 
+/** What people call the service behind a link, where they know it by another name than its host. */
+export function playerName(link: string): string | undefined {
+  const host = openedHost(link)
+  if (config.musicHosts.includes(host)) return 'Яндекс Музыка'
+  return host === config.videoShortHost || VIDEO_HOSTS.includes(host) ? 'YouTube' : undefined
+}
+
 /** An address from outside, when it leads to one of the players and nowhere else. */
 export function safeEmbed(address: string | null | undefined): string | undefined {
   const text = address?.trim() ?? ''

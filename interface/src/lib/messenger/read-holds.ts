@@ -33,9 +33,9 @@ export const readHeld = (chatId: string, since: number) =>
 
 /** The rows of a list that was asked for at `since`, and the chats whose old count it would have shown. */
 export function keepReadZero(
-  rows: ConversationRow[],
+  rows: readonly ConversationRow[],
   since: number,
-): { list: ConversationRow[]; masked: string[] } {
+): { list: readonly ConversationRow[]; masked: string[] } {
   const masked = rows.filter(({ id, unread }) => unread > 0 && readHeld(id, since)).map(({ id }) => id)
   if (!masked.length) return { list: rows, masked }
   return { list: rows.map(row => (masked.includes(row.id) ? { ...row, unread: 0 } : row)), masked }

@@ -1,5 +1,6 @@
 import { createStore } from '@/lib/store'
 
+/** The call screen fills in the id once it knows it. */
 type HeldCall = { conversationId: string; callId: { current: string | null } }
 
 /** The calls whose media runs, oldest first; the first counts as the active one. */
@@ -8,8 +9,25 @@ export const heldCalls = createStore<readonly HeldCall[]>([])
 export function holdActiveCall(conversationId: string, callId: HeldCall['callId']): () => void {
   const call = { conversationId, callId }
   heldCalls.set([...heldCalls.get(), call])
-  return () => heldCalls.set(heldCalls.get().filter(each => each !== call))
+  return () => {
+    if (heldCalls.get().includes(call)) heldCalls.set(heldCalls.get().filter(each => each !== call))
+  }
 }
 
 export const activeCallConversation = () => heldCalls.get()[0]?.conversationId ?? null
+export const activeCallIdIn = (conversationId: string) =>
+  heldCalls.get().find(call => call.conversationId === conversationId)?.callId.current ?? null
 export const subscribeActiveCall = heldCalls.subscribe
+
+type HangUp = (callId: string) => boolean
+
+const hangUps = new Set<HangUp>()
+
+/** A call screen answers true when the call was its own and is over now. */
+export function onHangUpRequest(handler: HangUp): () => void {
+  const own: HangUp = callId => handler(callId)
+  hangUps.add(own)
+  return () => void hangUps.delete(own)
+}
+
+export const requestHangUp = (callId: string) => [...hangUps].some(hangUp => hangUp(callId))

@@ -21,16 +21,20 @@ async function start() {
   const { AuthProvider, demoAuth } = await import('@/providers/auth/auth')
   const { MessengerProvider } = await import('./provider')
   const { useMessenger } = await import('./context')
+  const { I18nProvider, loadStartLanguage } = await import('@/i18n/i18n')
+  await loadStartLanguage()
   const seen = new Set<MessengerApi>()
   const root = createRoot(document.createElement('div'))
   await act(async () =>
     root.render(
       <StrictMode>
-        <AuthProvider>
-          <MessengerProvider>
-            <Screen useApi={useMessenger} seen={seen} />
-          </MessengerProvider>
-        </AuthProvider>
+        <I18nProvider>
+          <AuthProvider>
+            <MessengerProvider>
+              <Screen useApi={useMessenger} seen={seen} />
+            </MessengerProvider>
+          </AuthProvider>
+        </I18nProvider>
       </StrictMode>,
     ),
   )

@@ -4,22 +4,28 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
+import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
 import { createLocalApi } from './local/api'
+import { useNotificationRouting } from './notification-routing'
+import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
+import { withReviewSignals } from './review-signals'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
 
 /** Gives everything below it the one messenger object. Only what others see of me replaces it. */
 export function MessengerProvider({ children }: { children: ReactNode }) {
-  const { profile } = useAuth()
+  const { loading, profile } = useAuth()
   const [api, setApi] = useState<MessengerApi | null>(null)
+  useNotificationRouting()
 
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
   useLayoutEffect(() => {
-    const remote = profile && createRemoteApi(profile)
+    const online = profile && createRemoteApi(profile)
+    const remote = online && withReviewSignals(online)
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
     nameAccount(built, profile?.id ?? null)
@@ -27,5 +33,13 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  return api && <MessengerContext value={api}>{children}</MessengerContext>
+  return (
+    api && (
+      <MessengerContext value={api}>
+        <ConversationsStore api={api} booting={loading}>
+          <NotesStore api={api}>{children}</NotesStore>
+        </ConversationsStore>
+      </MessengerContext>
+    )
+  )
 }

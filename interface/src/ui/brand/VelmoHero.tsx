@@ -1,10 +1,11 @@
-import { useEffect, useRef } from 'react'
+import { useState } from 'react'
+import { pct, useCssLoop } from '@/theme/css-loop'
 import { useReduceMotion } from '@/theme/motion'
 import { HERO_ORBIT } from './hero-orbit'
 import css from './VelmoHero.module.css'
 import { VelmoMark } from './VelmoMark'
 
-const TURN = { duration: 11_000, iterations: Number.POSITIVE_INFINITY }
+const TURN_MS = 11_000
 const { t, x, y, depth, viewBox, layerT, behind, front, color, width } = HERO_ORBIT
 
 const Arc = ({ way }: { way: string }) => (
@@ -20,47 +21,45 @@ const Arc = ({ way }: { way: string }) => (
   </svg>
 )
 
-/** One of the two dots that take turns: `opacities` says when it is seen. */
-function Dot({ opacities, scale }: { opacities: readonly number[]; scale: number }) {
+/** Starts anew whenever motion is turned on; whoever turns it off finds the dot where it was. */
+function useTurn() {
   const still = useReduceMotion()
-  const dot = useRef<HTMLSpanElement>(null)
-  const moves = useRef<Animation[]>([])
-  const place = (k: number) => `translate(${x[k]! * scale}px, ${y[k]! * scale}px) scale(${depth[k]})`
+  const [{ count, wasStill }, setTurn] = useState({ count: still ? 0 : 1, wasStill: still })
+  if (still !== wasStill) setTurn({ count: still ? count : count + 1, wasStill: still })
+  return { count, state: still ? 'paused' : 'running' }
+}
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: places change with the scale alone
-  useEffect(() => {
-    if (still) return
-    for (const old of moves.current) old.cancel()
-    moves.current = [
-      t.map((offset, k) => ({ offset, transform: place(k) })),
-      layerT.map((offset, k) => ({ offset, opacity: opacities[k] })),
-    ].map(frames => dot.current!.animate(frames, TURN))
-    // Whoever turns motion off finds the dot where it was.
-    return () => {
-      for (const move of moves.current) move.pause()
-    }
-  }, [still, opacities, scale])
+type DotProps = { opacities: readonly number[]; scale: number; moves: boolean; state: string }
 
+/** One of the two dots that take turns: `opacities` says when it is seen. */
+function Dot({ opacities, scale, moves, state }: DotProps) {
+  const place = (k: number) => ({
+    transform: `translate(${x[k]! * scale}px, ${y[k]! * scale}px) scale(${depth[k]})`,
+  })
+  const way = Object.fromEntries(t.map((at, k) => [pct(at), place(k)]))
+  const layers = Object.fromEntries(layerT.map((at, k) => [pct(at), { opacity: opacities[k] }]))
+  const circling = useCssLoop(moves ? way : null, TURN_MS)
+  const hiding = useCssLoop(moves ? layers : null, TURN_MS)
+  const animationPlayState = state
   return (
-    <span
-      ref={dot}
-      className={css.dot}
-      style={{ background: color, transform: place(0), opacity: opacities[0] }}
-    />
+    <span className={css.dot} style={{ ...place(0), ...circling, animationPlayState }}>
+      <span style={{ background: color, opacity: opacities[0], ...hiding, animationPlayState }} />
+    </span>
   )
 }
 
 /** The mark with a small dot that circles it. */
 export function VelmoHero({ size = 96 }: { size?: number }) {
   const side = 2.6 * size
-  const scale = side / viewBox
+  const { count, state } = useTurn()
+  const dot = { scale: side / viewBox, moves: count > 0, state }
   return (
-    <div className={css.hero} style={{ width: side, height: side }}>
+    <div key={count} className={css.hero} style={{ width: side, height: side }}>
       <Arc way={HERO_ORBIT.farArc} />
-      <Dot opacities={behind} scale={scale} />
+      <Dot opacities={behind} {...dot} />
       <VelmoMark size={size} />
       <Arc way={HERO_ORBIT.nearArc} />
-      <Dot opacities={front} scale={scale} />
+      <Dot opacities={front} {...dot} />
     </div>
   )
 }

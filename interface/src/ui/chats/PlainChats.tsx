@@ -1,8 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
-import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router } from '@/router/router'
-import { useAnswer } from '@/ui/chat/useAnswer'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Badge } from '@/ui/kit/Badge'
 import { ListAvatar, ListGroup } from '@/ui/kit/ListGroup'
@@ -13,12 +12,10 @@ import css from './PlainChats.module.css'
 
 const AVATAR = 48
 
-const rowsOf = (api: MessengerApi) => api.listConversations()
-
 /** All chats with their last words and how many are unread. */
 export function PlainChats() {
   const { text } = useI18n()
-  const rows = useAnswer(rowsOf)
+  const { items } = useConversations()
   const media: Record<string, string> = {
     sticker: text.chats.previewSticker,
     image: text.chats.previewPhoto,
@@ -35,9 +32,9 @@ export function PlainChats() {
   return (
     <main className={css.screen}>
       <ScreenHeader title={text.chats.title} />
-      {rows && (
+      {items.length > 0 && (
         <ListGroup inset={avatarInset(avatarSlot(AVATAR))}>
-          {rows.map(row => (
+          {items.map(row => (
             <ListRow
               key={row.id}
               left={

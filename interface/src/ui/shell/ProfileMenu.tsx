@@ -98,27 +98,29 @@ export function ProfileMenu() {
     button.current?.focus()
   }
   return (
-    <div className={css.profile}>
-      <Pressable
-        ref={button}
-        className={css.button}
-        accessibilityLabel={name || text.tabs.settings}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onPress={() => setOpen(!open)}
-      >
-        <Avatar
-          label={initialsOf(name || '?')}
-          color={profile?.avatarColor || 'var(--brand)'}
-          url={profile?.avatarUrl}
-          size={34}
-        />
-        <span className={css.name}>{name}</span>
-      </Pressable>
-      <Pressable className={css.plus} accessibilityLabel={text.stories.add} hitSlop={6} onPress={addStory}>
-        <Icon name="add" size={12} />
-      </Pressable>
+    <>
+      <div className={css.profile}>
+        <Pressable
+          ref={button}
+          className={css.button}
+          accessibilityLabel={name || text.tabs.settings}
+          aria-haspopup="menu"
+          aria-expanded={open}
+          onPress={() => setOpen(!open)}
+        >
+          <Avatar
+            label={initialsOf(name || '?')}
+            color={profile?.avatarColor || 'var(--brand)'}
+            url={profile?.avatarUrl}
+            size={34}
+          />
+          <span className={css.name}>{name}</span>
+        </Pressable>
+        <Pressable className={css.plus} accessibilityLabel={text.stories.add} hitSlop={6} onPress={addStory}>
+          <Icon name="add" size={12} />
+        </Pressable>
+      </div>
       {open && <Menu onClose={close} />}
-    </div>
+    </>
   )
 }

@@ -1,6 +1,6 @@
 import { useWideNav } from '@/lib/layout'
 import { useAuth } from '@/providers/auth/auth'
-import { useSelectMode } from '@/providers/messenger/chat-list'
+import { useSelectMode } from '@/providers/messenger/select-mode'
 import { TabScreens } from '@/router/tab-screens'
 import { BottomBar } from './BottomBar'
 import { TopBar } from './TopBar'

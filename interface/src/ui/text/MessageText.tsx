@@ -10,6 +10,7 @@ import css from './text.module.css'
 
 export type TextProps = LinkHandlers & {
   body: string
+  className?: string
   style?: CSSProperties
   /** The colour of what can be pressed. */
   tagColor?: string
@@ -50,10 +51,10 @@ function Part({ part, ...props }: TextProps & { part: LinkPart }) {
 
 /** A text without markup, its links, mentions, tags, phones and numbers pressable. */
 export function MessageText(props: TextProps) {
-  const { body, trailer } = props
+  const { body, className, trailer } = props
   const parts = useMemo(() => linkParts(body), [body])
   return (
-    <Txt style={textStyle(props)}>
+    <Txt className={className} style={textStyle(props)}>
       {parts.map((part, index) => (
         <Part key={index} {...props} part={part} />
       ))}

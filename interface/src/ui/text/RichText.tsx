@@ -48,7 +48,10 @@ function Document({ doc, onFill, ...props }: Props & { doc: RichDoc }) {
   }
   const reading = { hidden, reveal, ranges, onTag, onMention, onLink, onLongPress }
   return (
-    <div className={`${css.doc} ${onFill ? css.onFill : ''}`} style={textStyle(props)}>
+    <div
+      className={`${css.doc} ${onFill ? css.onFill : ''} ${props.className ?? ''}`}
+      style={textStyle(props)}
+    >
       {doc.blocks.map((block, index) => (
         <Block key={index} block={block} reading={reading}>
           {index === doc.blocks.length - 1 && <Trailer>{trailer}</Trailer>}

@@ -1,4 +1,4 @@
-import type { ImportRow, ImportSource } from '@/lib/chat-import/records'
+import type { ImportOrigin, ImportRow } from '@/lib/chat-import/records'
 
 export type ImportPhoto = {
   bytes: Uint8Array<ArrayBuffer>
@@ -11,7 +11,7 @@ export interface ChatImportApi {
   /** At most 200 rows. `skipped`: they were there already. */
   importMessages: (
     conversationId: string,
-    source: ImportSource,
+    source: ImportOrigin,
     rows: ImportRow[],
   ) => Promise<{ inserted: number; skipped: number }>
   /** Those of the keys that the conversation holds. */
@@ -19,7 +19,7 @@ export interface ChatImportApi {
   /** False: it was there already. */
   importPhoto: (
     conversationId: string,
-    source: ImportSource,
+    source: ImportOrigin,
     row: ImportRow,
     photo: ImportPhoto,
   ) => Promise<boolean>

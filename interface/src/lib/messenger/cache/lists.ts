@@ -26,7 +26,7 @@ function shorten(text: string) {
 }
 
 /** The rows as they are stored: the first hundred of each kind, with short previews. */
-export function diskConversations(rows: ConversationRow[]): ConversationRow[] {
+export function diskConversations(rows: readonly ConversationRow[]): readonly ConversationRow[] {
   const counts = new Map<string, number>()
   let changed = false
   const kept: ConversationRow[] = []
@@ -46,7 +46,7 @@ let failures = 0
 /** Rises whenever the stored list may no longer be the one that was written last. */
 export const listEpoch = () => areaEpoch() + failures
 
-export function writeConversations(rows: ConversationRow[]) {
+export function writeConversations(rows: readonly ConversationRow[]) {
   writeSoon(LIST_KEY, () => {
     if (!storage.setJson(LIST_KEY, diskConversations(rows))) failures += 1
   })

@@ -1,4 +1,4 @@
-import type { ImportSource } from '@/lib/chat-import/records'
+import type { ImportOrigin } from '@/lib/chat-import/records'
 
 export type AttachmentKind = 'image' | 'audio' | 'video' | 'file'
 
@@ -78,7 +78,7 @@ export type ReplyMarkup = {
 
 /** Says that a message came from another messenger's export. */
 export type ImportedMark = {
-  source: ImportSource
+  source: ImportOrigin
   author: string | null
   /** The signed-in person did the import. */
   byMe: boolean

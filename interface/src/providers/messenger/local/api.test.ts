@@ -32,21 +32,20 @@ const later = `
   pinnedMessage pinMessage unpinMessage watchPinned
   listTopics createTopic renameTopic setTopicClosed deleteTopic watchTopics setTopics
   setChannelInFeed channelFeedState requestChannelFeed setChannelComments setChannelLanguage createChannel
-  findChannel searchChannels browseFeed channelPreview channelStats subscribeChannel unsubscribeChannel feedReact
+  browseFeed channelPreview channelStats feedReact
   setChannelSuggestions suggestPost listSuggestions decideSuggestion schedulePost listScheduled manageScheduled
   channelQueues scheduleMessage listScheduledMessages manageScheduledMessage scheduledSummary
   setConversationPublic setConversationAdult updateConversation listMembers setMemberRole transferOwnership
-  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy leaveGroup
+  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy
   primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
   cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests
-  getPerson searchPeople hidePerson blockPerson listBlocked unblockPerson
+  hidePerson blockPerson listBlocked unblockPerson
   setAvatar addAvatar listAvatars setMainAvatar removeAvatar
-  listCalls startCall finishCall
+  startCall finishCall
   startGame getGame joinGame moveGame resignGame durakAct durakHand watchGame
   myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
   removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
-  myGifs addMyGif removeMyGif listChatFolders saveChatFolder deleteChatFolder
-  createPoll pollStates votePoll retractPollVote closePoll pollVoters watchPolls
+  myGifs addMyGif removeMyGif
   chatPrivacy setAutoDelete setChatProtected watchChatPrivacy openViewOnce closeViewOnce
   importMessages importKnownKeys importPhoto
   myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit

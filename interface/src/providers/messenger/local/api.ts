@@ -2,15 +2,18 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
+import { admin } from './admin'
 import { calls } from './calls'
 import { channels } from './channels'
 import { comments } from './comments'
 import { conversations } from './conversations'
 import { createServices } from './core/services'
+import { folders } from './folders'
 import { media } from './media'
 import { messages } from './messages'
 import { messageTranslate } from './messageTranslate'
 import { people } from './people'
+import { polls } from './polls'
 import { privacy } from './privacy'
 import { stories } from './stories'
 import { transcripts } from './transcripts'
@@ -33,17 +36,20 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...conversations(services),
     ...messages(services),
     ...media(services),
+    ...polls(services),
     ...typing(services),
     ...translations(),
     ...messageTranslate(),
     ...transcripts(),
     ...comments(),
     ...channels(services),
+    ...admin(services),
     ...people(services),
     ...account(services),
     ...privacy(),
     ...stories(),
-    ...calls(),
+    ...calls(services),
+    ...folders(),
     mode: 'demo',
     placeholder: !demo,
     dispose: services.timers.end,

@@ -1,8 +1,22 @@
-import type { CallsApi } from '@/lib/messenger/areas/calls'
+import { initialsOf } from '@/lib/media-kinds/people'
+import type { CallRow, CallsApi } from '@/lib/messenger/areas/calls'
+import { colorForId } from '@/theme/tokens'
+import type { DemoCall } from './core/records'
+import type { DemoServices } from './core/services'
 
-export const calls = () =>
-  ({
+export function calls({ state, conversationOf, personOf, peerOf, titleOf }: DemoServices) {
+  function rowOf(call: DemoCall): CallRow {
+    const conversation = conversationOf(call.conversationId)
+    const title = conversation ? titleOf(conversation) : 'Звонок'
+    const peer = conversation?.kind === 'dm' ? personOf(peerOf(conversation)) : undefined
+    const color = peer?.avatarColor ?? colorForId(call.conversationId)
+    return { ...call, title, initials: initialsOf(title), color }
+  }
+
+  return {
     // Nobody ever calls a demo account.
     activeCall: async () => null,
     answerCall: async () => {},
-  }) satisfies Partial<CallsApi>
+    listCalls: async () => state.calls.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1)).map(rowOf),
+  } satisfies Partial<CallsApi>
+}

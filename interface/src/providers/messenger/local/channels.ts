@@ -1,5 +1,6 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { BadgeState, ChannelCard, ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
+import { leaveConversation } from './admin'
 import { type DemoConversation, ME } from './core/records'
 import type { DemoServices } from './core/services'
 
@@ -23,7 +24,17 @@ const WEB_LINK = /^https?:\/\/[^\s/]*\.[^\s/]*/i
 const proof = () =>
   `velmo-${crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16).padStart(8, '0').slice(2)}`
 
+const cleanHandle = (typed: string) => typed.trim().replace(/^@/, '').toLowerCase()
+
+/** Groups are found by their address also while they are closed. */
+const answersTo = (typed: string) => {
+  const wanted = cleanHandle(typed)
+  return ({ kind, handle, isPublic }: DemoConversation) =>
+    kind !== 'dm' && Boolean(handle) && handle === wanted && (isPublic !== false || kind === 'group')
+}
+
 export function channels(services: DemoServices) {
+  const { state, outside } = services
   const hidden = new Set<string>()
   const badges = new Map<string, BadgeState>()
 
@@ -78,6 +89,34 @@ export function channels(services: DemoServices) {
     },
     // Nobody ever decides on a request here.
     badgesFor: async () => ({}),
+    async findChannel(handle) {
+      const found = [...state.conversations, ...outside].find(answersTo(handle))
+      return found ? cardOf(found) : null
+    },
+    async searchChannels(query) {
+      const wanted = cleanHandle(query)
+      if (!wanted) return []
+      return state.conversations
+        .filter(
+          ({ kind, handle, isPublic, adult }) => kind === 'channel' && isPublic !== false && handle && !adult,
+        )
+        .filter(({ title, handle }) => `${title ?? ''} ${handle}`.toLowerCase().includes(wanted))
+        .map(cardOf)
+    },
+    async subscribeChannel(handle) {
+      const isWanted = answersTo(handle)
+      const away = outside.findIndex(isWanted)
+      if (away >= 0 && !state.conversations.some(isWanted))
+        state.conversations.push(...outside.splice(away, 1))
+      const channel = state.conversations.find(isWanted)
+      if (!channel) throw new Error('no_channel')
+      if (!channel.memberIds.includes(ME)) {
+        channel.memberIds.push(ME)
+        services.persist()
+      }
+      return channel.id
+    },
+    unsubscribeChannel: async conversationId => leaveConversation(services, conversationId),
     featuredChannels: async () => [],
     hideFeedChannel: async conversationId => void hidden.add(conversationId),
     showFeedChannel: async conversationId => void hidden.delete(conversationId),

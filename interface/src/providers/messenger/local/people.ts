@@ -1,5 +1,8 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { PeopleApi } from '@/lib/messenger/areas/people'
+import type { Person } from '@/lib/messenger/records/person'
+import { type DemoPerson, ME } from './core/records'
+import { demoAvatarSeed, lastSeenOf } from './core/seed'
 import type { DemoServices } from './core/services'
 
 const firstNotes = () => new Map([['p-aigerim', 'Архитектор, бюро «Двор»']])
@@ -17,12 +20,44 @@ function put(table: Map<string, string>, userId: string, text: string) {
   else table.delete(userId)
 }
 
-export const people = ({ demo }: DemoServices) =>
-  ({
+export function people({ demo, profile, state, personOf }: DemoServices) {
+  const withPicture = (person: DemoPerson): Person => ({
+    ...person,
+    avatarUrl: person.avatarUrl ?? demoAvatarSeed(person.id)[0]?.url,
+  })
+
+  const myself = (id: string): Person => ({
+    id,
+    velmoId: profile.velmoId,
+    displayName: profile.displayName,
+    avatarColor: profile.avatarColor,
+    avatarUrl: profile.avatarUrl,
+    decoration: profile.decoration ?? null,
+    links: profile.links ?? [],
+    bio: profile.bio,
+  })
+
+  return {
+    async getPerson(userId) {
+      if (userId === ME || userId === profile.id) return myself(userId)
+      const shared = state.conversations.some(
+        ({ memberIds }) => memberIds.includes(ME) && memberIds.includes(userId),
+      )
+      const person = personOf(userId)
+      return shared && person ? withPicture(person) : null
+    },
+    async searchPeople(query) {
+      const words = query.trim().toLowerCase().replace(/^@/, '')
+      return state.people
+        .filter(({ id }) => !state.blocked.includes(id))
+        .filter(({ displayName, velmoId }) => `${displayName} ${velmoId}`.toLowerCase().includes(words))
+        .map(person => ({ ...withPicture(person), lastSeenAt: lastSeenOf(person.id) }))
+    },
     personNotes: async () => (demo ? Object.fromEntries(notes) : {}),
     setPersonNote: async (userId, note) => put(notes, userId, note.trim().slice(0, 80)),
     contactNames: async () => Object.fromEntries(names),
     setContactName: async (userId, name) => put(names, userId, name.replace(/\s+/g, ' ').trim().slice(0, 48)),
     supportContact: async () => null,
     reportPerson: async () => {},
-  }) satisfies Partial<PeopleApi>
+  } satisfies Partial<PeopleApi>
+}

@@ -1,4 +1,4 @@
-import type { ImportSource } from '@/lib/chat-import/records'
+import type { ImportOrigin } from '@/lib/chat-import/records'
 import type { AdminRight, ConversationKind } from '@/lib/messenger/records/conversation'
 import type { Attachment, Poll, ReplyMarkup } from '@/lib/messenger/records/message'
 
@@ -95,7 +95,7 @@ export type DemoMessage = {
   suggestedName?: string | null
   replyMarkup?: ReplyMarkup
   viaBot?: string
-  imported?: { source: ImportSource; author: string | null; mine: boolean; key: string; as: string | null }
+  imported?: { source: ImportOrigin; author: string | null; mine: boolean; key: string; as: string | null }
 }
 
 export type DemoCall = {

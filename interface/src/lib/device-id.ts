@@ -1,0 +1,15 @@
+import { storage } from './storage/storage'
+
+const KEY = 'velmo.device.id'
+
+let id = ''
+
+/** Tells this installation from the person's others. */
+export function deviceId(): string {
+  id ||= storage.get(KEY) ?? ''
+  if (!id) {
+    id = `d${Date.now().toString(36)}${Math.random().toString(36).slice(2, 12)}`
+    storage.set(KEY, id)
+  }
+  return id
+}

@@ -1,0 +1,59 @@
+import { useEffect, useMemo, useState } from 'react'
+import { errorText, wasCancelled } from '@/lib/errors/errors'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { later } from '@/lib/timers'
+import { useMessenger } from './context'
+
+type State<T> = {
+  list: readonly T[]
+  /** Since the question, not only while it is asked. */
+  waiting: boolean
+  asking: boolean
+  answered: boolean
+  error: unknown
+}
+
+const start = { list: [], waiting: true, asking: false, answered: false, error: null }
+
+/** What the messenger answers to the latest question, once nobody has changed it for a while; null asks nothing. */
+export function useAnswers<T>(
+  question: string | null,
+  pauseMs: number,
+  ask: (api: MessengerApi, question: string) => Promise<T[]>,
+) {
+  const api = useMessenger()
+  const [state, setState] = useState<State<T>>(start)
+  const [turn, setTurn] = useState(0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn asks again
+  useEffect(() => {
+    if (question === null) {
+      setState({ ...start, waiting: false })
+      return
+    }
+    let latest = true
+    const put = (change: Partial<State<T>>) => {
+      if (latest) setState(known => ({ ...known, ...change }))
+    }
+    const done = { waiting: false, asking: false, answered: true }
+    const run = async () => {
+      put({ asking: true })
+      try {
+        put({ ...done, list: await ask(api, question), error: null })
+      } catch (error) {
+        put({ ...done, list: [], error: wasCancelled(error) ? null : error })
+      }
+    }
+    put({ waiting: true })
+    const stop = pauseMs ? later(pauseMs, run) : void run()
+    return () => {
+      latest = false
+      stop?.()
+    }
+  }, [api, question, pauseMs, ask, turn])
+
+  return { ...state, reload: () => setTurn(last => last + 1) }
+}
+
+export const useErrorText = (error: unknown, fallback: string) =>
+  useMemo(() => (error === null ? null : errorText(error, fallback)), [error, fallback])

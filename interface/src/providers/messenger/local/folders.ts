@@ -1,0 +1,37 @@
+import type { ChatFolder, FoldersApi } from '@/lib/messenger/areas/folders'
+import { newUuid } from '@/lib/messenger/ids'
+import { storage } from '@/lib/storage/storage'
+
+const KEY = 'velmo.demo.folders'
+
+const MOST_FOLDERS = 10
+const MOST_CHATS = 300
+const TITLE_LENGTH = 32
+
+function read(): ChatFolder[] {
+  const stored = storage.getJson<unknown>(KEY, null)
+  return Array.isArray(stored) ? stored : []
+}
+
+const write = (folders: ChatFolder[]) => void storage.setJson(KEY, folders)
+
+export const folders = () =>
+  ({
+    listChatFolders: async () => read(),
+    async saveChatFolder({ id, title, position, kinds, conversationIds }) {
+      const list = read()
+      const name = title.trim().slice(0, TITLE_LENGTH)
+      if (!name) throw new Error('empty')
+      if (!id && list.length >= MOST_FOLDERS) throw new Error('VE059')
+      const saved: ChatFolder = {
+        id: id ?? newUuid(),
+        title: name,
+        position: position ?? list.find(folder => folder.id === id)?.position ?? list.length,
+        kinds,
+        conversationIds: [...new Set(conversationIds)].slice(0, MOST_CHATS),
+      }
+      write(id ? list.map(folder => (folder.id === id ? saved : folder)) : [...list, saved])
+      return saved
+    },
+    deleteChatFolder: async folderId => write(read().filter(({ id }) => id !== folderId)),
+  }) satisfies FoldersApi

@@ -1,0 +1,196 @@
+import { appActive } from '@/lib/app-active'
+import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { type ChatEntry, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
+import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
+import { markReadUpTo } from '@/lib/messenger/message-list'
+import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { slowLink } from '@/lib/net-wake'
+import { later } from '@/lib/timers'
+
+const ROWS = 25
+const AGAIN_AFTER_MS = 30_000
+const HOLD_MS = 5000
+const LONG_ABSENCE_MS = 20_000
+const QUIET_MS = 4000
+const SAME_MOMENT_MS = 1000
+
+type Job = { api: MessengerApi; chatId: string; language: string }
+
+let queue: Job[] = []
+let running = 0
+/** Chat id → the time in the list for which it was read, and when that was. */
+const queuedFor = new Map<string, string>()
+const queuedAt = new Map<string, number>()
+let holdUntil = 0
+let openIds = ''
+let openSince = 0
+let stopWaiting: (() => void) | null = null
+
+type Connection = { type?: string; saveData?: boolean; effectiveType?: string }
+
+function isSlow(): boolean {
+  const { type, saveData, effectiveType } =
+    (globalThis.navigator as { connection?: Connection } | undefined)?.connection ?? {}
+  return slowLink() || type === 'cellular' || saveData === true || /[23]g$/.test(effectiveType ?? '')
+}
+
+const waiting = new Set<() => void>()
+let firstListCame = false
+
+/** Runs once the chats are there, or after the longest wait: what matters less asks for nothing before. */
+export function afterFirstList(run: () => void, longestWaitMs: number): () => void {
+  if (firstListCame) {
+    run()
+    return () => {}
+  }
+  const cancel = () => {
+    waiting.delete(start)
+    stop()
+  }
+  const start = () => {
+    cancel()
+    run()
+  }
+  const stop = later(longestWaitMs, start)
+  waiting.add(start)
+  return cancel
+}
+
+const msOf = (time: string | undefined) => Date.parse(time ?? '') || 0
+
+/** Reads the chats that changed since they were last seen, a few at a time, so that they open at once. */
+export function warmChats(api: MessengerApi, rows: readonly ConversationRow[], language: string) {
+  if (api.mode !== 'online') return
+  firstListCame = true
+  for (const start of [...waiting]) start()
+
+  const now = Date.now()
+  holdUntil ||= now + HOLD_MS
+  for (const job of queue) if (job.api !== api) forget(job.chatId)
+  queue = queue.filter(job => job.api === api)
+
+  const newest = savedNewest()
+  const isKept = ({ id, updatedAt }: ConversationRow) => {
+    const kept = CHAT_CACHE.get(id)?.messages.at(-1)?.createdAt ?? newest[id]
+    return kept !== undefined && msOf(updatedAt) - msOf(kept) <= SAME_MOMENT_MS
+  }
+  const changed = rows
+    .slice(0, ROWS)
+    .filter(
+      row =>
+        !OPEN.has(row.id) &&
+        queuedFor.get(row.id) !== row.updatedAt &&
+        now - (queuedAt.get(row.id) ?? Number.NEGATIVE_INFINITY) >= AGAIN_AFTER_MS &&
+        !isKept(row),
+    )
+  for (const { id, updatedAt } of changed.slice(0, isSlow() ? 3 : 8)) {
+    queuedFor.set(id, updatedAt)
+    queuedAt.set(id, now)
+    queue.push({ api, chatId: id, language })
+  }
+  pump()
+}
+
+function forget(chatId: string) {
+  queuedFor.delete(chatId)
+  queuedAt.delete(chatId)
+}
+
+/** The person comes first: nothing starts while they are opening chats. */
+function waitForPerson(now: number): number {
+  const ids = [...OPEN.keys()].sort().join()
+  if (ids !== openIds) {
+    openIds = ids
+    openSince = now
+  }
+  if (!ids) return 0
+  return isSlow() ? QUIET_MS : openSince + QUIET_MS - now
+}
+
+function pump() {
+  stopWaiting?.()
+  stopWaiting = null
+  const now = Date.now()
+  const wait = Math.max(0, holdUntil - now, waitForPerson(now))
+  if (wait && queue.length) {
+    stopWaiting = later(wait, pump)
+    return
+  }
+  while (queue.length && running < (isSlow() ? 2 : 3)) {
+    running += 1
+    void run(queue.shift()!).finally(() => {
+      running -= 1
+      pump()
+    })
+  }
+}
+
+async function run(job: Job) {
+  // It reads its own messages, and its next change is to be read again.
+  if (OPEN.has(job.chatId)) {
+    queuedFor.delete(job.chatId)
+    return
+  }
+  try {
+    await warm(job)
+  } catch {
+    queuedFor.delete(job.chatId)
+  }
+}
+
+async function warm({ api, chatId, language }: Job) {
+  const stillMine = accountScope(api)
+  const [messages, card] = await Promise.all([
+    api.listMessages(chatId, { quiet: true }),
+    api.getConversation(chatId, { quiet: true, strict: true }).catch(() => null),
+  ])
+  if (OPEN.has(chatId) || !stillMine()) return
+  const kept = CHAT_CACHE.get(chatId)
+  const conversation = card ?? kept?.conversation ?? readChat(chatId)?.conversation
+  if (!conversation) throw new Error('no_conversation')
+
+  const { peerReadAt } = conversation
+  const unsent = kept?.messages.filter(({ status }) => status === 'pending' || status === 'failed') ?? []
+  const read = peerReadAt ? markReadUpTo(messages, peerReadAt) : messages
+  const entry: ChatEntry = { messages: [...read, ...unsent], conversation }
+  remember(chatId, entry)
+  writeChat(chatId, entry)
+
+  if (conversation.kind === 'channel') await warmTranslations(api, messages, language, stillMine)
+}
+
+async function warmTranslations(
+  api: MessengerApi,
+  messages: readonly MessageView[],
+  language: string,
+  stillMine: () => boolean,
+) {
+  const texts = messages.filter(({ body, sticker, system }) => body && !sticker && !system)
+  const keyOf = new Map(texts.map(message => [message.id, translationKey(language, message)]))
+  const known = readTranslations([...keyOf.values()])
+  const missing = texts.map(({ id }) => id).filter(id => !((keyOf.get(id) ?? '') in known))
+  if (!missing.length) return
+  const found = await api.messageTranslations(missing, language).catch(() => ({}))
+  if (!stillMine()) return
+  writeTranslations(Object.fromEntries(Object.entries(found).map(([id, text]) => [keyOf.get(id)!, text])))
+}
+
+let leftAt: number | null = null
+
+appActive.subscribe(() => {
+  const now = Date.now()
+  if (!appActive.get()) leftAt ??= now
+  else if (leftAt !== null) {
+    if (now - leftAt >= LONG_ABSENCE_MS) holdUntil = Math.max(holdUntil, now + HOLD_MS)
+    leftAt = null
+  }
+})
+
+onAccountLeft(() => {
+  queue = []
+  queuedFor.clear()
+  queuedAt.clear()
+})

@@ -1,0 +1,92 @@
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import { fileTint } from '@/lib/media-kinds/file-tint'
+import { extOf } from '@/lib/media-kinds/media-kinds'
+import type { Attachment } from '@/lib/messenger/records/message'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
+import { Txt } from '@/ui/kit/Txt'
+import css from './FileBubble.module.css'
+
+/** What stays of a long name behind its middle: the extension and a little more. */
+const NAME_END = 8
+
+/** One line; where it doesn't fit, its middle is left out. */
+export function FileName({ name }: { name: string }) {
+  const letters = [...name]
+  return (
+    <span className={css.name}>
+      <span>{letters.slice(0, -NAME_END).join('')}</span>
+      <span>{letters.slice(-NAME_END).join('')}</span>
+    </span>
+  )
+}
+
+function extensionOf({ name = '', url }: Attachment) {
+  const extension = extOf(name)
+  return extension === 'bin' ? extOf(url.split(/[?#]/, 1)[0]!) : extension
+}
+
+type Props = {
+  file: Attachment
+  /** In one's own filled bubble. */
+  mine?: boolean
+  width: number
+  /** The part that has been sent; below 1 it is still on its way. */
+  progress?: number
+  /** The part that has been fetched; absent when nobody fetches it. */
+  downloading?: number
+  onOpen?: () => void
+  onCancel?: () => void
+}
+
+export function FileBubble({ file, mine, width, progress, downloading, onOpen, onCancel }: Props) {
+  const { text, fill } = useI18n()
+  const { bytes } = useFormat()
+  const { chat, chats } = text
+  const extension = extensionOf(file)
+  const uploading = progress !== undefined && progress < 1
+  const busy = uploading || downloading !== undefined
+  const percent = Math.round(100 * (uploading ? progress : (downloading ?? 0)))
+
+  let status = `${bytes(file.size ?? 0)} · ${extension.toUpperCase()}`
+  if (uploading) status = fill(chat.uploading, { percent })
+  else if (downloading) status = fill(chat.downloading, { percent })
+  else if (downloading === 0) status = chat.downloadingStart
+
+  return (
+    <div className={css.file} style={{ width }}>
+      <Pressable
+        className={css.open}
+        accessibilityLabel={file.name || chats.previewFile}
+        onPress={() => {
+          if (!busy) onOpen?.()
+        }}
+      >
+        <span
+          className={css.tile}
+          style={{ background: mine ? undefined : fileTint(extension, 'var(--brand)') }}
+        >
+          {busy ? <Spinner /> : <Icon name="document" size={20} />}
+        </span>
+        <span className={css.words}>
+          <FileName name={file.name || chats.previewFile} />
+          <Txt variant="caption" tone="muted" numberOfLines={1}>
+            {status}
+          </Txt>
+        </span>
+      </Pressable>
+      {uploading && onCancel && (
+        <Pressable
+          className={css.cancel}
+          accessibilityLabel={chat.cancelUpload}
+          hitSlop={6}
+          onPress={onCancel}
+        >
+          <Icon name="close" size={20} />
+        </Pressable>
+      )}
+    </div>
+  )
+}

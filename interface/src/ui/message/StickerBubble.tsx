@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { stickerSource } from '@/lib/media-kinds/stickers'
+import { Picture } from '@/ui/kit/Picture'
+import css from './media.module.css'
+
+type Props = {
+  id: string
+  /** Stands for a sticker that is unknown or doesn't load. */
+  emoji?: string | null
+  size?: number
+}
+
+/** A sticker on its own. */
+export function StickerBubble({ id, emoji, size = 148 }: Props) {
+  const [broken, setBroken] = useState<string>()
+  const source = stickerSource(id)
+  const style = { width: size, height: size }
+  if (source && broken !== source)
+    return <Picture className={css.sticker} style={style} src={source} onError={() => setBroken(source)} />
+  return (
+    <span className={css.stickerEmoji} style={{ ...style, fontSize: Math.round(0.38 * size) }}>
+      {emoji || '❓'}
+    </span>
+  )
+}

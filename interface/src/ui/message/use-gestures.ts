@@ -1,0 +1,69 @@
+import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } from 'react'
+import { useNoDoubleClickSelect } from '@/lib/context-menu'
+import type { BubbleProps } from './bubble-props'
+import header from './Header.module.css'
+import { markedPhoto } from './PhotoAlbum'
+import type { Shot } from './QuickBurst'
+import { quickReactionMove, useQuickTap } from './quick-tap'
+import { followTouch } from './touch'
+
+/** So many reactions of one's own a message takes. */
+const MOST_REACTIONS = 3
+
+type ElementRef = RefObject<HTMLElement | null>
+
+/** Taller than that, a message has no room beside it for its menu. */
+export const isTall = (row: HTMLElement) => row.offsetHeight > window.innerHeight / 3
+
+/** A drag of the mouse that begins on words selects them. */
+const selects = ({ pointerType, target }: PointerEvent) =>
+  pointerType === 'mouse' && (target as Element).closest(`.${header.words}`) !== null
+
+/** What presses, swipes and right clicks do to a message. */
+export function useGestures(props: BubbleProps, row: ElementRef, bubble: ElementRef) {
+  const { message, quickReaction, picking, dimmed, onOpenStickers, onActions, onFailed } = props
+  const { status, reactions = [], stickers } = message
+  const [shot, setShot] = useState<Shot | null>(null)
+  /** How far down the row its menu was asked for. */
+  const pressedAt = useRef(0)
+
+  const sent = status !== 'pending' && status !== 'failed'
+  const react = (emoji: string) => {
+    if (quickReactionMove(reactions, emoji, MOST_REACTIONS) === 'put')
+      setShot(last => ({ key: (last?.key ?? 0) + 1, emoji }))
+    props.onReact(emoji, null)
+  }
+  const quick = useQuickTap(quickReaction && sent ? () => react(quickReaction) : undefined)
+  useNoDoubleClickSelect(bubble, quick !== undefined)
+
+  function openMenu(target: EventTarget | null, clientY: number) {
+    if (status === 'failed') return onFailed?.()
+    if (status === 'pending' || !row.current || !bubble.current) return
+    const photo = markedPhoto(target)
+    if (photo !== undefined) props.onHoldPhoto?.(photo)
+    pressedAt.current = clientY - row.current.getBoundingClientRect().top
+    onActions?.(isTall(row.current) ? undefined : bubble.current.getBoundingClientRect().top)
+  }
+
+  return {
+    shot,
+    pressedAt,
+    press: stickers?.length && onOpenStickers ? onOpenStickers : quick,
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      if (picking || dimmed || selects(event)) return
+      followTouch(event.nativeEvent, event.currentTarget, {
+        longPress: () => openMenu(event.target, event.clientY),
+        reply: props.onSwipeReply,
+        onSwipe: props.onSwipeHold,
+      })
+    },
+    onContextMenu(event: MouseEvent) {
+      const hasMenu = status === 'failed' ? onFailed : onActions
+      if (!hasMenu || !bubble.current?.contains(event.target as Node)) return
+      event.preventDefault()
+      // A finger's long press ends in this event too, and has opened the menu already.
+      const { pointerType } = event.nativeEvent as globalThis.PointerEvent
+      if (pointerType !== 'touch') openMenu(event.target, event.clientY)
+    },
+  }
+}
