@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { haptics } from '@/lib/haptics'
-import { Icon } from '@/ui/kit/Icon'
 import { dropHold } from '@/ui/kit/hold'
+import { Icon } from '@/ui/kit/Icon'
 import { Pressable, type PressableProps } from '@/ui/kit/Pressable'
 import css from './SwipeRow.module.css'
 import { followSwipe, SWIPE, type SwipeEnd } from './swipe'
@@ -35,7 +35,15 @@ type Props = Pick<
 }
 
 /** A row of chats or people: press, hold, right click and swipe, of which one never sets off another. */
-export function SwipeRow({ onPress, onPeek, onDelete, accessibilityLabel, active, children, ...press }: Props) {
+export function SwipeRow({
+  onPress,
+  onPeek,
+  onDelete,
+  accessibilityLabel,
+  active,
+  children,
+  ...press
+}: Props) {
   const track = useRef<HTMLDivElement>(null)
   const letGo = useRef<() => void>(undefined)
   const swiped = useRef(false)
