@@ -133,7 +133,13 @@ function LastWords({ item }: { item: ConversationRow }) {
   useObjectionableFilter()
   const { author, words } = previewOf(item, text)
   return (
-    <Txt variant="callout" tone="muted" className={css.words} style={useSheetRowTextStyle()} numberOfLines={2}>
+    <Txt
+      variant="callout"
+      tone="muted"
+      className={css.words}
+      style={useSheetRowTextStyle()}
+      numberOfLines={2}
+    >
       {author && <span className={css.author}>{author}: </span>}
       {words}
     </Txt>
@@ -144,7 +150,13 @@ function Draft({ text: words, photos }: DraftMark) {
   const { text } = useI18n()
   const format = useFormat()
   return (
-    <Txt variant="callout" tone="muted" className={css.words} style={useSheetRowTextStyle()} numberOfLines={2}>
+    <Txt
+      variant="callout"
+      tone="muted"
+      className={css.words}
+      style={useSheetRowTextStyle()}
+      numberOfLines={2}
+    >
       <span className={css.draft}>{text.chats.draft}: </span>
       {[photos > 0 && format.photos(photos), words].filter(Boolean).join(' · ')}
     </Txt>
