@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { pause } from '@/lib/timers'
 import { router } from '@/router/router'
-import { type Href, type RouteName, type RoutePath, routeNames } from '@/router/routes'
+import { type Href, type RouteName, routeNames } from '@/router/routes'
 import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import css from './panel.module.css'
@@ -12,7 +12,7 @@ const params = { id: '1', author: '1', handle: 'a', post: '1', token: '1', game:
 
 function hrefOf(route: RouteName): Href {
   const pathname = route === '+not-found' ? '/no/such/place' : `/${route}`
-  return { pathname: pathname as RoutePath, params }
+  return { pathname, params } as Href
 }
 
 async function openInTurn(hrefs: Href[]) {

@@ -1,3 +1,3 @@
-import { PlainChats } from '@/ui/chats/PlainChats'
+import { ChatsTab } from '@/ui/chats/ChatsTab'
 
-export default PlainChats
+export default ChatsTab

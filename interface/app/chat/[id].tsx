@@ -1,7 +1,18 @@
 import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
-import { PlainChat } from '@/ui/chat/PlainChat'
+import { ChatView } from '@/ui/chat/ChatView'
+import { useReturnToPane } from '@/ui/chat/useReturnToPane'
 
 export default function Chat() {
-  return <PlainChat id={textOf(useParams().id)} />
+  const params = useParams()
+  const given = (name: string) => textOf(params[name]) || undefined
+  const chat = {
+    id: textOf(params.id),
+    topic: given('topic'),
+    focus: given('focus'),
+    share: given('share'),
+    openComments: given('comments'),
+  }
+  useReturnToPane(chat)
+  return <ChatView {...chat} />
 }

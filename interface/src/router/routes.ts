@@ -110,7 +110,24 @@ type Filled<Path> = Path extends `${infer Start}[${string}]${infer Rest}`
 
 /** A route as it is written in the table: `/chat/[id]`, `/(tabs)/chats`, `/`. */
 export type RoutePath = PathOf<Exclude<RouteName, '+not-found'>>
-export type RouteHref = { pathname: RoutePath; params?: Params }
+
+/** What other screens hand to a screen through its address, where that is fixed. */
+type Handed = {
+  '/(tabs)/chats': {
+    /** Opens a conversation, at a topic and a message if given. */
+    open?: string
+    openTopic?: string
+    openFocus?: string
+    /** The handle of a channel to look into. */
+    preview?: string
+    /** Puts a text into the search field. */
+    q?: string
+  }
+}
+
+export type RouteHref =
+  | { pathname: Exclude<RoutePath, keyof Handed>; params?: Params }
+  | { [Path in keyof Handed]: { pathname: Path; params?: Handed[Path] } }[keyof Handed]
 /** Where to go: `{ pathname: '/chat/[id]', params: { id } }`, or a text when nothing has to be filled in. */
 export type Href = Filled<RoutePath> | RouteHref
 

@@ -5,15 +5,15 @@ import { later } from '@/lib/timers'
 import { useMessenger } from './context'
 
 type State<T> = {
+  question: string | null
   list: readonly T[]
   /** Since the question, not only while it is asked. */
   waiting: boolean
-  asking: boolean
   answered: boolean
   error: unknown
 }
 
-const start = { list: [], waiting: true, asking: false, answered: false, error: null }
+const start = { question: null, list: [], waiting: true, answered: false, error: null }
 
 /** What the messenger answers to the latest question, once nobody has changed it for a while; null asks nothing. */
 export function useAnswers<T>(
@@ -35,16 +35,15 @@ export function useAnswers<T>(
     const put = (change: Partial<State<T>>) => {
       if (latest) setState(known => ({ ...known, ...change }))
     }
-    const done = { waiting: false, asking: false, answered: true }
+    const done = { waiting: false, answered: true }
     const run = async () => {
-      put({ asking: true })
       try {
         put({ ...done, list: await ask(api, question), error: null })
       } catch (error) {
         put({ ...done, list: [], error: wasCancelled(error) ? null : error })
       }
     }
-    put({ waiting: true })
+    put({ question, waiting: true })
     const stop = pauseMs ? later(pauseMs, run) : void run()
     return () => {
       latest = false
@@ -52,7 +51,9 @@ export function useAnswers<T>(
     }
   }, [api, question, pauseMs, ask, turn])
 
-  return { ...state, reload: () => setTurn(last => last + 1) }
+  // A question that was just put has not reached the state yet, but whoever draws it already has to wait.
+  const waiting = question !== null && (state.waiting || state.question !== question)
+  return { ...state, waiting, reload: () => setTurn(last => last + 1) }
 }
 
 export const useErrorText = (error: unknown, fallback: string) =>

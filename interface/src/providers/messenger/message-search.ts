@@ -9,7 +9,7 @@ const findMessages = (api: MessengerApi, query: string) => api.searchMessages(qu
 export function useMessageSearch(query: string) {
   const names = useContactNames()
   const words = query.trim()
-  const { list, asking } = useAnswers(words.length < 2 ? null : words, 300, findMessages)
+  const { list, waiting } = useAnswers(words.length < 2 ? null : words, 300, findMessages)
   const hits = useMemo(() => withHitNames(list, names), [list, names])
-  return { hits, searching: asking }
+  return { hits, searching: waiting }
 }

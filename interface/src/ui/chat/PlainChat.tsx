@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { useMessenger } from '@/providers/messenger/context'
+import { useEscapeSteps } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { IconButton } from '@/ui/kit/IconButton'
 import { NavHeader } from '@/ui/kit/NavHeader'
@@ -82,8 +83,10 @@ function useTypists(conversationId: string) {
   return names
 }
 
+type Props = { id: string; covered?: boolean; onClose?: () => void }
+
 /** A chat's newest messages and a field to write. */
-export function PlainChat({ id }: { id: string }) {
+export function PlainChat({ id, covered = false, onClose }: Props) {
   const api = useMessenger()
   const focused = useFocused()
   const { text, fill } = useI18n()
@@ -91,14 +94,23 @@ export function PlainChat({ id }: { id: string }) {
   const messages = useAnswer(useCallback(api => api.listMessages(id), [id]))
   const typists = useTypists(id)
   const unread = conversation?.unread ?? 0
+  const screen = useRef<HTMLElement>(null)
+  const close = () => {
+    onClose?.()
+    return true
+  }
+  useEscapeSteps([close], Boolean(onClose) && !covered, screen)
 
   useEffect(() => {
     if (focused && unread > 0) void api.markRead(id)
   }, [api, id, focused, unread])
 
   return (
-    <main className={css.screen}>
-      <NavHeader title={conversation === null ? text.chat.fallbackTitle : conversation?.title} />
+    <main ref={screen} className={css.screen}>
+      <NavHeader
+        title={conversation === null ? text.chat.fallbackTitle : conversation?.title}
+        onBack={onClose}
+      />
       <div className={css.history}>
         <div className={css.messages}>
           {messages?.map(message => (

@@ -1,0 +1,81 @@
+import { useI18n } from '@/i18n/i18n'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { Glass } from '@/ui/backdrop/Glass'
+import { AppModal } from '@/ui/kit/AppModal'
+import { Avatar } from '@/ui/kit/Avatar'
+import type { IconName } from '@/ui/kit/glyphs'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import '@/ui/kit/springs.css'
+import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
+import css from './ChatPreview.module.css'
+import { useChatTitle } from './useChatTitle'
+
+export type PreviewAction = { label: string; icon: IconName; danger?: boolean; onPress: () => void }
+
+type Props = {
+  /** None: closed. */
+  chat: ConversationRow | null | undefined
+  onClose: () => void
+  onOpen: (chatId: string) => void
+  extra?: PreviewAction | readonly PreviewAction[]
+}
+
+/** What can be done with a chat without opening it. */
+export function ChatPreview({ chat, onClose, onOpen, extra = [] }: Props) {
+  const { text } = useI18n()
+  const titleOf = useChatTitle()
+  return (
+    <AppModal
+      visible={Boolean(chat)}
+      transparent
+      animationType="fade"
+      accessibilityLabel={chat ? titleOf(chat) : undefined}
+      onRequestClose={onClose}
+    >
+      <Pressable
+        className={css.surroundings}
+        focusable={false}
+        accessibilityLabel={text.common.cancel}
+        onPress={onClose}
+      />
+      {chat && (
+        <div className={css.column}>
+          <Glass strong className={css.head} contentClassName={css.who}>
+            <Avatar
+              size={32}
+              label={chat.initials || '·'}
+              color={chat.avatarColor}
+              url={chat.avatarUrl}
+              group={chat.kind === 'group'}
+              channel={chat.kind === 'channel'}
+              saved={isSavedChat(chat)}
+            />
+            <Txt variant="calloutStrong" numberOfLines={1}>
+              {titleOf(chat)}
+            </Txt>
+          </Glass>
+          <Glass strong className={css.menu} contentClassName={css.rows}>
+            <Row label={text.preview.open} icon="chatbubble-outline" onPress={() => onOpen(chat.id)} />
+            {[extra].flat().map(action => (
+              <Row key={action.label} {...action} />
+            ))}
+          </Glass>
+        </div>
+      )}
+    </AppModal>
+  )
+}
+
+function Row({ label, icon, danger, onPress }: PreviewAction) {
+  return (
+    <Pressable className={`${css.row} ${danger ? css.danger : ''}`} onPress={() => onPress()}>
+      <Icon className={css.icon} name={icon} size={20} />
+      <Txt className={css.label} numberOfLines={1} style={useSheetRowTextStyle()}>
+        {label}
+      </Txt>
+    </Pressable>
+  )
+}

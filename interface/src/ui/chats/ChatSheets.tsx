@@ -1,0 +1,74 @@
+import type { ChatFolder } from '@/lib/messenger/areas/folders'
+import { chosenTab, folderKey } from '@/lib/messenger/chat-tabs'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { useChatFolders } from '@/providers/messenger/folders'
+import { ChatFolderSheet } from './ChatFolderSheet'
+import { ChatPreview } from './ChatPreview'
+import { FolderPicker } from './FolderPicker'
+import { RemovalSheet } from './RemovalSheet'
+import { usePeek } from './usePeek'
+
+/** What is open over the list; one at a time. */
+export type ListSheet =
+  | { kind: 'peek' | 'removal' | 'folders'; chatId: string }
+  | { kind: 'folder'; folder?: ChatFolder; preselect?: string }
+  | null
+
+type Props = {
+  sheet: ListSheet
+  show: (sheet: ListSheet) => void
+  items: readonly ConversationRow[]
+  onOpen: (chatId: string) => void
+  onSelect: (chatId: string) => void
+}
+
+/** The menu of a held chat, and what it leads to. */
+export function ChatSheets({ sheet, show, items, onOpen, onSelect }: Props) {
+  const { list: folders, save, remove } = useChatFolders()
+  // Looked up each time: what is open shows the chat as it is now.
+  const chatOf = (kind: 'peek' | 'removal' | 'folders') =>
+    sheet?.kind === kind ? items.find(({ id }) => id === sheet.chatId) : undefined
+  const close = () => show(null)
+  const peeked = chatOf('peek')
+  const actions = usePeek(peeked, {
+    close,
+    addToFolder: folders ? ({ id }) => show({ kind: 'folders', chatId: id }) : undefined,
+    select: ({ id }) => onSelect(id),
+    remove: ({ id }) => show({ kind: 'removal', chatId: id }),
+  })
+  const edited = sheet?.kind === 'folder' ? sheet : undefined
+  return (
+    <>
+      <ChatPreview
+        chat={peeked}
+        extra={actions}
+        onClose={close}
+        onOpen={chatId => {
+          close()
+          onOpen(chatId)
+        }}
+      />
+      <RemovalSheet target={chatOf('removal')} onClose={close} />
+      <FolderPicker
+        chat={chatOf('folders')}
+        onClose={close}
+        onNew={chatId => show({ kind: 'folder', preselect: chatId })}
+      />
+      <ChatFolderSheet
+        visible={edited !== undefined}
+        folder={edited?.folder}
+        preselect={edited?.preselect}
+        conversations={items}
+        onSave={async folder => {
+          const saved = await save(folder)
+          if (!folder.id) chosenTab.set(folderKey(saved.id))
+        }}
+        onDelete={async folderId => {
+          await remove(folderId)
+          if (chosenTab.get() === folderKey(folderId)) chosenTab.set('all')
+        }}
+        onClose={close}
+      />
+    </>
+  )
+}

@@ -1,0 +1,114 @@
+import { Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { Virtualizer, type VirtualizerHandle } from 'virtua'
+import type { ChannelCard } from '@/lib/messenger/areas/channels'
+import type { MessageHit } from '@/lib/messenger/areas/messages'
+import { type ChatListEntry, rowsBeforeLabel } from '@/lib/messenger/chat-filter'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { usePullRefresh } from '@/lib/pull-refresh'
+import { ListHeader, ListSeparator } from '@/ui/kit/ListGroup'
+import { PullRefresh } from '@/ui/kit/PullRefresh'
+import { ChatRow } from './ChatRow'
+import { ArchiveBack, ArchiveEntry, ChannelEntry } from './entries'
+import { HitRow } from './HitRow'
+import { LINE_INSET } from './metrics'
+
+/** About half a screen above and below what is seen. */
+const AHEAD = 400
+/** Drawn at once, before the list knows how high it is. */
+const FIRST_ROWS = 12
+
+/** The same functions for the list's whole life: rows aren't drawn again for new ones. */
+export type RowActions = {
+  open: (chatId: string) => void
+  peek: (chatId: string) => void
+  remove: (chatId: string) => void
+  pick: (chatId: string) => void
+  openHit: (hit: MessageHit) => void
+  openChannel: (channel: ChannelCard) => void
+  setArchive: (open: boolean) => void
+}
+
+type Props = {
+  entries: readonly ChatListEntry[]
+  items: readonly ConversationRow[]
+  query: string
+  /** What is shown begins at its top whenever this changes. */
+  topic: string
+  activeId: string | undefined
+  /** Null while no chats are being selected. */
+  picked: ReadonlySet<string> | null
+  on: RowActions
+  onRefresh: () => Promise<unknown>
+  /** Stands above the entries, and below them or in their place. */
+  head?: ReactNode
+  foot: ReactNode
+  bottomSpace: number
+}
+
+type Shown = ChatListEntry | { kind: 'head'; key: string }
+
+/** The chats and what else the list has, of which only what is near the window exists in the page. */
+export function EntryList(props: Props) {
+  const { entries, items, query, topic, activeId, picked, on, head, foot, bottomSpace } = props
+  const { refreshing, onRefresh } = usePullRefresh(props.onRefresh)
+  const list = useRef<VirtualizerHandle>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the topic is what it waits for
+  useEffect(() => {
+    list.current?.scrollTo(0)
+  }, [topic])
+
+  const lineless = useMemo(() => {
+    const labels = entries.filter(({ kind }) => kind === 'label').map(({ key }) => key)
+    return new Set(['head', ...labels, ...rowsBeforeLabel(entries)])
+  }, [entries])
+  const chats = useMemo(() => new Map(items.map(row => [row.id, row])), [items])
+  const shown = useMemo(
+    (): readonly Shown[] => (head ? [{ kind: 'head', key: 'head' }, ...entries] : entries),
+    [head, entries],
+  )
+
+  function draw(entry: Shown) {
+    switch (entry.kind) {
+      case 'head':
+        return head
+      case 'chat':
+        return (
+          <ChatRow
+            item={entry.chat}
+            active={entry.chat.id === activeId}
+            picked={picked?.has(entry.chat.id)}
+            onOpen={on.open}
+            onPeek={on.peek}
+            onRemove={on.remove}
+            onPick={on.pick}
+          />
+        )
+      case 'hit': {
+        const { hit } = entry
+        return <HitRow hit={hit} chat={chats.get(hit.conversationId)} query={query} onOpen={on.openHit} />
+      }
+      case 'channel':
+        return <ChannelEntry channel={entry.channel} onPress={() => on.openChannel(entry.channel)} />
+      case 'archive':
+        return <ArchiveEntry count={entry.count} unread={entry.unread} onPress={() => on.setArchive(true)} />
+      case 'archiveBack':
+        return <ArchiveBack onPress={() => on.setArchive(false)} />
+      case 'label':
+        return <ListHeader band>{entry.label}</ListHeader>
+    }
+  }
+  return (
+    <PullRefresh refreshing={refreshing} onRefresh={onRefresh}>
+      <Virtualizer ref={list} data={shown} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
+        {(entry, i) => (
+          <Fragment key={entry.key}>
+            {draw(entry)}
+            {!lineless.has(entry.key) && i < shown.length - 1 && <ListSeparator inset={LINE_INSET} />}
+          </Fragment>
+        )}
+      </Virtualizer>
+      {foot}
+      <div style={{ height: bottomSpace }} />
+    </PullRefresh>
+  )
+}

@@ -1,0 +1,51 @@
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { later } from '@/lib/timers'
+import { useChatFolders } from '@/providers/messenger/folders'
+import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { NEXT_SHEET_MS } from './usePeek'
+
+type Props = {
+  chat: ConversationRow | undefined
+  onClose: () => void
+  /** A new folder with this chat in it. */
+  onNew: (chatId: string) => void
+}
+
+/** The folders that a chat was put into by name. */
+export function FolderPicker({ chat, onClose, onNew }: Props) {
+  const { text } = useI18n()
+  const { list, toggleChat } = useChatFolders()
+  const toggle = async (...change: Parameters<typeof toggleChat>) => {
+    try {
+      await toggleChat(...change)
+    } catch (error) {
+      notice(text.common.error, errorText(error, text.common.retry))
+    }
+  }
+  const id = chat?.id ?? ''
+  return (
+    <ActionSheet
+      visible={chat !== undefined}
+      title={text.folders.pick}
+      copy={text.folders.pickCopy}
+      actions={[
+        ...(list ?? []).map(folder => ({
+          key: folder.id,
+          label: folder.title,
+          selected: folder.conversationIds.includes(id),
+          onPress: () => void toggle(folder, id),
+        })),
+        {
+          key: 'new',
+          label: text.folders.newFolder,
+          icon: 'add' as const,
+          onPress: () => void later(NEXT_SHEET_MS, () => onNew(id)),
+        },
+      ]}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { useI18n } from '@/i18n/i18n'
+import { router } from '@/router/router'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import { useParagraphStyle } from '@/ui/kit/text-direction'
+import css from './cards.module.css'
+import { shareInvite } from './share-invite'
+
+/** For those with few chats: their link to send. */
+export function InviteFriendsCard({ velmoId, onHide }: { velmoId: string; onHide: () => void }) {
+  const { text, fill } = useI18n()
+  const { title, copy, send, qr, hide } = text.chats.inviteCard
+  const paragraph = useParagraphStyle()
+  return (
+    <section className={css.card}>
+      <div className={css.top}>
+        <span className={css.icon}>
+          <Icon name="people" size={20} />
+        </span>
+        <div className={css.texts}>
+          <Txt variant="calloutStrong" style={paragraph}>
+            {title}
+          </Txt>
+          <Txt variant="caption" tone="muted" style={paragraph}>
+            {copy}
+          </Txt>
+        </div>
+        <Pressable className={css.close} hitSlop={8} accessibilityLabel={hide} onPress={() => onHide()}>
+          <Icon name="close" size={18} />
+        </Pressable>
+      </div>
+      <div className={css.actions}>
+        <Pressable
+          className={`${css.action} ${css.main}`}
+          onPress={() => void shareInvite(velmoId, text, fill)}
+        >
+          <Icon name="paper-plane" size={17} />
+          <span className={css.label}>{send}</span>
+        </Pressable>
+        <Pressable
+          className={`${css.action} ${css.side}`}
+          accessibilityLabel={qr}
+          onPress={() => router.push('/invite')}
+        >
+          <Icon name="qr-code-outline" size={18} />
+          <span className={css.label}>{qr}</span>
+        </Pressable>
+      </div>
+    </section>
+  )
+}

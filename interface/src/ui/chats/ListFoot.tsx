@@ -1,0 +1,78 @@
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
+import { router } from '@/router/router'
+import { EmptyState } from '@/ui/kit/EmptyState'
+import { ChatSkeleton } from './ChatRow'
+import { findPeople } from './ListBar'
+import css from './ListPane.module.css'
+import type { useListModel } from './useListModel'
+
+type Props = {
+  model: ReturnType<typeof useListModel>
+  query: string
+  onJoined: (conversationId: string) => void
+}
+
+/** What stands in place of an empty list, and below the list of somebody who has nobody to write to. */
+export function ListFoot({ model, query, onJoined }: Props) {
+  const api = useMessenger()
+  const { refresh } = useChatListActions()
+  const { text, fill } = useI18n()
+  const { chats, common, browse } = text
+  const { entries, view, aloneHere, searching, offers } = model
+
+  const invite = { label: chats.emptyInvite, onPress: () => router.push('/invite') }
+  const find = { label: chats.emptyAction, onPress: findPeople }
+
+  async function join(handle: string) {
+    try {
+      const id = await api.subscribeChannel(handle)
+      haptics.success()
+      offers.dropCommon()
+      void refresh()
+      onJoined(id)
+    } catch (error) {
+      notice(common.error, errorText(error, browse.failed))
+    }
+  }
+
+  if (entries.length) {
+    if (!aloneHere || query || view.shownTab === 'channels') return null
+    const { common: meeting } = offers
+    return (
+      <div className={css.after}>
+        <EmptyState
+          icon="people-outline"
+          title={chats.aloneTitle}
+          copy={meeting ? chats.commonChatCopy : chats.emptyCopy}
+          action={
+            meeting ? { label: chats.commonChatJoin, onPress: () => void join(meeting.handle) } : invite
+          }
+          secondary={meeting ? invite : find}
+        />
+      </div>
+    )
+  }
+  if (!query)
+    return (
+      <EmptyState
+        icon="chatbubbles-outline"
+        title={chats.emptyTitle}
+        copy={chats.emptyCopy}
+        action={invite}
+        secondary={find}
+      />
+    )
+  if (searching) return Array.from({ length: 3 }, (_, i) => <ChatSkeleton key={i} />)
+  return (
+    <EmptyState
+      icon="search-outline"
+      title={chats.notFoundTitle}
+      copy={fill(chats.notFoundCopy, { query: query.trim() })}
+    />
+  )
+}

@@ -1,0 +1,58 @@
+import { useI18n } from '@/i18n/i18n'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { usePushOff } from '@/lib/push/permission'
+import { pushStringsFrom } from '@/lib/push/system'
+import { createSetting } from '@/lib/storage/setting'
+import { useStore } from '@/lib/store'
+import { useAuth } from '@/providers/auth/auth'
+import { useMessenger } from '@/providers/messenger/context'
+import { Notice } from '@/ui/kit/Notice'
+import { InviteFriendsCard } from './InviteFriendsCard'
+import { PushOffRow } from './PushOffRow'
+
+/** With so many chats with people nobody has to be asked to invite some. */
+const ENOUGH_PEOPLE = 3
+
+const inviteHidden = createSetting(
+  'velmo.invite-card.hidden',
+  text => text === '1',
+  on => (on ? '1' : ''),
+)
+
+const isPerson = (row: ConversationRow) => row.kind === 'dm' && !row.peerIsBot && !isSavedChat(row)
+
+type Props = { items: readonly ConversationRow[]; loading: boolean; error: string | null }
+
+/** What the person should know, or could do, between the tabs and the chats. */
+export function ListNotices({ items, loading, error }: Props) {
+  const { text } = useI18n()
+  const { chats, settings } = text
+  const { profile } = useAuth()
+  const { mode } = useMessenger()
+  const push = usePushOff(pushStringsFrom(settings))
+  const hidden = useStore(inviteHidden)
+  const lonely = !loading && items.filter(isPerson).length < ENOUGH_PEOPLE
+  return (
+    <>
+      {push.show && (
+        <PushOffRow
+          label={settings.pushOff}
+          action={settings.pushOffTurnOn}
+          hideLabel={settings.pushOffHide}
+          onTurnOn={push.turnOn}
+          onHide={push.hide}
+        />
+      )}
+      {mode === 'demo' && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
+      {lonely && !hidden && profile?.velmoId && (
+        <InviteFriendsCard velmoId={profile.velmoId} onHide={() => inviteHidden.set(true)} />
+      )}
+      {error && (
+        <Notice icon="cloud-offline-outline" tone="danger">
+          {error}
+        </Notice>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,137 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { onDeskQuery, onDeskSignal } from '@/lib/desk-bus'
+import { haptics } from '@/lib/haptics'
+import { useTabBarSpace } from '@/lib/layout'
+import type { MessageHit } from '@/lib/messenger/areas/messages'
+import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
+import { textOf } from '@/router/params'
+import { router, useFocused, useParams } from '@/router/router'
+import { SearchField } from '@/ui/kit/SearchField'
+import { ChatSkeleton } from './ChatRow'
+import { ChatSheets, type ListSheet } from './ChatSheets'
+import { EntryList, type RowActions } from './EntryList'
+import { InviterPrompt } from './InviterPrompt'
+import { KeyboardDismiss } from './KeyboardDismiss'
+import { ListBar } from './ListBar'
+import { ListFoot } from './ListFoot'
+import { ListNotices } from './ListNotices'
+import css from './ListPane.module.css'
+import { ListTabs } from './ListTabs'
+import { SelectBar } from './SelectBar'
+import type { ChatsSlots } from './slots'
+import { useListModel } from './useListModel'
+import { useSelection } from './useSelection'
+import { useSteady } from './useSteady'
+
+/** The bar of a selection with what is free around it. */
+const SELECT_BAR = 58 + 12
+
+type Props = {
+  list: ReturnType<typeof useConversations>
+  slots: ChatsSlots
+  /** The chat that is open beside the list. */
+  activeId: string | undefined
+  onOpen: (chatId: string) => void
+  onOpenHit: (hit: MessageHit) => void
+  onOpenTrack: (conversationId: string, topic?: string) => void
+  /** A chat that the list doesn't have yet. */
+  onOpenNew: (conversationId: string) => void
+}
+
+/** One text for all searches: typed here, in the bar across the top, or brought by a link. */
+function useQuery() {
+  const [query, setQuery] = useState('')
+  const [focusSignal, setFocusSignal] = useState(0)
+  const focused = useFocused()
+  const brought = textOf(useParams().q)
+
+  useEffect(() => onDeskQuery(setQuery), [])
+  useEffect(
+    () =>
+      onDeskSignal(signal => {
+        if (signal === 'search') setFocusSignal(n => n + 1)
+      }),
+    [],
+  )
+  useEffect(() => {
+    if (!brought || !focused) return
+    setQuery(brought)
+    router.setParams({ q: undefined })
+  }, [brought, focused])
+  return { query, setQuery, focusSignal }
+}
+
+/** The list with all that stands around it. */
+export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack, onOpenNew }: Props) {
+  const { text } = useI18n()
+  const { items, loading, refresh } = list
+  const { query, setQuery, focusSignal } = useQuery()
+  const [archive, setArchive] = useState(false)
+  const [sheet, show] = useState<ListSheet>(null)
+  const model = useListModel({ items, loading, query, archive })
+  const { view, entries, archived } = model
+  const selection = useSelection(model.chats, archive)
+  const barSpace = useTabBarSpace()
+  const { SecretRows, StoriesStack, StoriesDrawer, PlaybackBar } = slots
+
+  // The last chat has left the archive.
+  if (archive && !archived.count) setArchive(false)
+
+  const on = useSteady<RowActions>({
+    open: onOpen,
+    peek: chatId => show({ kind: 'peek', chatId }),
+    remove: chatId => show({ kind: 'removal', chatId }),
+    pick: selection.toggle,
+    openHit: onOpenHit,
+    openChannel: ({ handle }) => router.push({ pathname: '/c/[handle]', params: { handle } }),
+    setArchive(open) {
+      haptics.select()
+      setArchive(open)
+    },
+  })
+  const whole = view.highlighted === 'all' && !query && !archive
+  const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
+  return (
+    <KeyboardDismiss className={css.pane}>
+      <ListBar connecting={list.connecting} updating={list.updating} selection={selection}>
+        {StoriesStack && <StoriesStack />}
+      </ListBar>
+      {StoriesDrawer && !query.trim() && <StoriesDrawer />}
+      <div className={css.search}>
+        <SearchField
+          flat
+          value={query}
+          onChangeText={setQuery}
+          placeholder={text.common.search}
+          focusSignal={focusSignal}
+        />
+      </div>
+      <InviterPrompt />
+      {PlaybackBar && !activeId && <PlaybackBar onOpenTrack={onOpenTrack} />}
+      {view.strip && (
+        <ListTabs items={items} view={view} onEditFolder={folder => show({ kind: 'folder', folder })} />
+      )}
+      <ListNotices items={items} loading={loading} error={list.error} />
+      {loading ? (
+        Array.from({ length: 5 }, (_, i) => <ChatSkeleton key={i} />)
+      ) : (
+        <EntryList
+          entries={entries}
+          items={items}
+          query={query}
+          topic={[view.highlighted, archive, query].join('|')}
+          activeId={activeId}
+          picked={selection.ids}
+          on={on}
+          onRefresh={refresh}
+          head={head}
+          foot={<ListFoot model={model} query={query} onJoined={onOpenNew} />}
+          bottomSpace={selection.on ? SELECT_BAR : barSpace}
+        />
+      )}
+      <SelectBar selection={selection} archive={archive} />
+      <ChatSheets sheet={sheet} show={show} items={items} onOpen={onOpen} onSelect={selection.start} />
+    </KeyboardDismiss>
+  )
+}

@@ -1,0 +1,110 @@
+import { useEffect } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
+import { useFocused } from '@/router/router'
+import { ChatView, loadChatAgain } from '@/ui/chat/lazy'
+import { PaneBoundary } from '@/ui/crash/boundaries'
+import { EmptyState } from '@/ui/kit/EmptyState'
+import { chatKeyOf, closeChat, type Pane } from './pane'
+import css from './RightPane.module.css'
+import type { ChatsSlots } from './slots'
+
+type Props = {
+  pane: Pane
+  change: (next: (pane: Pane) => Pane) => void
+  slots: ChatsSlots
+  /** Opens a conversation that may not be in the list yet. */
+  onOpen: (conversationId: string, focus?: string) => void
+  onOpenTrack: (conversationId: string, topic?: string) => void
+}
+
+/** Files open here while the person has the chats in front, and profiles can show a message in its chat. */
+function usePaneHost({ pane, change, slots, onOpen }: Props) {
+  const focused = useFocused()
+  const hosts = focused && Boolean(slots.FileView)
+  useEffect(() => (hosts ? holdPaneHost() : undefined), [hosts])
+
+  const id = pane.chat?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat closes the file of the last one
+  useEffect(() => openPaneFile(null), [id])
+
+  const looking = pane.identity !== null
+  useEffect(() => {
+    if (!looking) return
+    setPaneFocusHandler((conversationId, messageId) => {
+      openPaneFile(null)
+      change(now => ({ ...now, identity: null }))
+      onOpen(conversationId, messageId)
+    })
+    return () => setPaneFocusHandler(null)
+  }, [looking, change, onOpen])
+}
+
+/** What stands beside the list in a window that has room for both. */
+export function RightPane(props: Props) {
+  const { pane, change, slots, onOpen, onOpenTrack } = props
+  const { chat, preview, comments, identity } = pane
+  const { chats } = useI18n().text
+  const { ChannelPreview, CommentsView, AboutView, PersonView, FileView } = slots
+  const file = usePaneFile()
+  usePaneHost(props)
+
+  const Profile = identity?.kind === 'about' ? AboutView : PersonView
+  const close = () => change(closeChat)
+  return (
+    <div className={css.pane}>
+      {chat ? (
+        <PaneBoundary key={chatKeyOf(pane)} beforeRetry={loadChatAgain}>
+          <div className={css.content} aria-hidden={Boolean(comments) || undefined}>
+            <ChatView
+              id={chat.id}
+              topic={chat.topic}
+              focus={chat.focus}
+              embedded
+              covered={Boolean(comments || identity || file)}
+              onOpenComments={CommentsView && (post => change(now => ({ ...now, comments: post })))}
+              onOpenIdentity={AboutView && PersonView && (who => change(now => ({ ...now, identity: who })))}
+              onMoved={place => change(now => ({ ...now, place }))}
+              onOpenTrack={onOpenTrack}
+              onClose={close}
+            />
+          </div>
+        </PaneBoundary>
+      ) : preview && ChannelPreview ? (
+        <PaneBoundary key={preview}>
+          <ChannelPreview handle={preview} embedded onClose={close} onSubscribed={id => onOpen(id)} />
+        </PaneBoundary>
+      ) : (
+        <div className={css.pick}>
+          <EmptyState icon="chatbubbles-outline" title={chats.pickChatTitle} copy={chats.pickChatCopy} />
+        </div>
+      )}
+      {chat && comments && CommentsView && (
+        <div className={css.over}>
+          <CommentsView
+            key={comments.id}
+            id={comments.id}
+            post={comments}
+            conversationId={chat.id}
+            embedded
+            onClose={() => change(now => ({ ...now, comments: null }))}
+          />
+        </div>
+      )}
+      {chat && identity && Profile && (
+        <div className={css.over}>
+          <PaneBoundary key={`id|${identity.kind}|${identity.id}`}>
+            <Profile paneId={identity.id} onClose={() => change(now => ({ ...now, identity: null }))} />
+          </PaneBoundary>
+        </div>
+      )}
+      {file && FileView && (
+        <div className={css.over}>
+          <PaneBoundary key={`file|${file}`}>
+            <FileView paneKey={file} onClose={() => openPaneFile(null)} />
+          </PaneBoundary>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import { useI18n } from '@/i18n/i18n'
+import { Glass } from '@/ui/backdrop/Glass'
+import type { IconName } from '@/ui/kit/glyphs'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import css from './SelectBar.module.css'
+import type { Selection } from './useSelection'
+
+type ButtonProps = {
+  icon: IconName
+  label: string
+  danger?: boolean
+  disabled: boolean
+  onPress: () => void
+}
+
+const Button = ({ icon, label, danger, disabled, onPress }: ButtonProps) => (
+  <Pressable
+    className={`${css.button} ${danger ? css.danger : ''}`}
+    disabled={disabled}
+    onPress={() => onPress()}
+  >
+    <Icon name={icon} size={22} />
+    {label}
+  </Pressable>
+)
+
+/** What can be done with the selected chats; it rises from the lower edge while there is a selection. */
+export function SelectBar({ selection, archive }: { selection: Selection; archive: boolean }) {
+  const { chatSelect } = useI18n().text
+  const { busy, chosen } = selection
+  const none = busy || !chosen.length
+  return (
+    <div className={css.place} inert={!selection.on}>
+      <Glass strong className={css.bar} contentClassName={css.buttons}>
+        <Button
+          icon="mail-open-outline"
+          label={chosen.length ? chatSelect.read : chatSelect.readAll}
+          disabled={busy}
+          onPress={selection.read}
+        />
+        <Button
+          icon="archive-outline"
+          label={archive ? chatSelect.unarchive : chatSelect.archive}
+          disabled={none}
+          onPress={selection.archive}
+        />
+        <Button
+          icon="trash-outline"
+          label={chatSelect.remove}
+          danger
+          disabled={none}
+          onPress={selection.remove}
+        />
+      </Glass>
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import { useI18n } from '@/i18n/i18n'
+import { askConfirm, notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { isClosedChannel } from '@/lib/messenger/closed-channel'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { later } from '@/lib/timers'
+import { showToast } from '@/lib/toast'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
+import { router } from '@/router/router'
+
+type Left = Pick<ConversationView, 'id' | 'kind' | 'title' | 'handle' | 'isPublic'>
+
+/** The toast waits until the screen that was left has begun to go. */
+const TOAST_AFTER_MS = 450
+
+const toChats = () => router.dismissTo('/(tabs)/chats')
+
+/** Leaving channels and groups. `onDone` runs in place of the way back to the list. */
+export function useLeaveConversation() {
+  const api = useMessenger()
+  const { refresh } = useChatListActions()
+  const { text, fill } = useI18n()
+  const { channels, about, common } = text
+
+  async function comeBack(handle: string) {
+    try {
+      await api.subscribeChannel(handle)
+      haptics.success()
+      void refresh()
+    } catch (error) {
+      notice(channels.subscribeFailed, errorText(error))
+    }
+  }
+
+  async function leaveChannel({ id, title, handle }: Left, canUndo: boolean, onDone: () => void) {
+    try {
+      await api.unsubscribeChannel(id)
+    } catch (error) {
+      return notice(channels.unsubscribeFailed, errorText(error))
+    }
+    haptics.tap()
+    void refresh()
+    onDone()
+    if (!canUndo || !handle) return
+    later(TOAST_AFTER_MS, () =>
+      showToast({
+        text: fill(channels.unsubscribed, { title }),
+        action: { label: channels.undo, onPress: () => void comeBack(handle) },
+      }),
+    )
+  }
+
+  async function leaveNow({ id }: Left, onDone: () => void) {
+    try {
+      await api.leaveGroup(id)
+    } catch (error) {
+      return notice(about.leaveGroupFailed, errorText(error))
+    }
+    void refresh()
+    onDone()
+  }
+
+  return {
+    /** At once where the person can come back by address, else after a question. */
+    unsubscribe(channel: Left, onDone = toChats) {
+      const open = Boolean(channel.handle) && !isClosedChannel(channel)
+      const leave = () => void leaveChannel(channel, open, onDone)
+      if (open) return leave()
+      const confirm = { label: channels.unsubscribe, danger: true, onPress: leave }
+      askConfirm(channel.title, channels.unsubscribeClosedAsk, confirm, common.cancel)
+    },
+    leaveGroup(group: Left, onDone = toChats) {
+      const confirm = { label: about.leaveGroup, danger: true, onPress: () => void leaveNow(group, onDone) }
+      askConfirm(group.title, about.leaveGroupAsk, confirm, common.cancel)
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import { useMemo } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { archiveSummary, buildListRows, filterChats } from '@/lib/messenger/chat-filter'
+import { chosenTab, hiddenTabs, tabsOf } from '@/lib/messenger/chat-tabs'
+import { isSavedChat, isUntouchedDm } from '@/lib/messenger/chat-title'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { useStore } from '@/lib/store'
+import { useChatFolders } from '@/providers/messenger/folders'
+import { useMessageSearch } from '@/providers/messenger/message-search'
+import { useFoundChannels } from './useFoundChannels'
+import { useOffers } from './useOffers'
+
+type Wanted = {
+  items: readonly ConversationRow[]
+  loading: boolean
+  /** What stands in the search field. */
+  query: string
+  archive: boolean
+}
+
+const isSomebody = (row: ConversationRow) => row.kind === 'group' || (row.kind === 'dm' && !isSavedChat(row))
+
+/** What the list shows for the chosen tab and the text in the search field. */
+export function useListModel({ items, loading, query, archive }: Wanted) {
+  const { text } = useI18n()
+  const chosen = useStore(chosenTab)
+  const hidden = useStore(hiddenTabs)
+  const { list: folders } = useChatFolders()
+
+  const channels = useMemo(() => items.some(({ kind }) => kind === 'channel'), [items])
+  const view = useMemo(
+    () => tabsOf({ chosen, hidden, folders, channels }),
+    [chosen, hidden, folders, channels],
+  )
+  const visible = useMemo(() => items.filter(row => !isUntouchedDm(row)), [items])
+  const aloneHere = !loading && !visible.some(isSomebody)
+
+  const { hits: answered, searching } = useMessageSearch(query)
+  const found = useFoundChannels(query)
+  const offers = useOffers(aloneHere)
+  const { featured } = offers
+
+  const words = query.trim().toLowerCase()
+  // Until the answer to a longer text is there, what was found for the shorter one may not fit any more.
+  const hits = useMemo(
+    () => (searching ? answered.filter(({ body }) => body.toLowerCase().includes(words)) : answered),
+    [answered, searching, words],
+  )
+
+  const { shownTab, folder } = view
+  const archived = useMemo(() => archiveSummary(visible, folder), [visible, folder])
+  const filtered = useMemo(
+    () => filterChats({ items: visible, query, shownTab, text, archive, folder }),
+    [visible, query, shownTab, text, archive, folder],
+  )
+  const entries = useMemo(
+    () =>
+      buildListRows({
+        filtered,
+        items,
+        found,
+        hits,
+        query,
+        text,
+        featured,
+        shownTab,
+        aloneHere,
+        archive,
+        archived,
+        folder,
+      }),
+    [filtered, items, found, hits, query, text, featured, shownTab, aloneHere, archive, archived, folder],
+  )
+  return { view, entries, chats: filtered, archived, aloneHere, searching, offers }
+}

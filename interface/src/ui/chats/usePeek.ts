@@ -1,0 +1,86 @@
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { later } from '@/lib/timers'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
+import type { PreviewAction } from './ChatPreview'
+
+/** A sheet that follows another one waits until that has gone. */
+export const NEXT_SHEET_MS = 350
+
+type Wishes = {
+  close(): void
+  /** Absent while nobody knows the person's folders. */
+  addToFolder?: (chat: ConversationRow) => void
+  select(chat: ConversationRow): void
+  remove(chat: ConversationRow): void
+}
+
+/** What the menu of a held chat offers below "Open". */
+export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): PreviewAction[] {
+  const api = useMessenger()
+  const { refresh } = useChatListActions()
+  const { text } = useI18n()
+  const muted = useMuted(chat?.id ?? '', chat?.muted)
+  if (!chat) return []
+
+  const { id, archived, pinned, unread } = chat
+  const { addToFolder, select, remove, close } = wishes
+
+  const change = (run: () => Promise<unknown>) => async () => {
+    close()
+    try {
+      await run()
+      void refresh()
+    } catch (error) {
+      notice(text.common.error, errorText(error, text.common.retry))
+    }
+  }
+  const changeWithTap = (run: () => Promise<unknown>) =>
+    change(() => {
+      haptics.tap()
+      return run()
+    })
+  const next = (sheet: (chat: ConversationRow) => void) => () => {
+    close()
+    later(NEXT_SHEET_MS, () => sheet(chat))
+  }
+
+  const actions: (PreviewAction | false | undefined)[] = [
+    addToFolder && { label: text.folders.addTo, icon: 'folder-outline', onPress: next(addToFolder) },
+    {
+      label: archived ? text.chats.unarchive : text.chats.archive,
+      icon: 'archive-outline',
+      onPress: changeWithTap(() => api.archiveConversation(id, !archived)),
+    },
+    !archived && {
+      label: pinned ? text.preview.unpin : text.preview.pin,
+      icon: 'pin-outline',
+      onPress: change(() => api.pinConversation(id, !pinned)),
+    },
+    unread === 0 && {
+      label: text.preview.markUnread,
+      icon: 'mail-unread-outline',
+      onPress: change(() => api.markUnread(id)),
+    },
+    {
+      label: muted ? text.chat.unmute : text.chat.mute,
+      icon: muted ? 'notifications-outline' : 'notifications-off-outline',
+      onPress: changeWithTap(() => toggleMuted(id, chat.muted, api.setMuted)),
+    },
+    {
+      label: text.chatSelect.select,
+      icon: 'checkmark-circle-outline',
+      onPress() {
+        close()
+        select(chat)
+      },
+    },
+    { label: text.chats.remove, icon: 'trash-outline', danger: true, onPress: next(remove) },
+  ]
+  return actions.filter(action => action !== false && action !== undefined)
+}
