@@ -89,6 +89,25 @@ it('gives way to the person: to a chat they open, before and after its answer', 
   expect(memory.CHAT_CACHE.has('c1')).toBe(false)
 })
 
+it('asks for the translations of a channel’s posts, once', async () => {
+  server.addChat({ id: 'news', kind: 'channel', members: ['me', 'p1'] })
+  server.write('news', 'p1', 'One')
+  const { readTranslations } = await import('@/lib/messenger/cache/translations')
+  api.messageTranslations = vi.fn(async (ids: string[]) =>
+    Object.fromEntries(ids.map(id => [id, 'Translated'])),
+  )
+  await warm()
+  await pass(6000)
+  server.write('news', 'p1', 'Two')
+  await pass(30_000)
+  await warm()
+  await pass(6000)
+  const asked = vi.mocked(api.messageTranslations).mock.calls.map(([ids]) => ids)
+  expect(asked.map(ids => ids.length)).toEqual([1, 1])
+  const keys = asked.flat().map(id => `en:${id}:`)
+  expect(readTranslations(keys)).toEqual({ [keys[0]!]: 'Translated', [keys[1]!]: 'Translated' })
+})
+
 it('keeps nothing of an account that was left meanwhile', async () => {
   const kept = new Map<string, string>()
   vi.stubGlobal('localStorage', {
