@@ -225,6 +225,8 @@ test('frames stand still while the desktop window is hidden, and are thinned out
   const tell = (state: string) =>
     page.evaluate(state => (window as unknown as { tell(state: string): void }).tell(state), state)
   await tell('hidden')
+  // A frame that was asked for before still comes.
+  await page.waitForTimeout(100)
   const order = await page.evaluateHandle(() => {
     const order: number[] = []
     for (const n of [1, 2, 3]) requestAnimationFrame(() => order.push(n))

@@ -81,6 +81,9 @@ export const kinds: Record<string, Sample> = {
     body: 'See you at seven, by the old bridge. I will bring the map, you bring something to eat.',
   },
   'markup and links': { body: 'Write to @alice_01 about **the map** or call +7 999 123-45-67 #spring' },
+  'a wide table': {
+    body: `| Day | Place | What to bring | Who |\n|---|---|---|---|\n| Saturday | The old bridge | A map and a lamp | Anna |`,
+  },
   'from the right': { body: 'שלום, נתראה בשבע ליד הגשר הישן. אביא את המפה.' },
   'edited, with an effect, to disappear': {
     body: 'Happy birthday!',

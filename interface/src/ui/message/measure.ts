@@ -6,9 +6,15 @@ export function placedRect(x: number, y: number, width: number, height: number):
   return placed ? { x, y, width, height } : null
 }
 
-/** Where an element stands in the window; null when it stands nowhere. */
-export function measureNode(element: Element | null | undefined): Rect | null {
+/** Where an element stands in the window, whatever a press or a pick scales it by just now. */
+export function measureNode(element: HTMLElement | null | undefined): Rect | null {
   if (!element) return null
-  const { x, y, width, height } = element.getBoundingClientRect()
-  return placedRect(x, y, width, height)
+  const { offsetWidth: width, offsetHeight: height } = element
+  const scaled = element.getBoundingClientRect()
+  return placedRect(
+    scaled.x + (scaled.width - width) / 2,
+    scaled.y + (scaled.height - height) / 2,
+    width,
+    height,
+  )
 }

@@ -4,10 +4,8 @@ import { isVideoNote } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf, photoCount, photosOf } from '@/lib/media-kinds/photos'
 import { stickerEmoji, stickerSource } from '@/lib/media-kinds/stickers'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { noticePreview } from '@/lib/messenger/service-notices'
 import { plainText } from '@/lib/text/rich'
-
-/** What the server writes into the messages that tell of a screenshot, and of a chat's protection. */
-const NOTICES = { '📸': 'screenshotPreview', '🔒': 'lockOnPreview', '🔓': 'lockOffPreview' } as const
 
 type PhotosText = (count: number) => string
 
@@ -31,7 +29,7 @@ export function mediaLabel(message: MessageView, text: UiDictionary, photos: Pho
 export function quoteLine(message: MessageView, text: UiDictionary, photos: PhotosText): string {
   const { body, system, sticker } = message
   if (system) {
-    const notice = Object.hasOwn(NOTICES, body) && NOTICES[body as keyof typeof NOTICES]
+    const notice = noticePreview(body)
     return notice ? text.vanish[notice] : text.chat.joinQuote
   }
   if (!sticker) {

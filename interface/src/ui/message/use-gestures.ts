@@ -2,6 +2,7 @@ import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } 
 import { useNoDoubleClickSelect } from '@/lib/context-menu'
 import type { BubbleProps } from './bubble-props'
 import header from './Header.module.css'
+import { measureNode } from './measure'
 import { markedPhoto } from './PhotoAlbum'
 import type { Shot } from './QuickBurst'
 import { quickReactionMove, useQuickTap } from './quick-tap'
@@ -42,7 +43,7 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
     const photo = markedPhoto(target)
     if (photo !== undefined) props.onHoldPhoto?.(photo)
     pressedAt.current = clientY - row.current.getBoundingClientRect().top
-    onActions?.(isTall(row.current) ? undefined : bubble.current.getBoundingClientRect().top)
+    onActions?.(isTall(row.current) ? undefined : measureNode(bubble.current)?.y)
   }
 
   return {

@@ -58,7 +58,7 @@ export function conversations(services: DemoServices) {
     const last =
       all.findLast(({ deleted, imported }) => !deleted && !imported) ??
       all.findLast(({ deleted }) => !deleted)
-    const unread = all.filter(({ senderId, read }) => senderId !== ME && !read).length
+    const unread = all.reduce((count, { senderId, read }) => count + (senderId !== ME && !read ? 1 : 0), 0)
     const title = services.titleOf(conversation)
     const row = {
       id,

@@ -1,0 +1,15 @@
+import { plainText } from './rich'
+
+const LENGTH = 120
+const BEFORE = 30
+/** A match that starts later is shown with what stands around it. */
+const EARLY = 40
+
+const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** The part of a message that shows why a search found it. */
+export function snippetOf(body: string, query: string): string {
+  const text = oneLine(plainText(body))
+  const at = text.toLowerCase().indexOf(oneLine(query).toLowerCase())
+  return at > EARLY ? `…${text.slice(at - BEFORE, at - BEFORE + LENGTH)}` : text.slice(0, LENGTH)
+}

@@ -1,0 +1,167 @@
+import { memo } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import { type DraftMark, useDraftMark } from '@/lib/drafts/mark'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import { useMuted } from '@/lib/messenger/mutes'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { sameFields } from '@/lib/messenger/same-fields'
+import { useObjectionableFilter } from '@/lib/reactions/objectionable'
+import { usePersonNote } from '@/providers/messenger/person-notes'
+import { BotBadge } from '@/ui/badges/BotBadge'
+import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
+import { Avatar } from '@/ui/kit/Avatar'
+import { Badge } from '@/ui/kit/Badge'
+import { Icon } from '@/ui/kit/Icon'
+import { RowSkeleton } from '@/ui/kit/Skeleton'
+import { Txt } from '@/ui/kit/Txt'
+import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
+import { AVATAR } from './metrics'
+import { previewOf } from './preview'
+import css from './rows.module.css'
+import { SwipeRow } from './SwipeRow'
+import { useChatTitle } from './useChatTitle'
+import { useOnline } from './useOnline'
+
+type Props = {
+  item: ConversationRow
+  /** The chat is open beside the list. */
+  active?: boolean
+  /** While chats are being selected: whether this one is. */
+  picked?: boolean
+  /** These are those of the row's last drawing: they may remember nothing that changes. */
+  onOpen: (chatId: string) => void
+  onPeek: (chatId: string) => void
+  onRemove?: (chatId: string) => void
+  onPick?: (chatId: string) => void
+}
+
+/** A chat in the list. It is drawn again only when something in its record has changed. */
+export const ChatRow = memo(
+  function ChatRow({ item, active = false, picked, onOpen, onPeek, onRemove, onPick }: Props) {
+    const { text } = useI18n()
+    const { id } = item
+    const picking = picked !== undefined
+    const draft = useDraftMark(id)
+    const look = [css.row, picking && css.picking, picked && css.picked].filter(Boolean).join(' ')
+    return (
+      <SwipeRow
+        className={look}
+        active={active}
+        accessibilityLabel={text.chats.remove}
+        {...(picking
+          ? { accessibilityRole: 'checkbox', 'aria-checked': picked, onPress: () => onPick?.(id) }
+          : {
+              onPress: () => onOpen(id),
+              onPeek: () => onPeek(id),
+              onDelete: onRemove && (() => onRemove(id)),
+            })}
+      >
+        <span className={css.slot}>
+          <span className={css.check}>{picking && <Icon name="checkmark" size={15} />}</span>
+        </span>
+        <Face item={item} />
+        <span className={css.texts}>
+          <FirstLine item={item} drafted={Boolean(draft && !active)} />
+          <span className={css.below}>
+            {draft && !active ? <Draft {...draft} /> : <LastWords item={item} />}
+            <Badge count={item.unread} className={css.unread} />
+          </span>
+        </span>
+      </SwipeRow>
+    )
+  },
+  (before, after) =>
+    before.active === after.active && before.picked === after.picked && sameFields(before.item, after.item),
+)
+
+function Face({ item }: { item: ConversationRow }) {
+  const { kind, peerIsBot, peerLastSeenAt } = item
+  const online = useOnline(kind === 'dm' && !peerIsBot ? peerLastSeenAt : null)
+  return (
+    <span className={css.avatar}>
+      <Avatar
+        size={AVATAR}
+        label={item.initials}
+        color={item.avatarColor}
+        url={item.avatarUrl}
+        online={online}
+        group={kind === 'group'}
+        channel={kind === 'channel'}
+        saved={isSavedChat(item)}
+      />
+    </span>
+  )
+}
+
+function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean }) {
+  const { text } = useI18n()
+  const { listTime } = useFormat()
+  const titleOf = useChatTitle()
+  const muted = useMuted(item.id, item.muted)
+  const note = usePersonNote(item.kind === 'dm' ? item.peerId : null)
+  const ticks = item.previewMine && item.preview && !drafted
+  return (
+    <span className={css.line}>
+      <Txt variant="bodyStrong" className={css.title} numberOfLines={1}>
+        {titleOf(item)}
+      </Txt>
+      {item.peerIsBot && <BotBadge label={text.bots.badge} />}
+      {item.kind === 'channel' && <VerifiedBadge conversationId={item.id} size={15} />}
+      {note && (
+        <Txt variant="caption" tone="faint" className={css.note} numberOfLines={1}>
+          {note}
+        </Txt>
+      )}
+      <span className={css.marks}>
+        {item.pinned && <Icon name="pin" size={13} />}
+        {muted && <Icon name="notifications-off" size={14} accessibilityLabel={text.about.soundOff} />}
+        {ticks && (
+          <Icon className={css.ticks} name={item.previewRead ? 'checkmark-done' : 'checkmark'} size={16} />
+        )}
+        <Txt variant="caption" tone="faint">
+          {listTime(item.updatedAt)}
+        </Txt>
+      </span>
+    </span>
+  )
+}
+
+function LastWords({ item }: { item: ConversationRow }) {
+  const { text } = useI18n()
+  // Its change alone draws the words again.
+  useObjectionableFilter()
+  const { author, words } = previewOf(item, text)
+  return (
+    <Txt
+      variant="callout"
+      tone="muted"
+      className={css.words}
+      style={useSheetRowTextStyle()}
+      numberOfLines={2}
+    >
+      {author && <span className={css.author}>{author}: </span>}
+      {words}
+    </Txt>
+  )
+}
+
+function Draft({ text: words, photos }: DraftMark) {
+  const { text } = useI18n()
+  const format = useFormat()
+  return (
+    <Txt
+      variant="callout"
+      tone="muted"
+      className={css.words}
+      style={useSheetRowTextStyle()}
+      numberOfLines={2}
+    >
+      <span className={css.draft}>{text.chats.draft}: </span>
+      {[photos > 0 && format.photos(photos), words].filter(Boolean).join(' · ')}
+    </Txt>
+  )
+}
+
+/** Stands for a chat until the list is there. */
+export const ChatSkeleton = () => <RowSkeleton size={AVATAR} minHeight={76} />
