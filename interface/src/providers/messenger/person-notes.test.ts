@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nameAccount, passArea } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { notReady } from '@/lib/messenger/not-ready'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
 import { contactName } from './contact-names'
 import { createPersonNotes, PERSON_NOTES_KEY } from './person-notes'
@@ -37,6 +38,13 @@ it('reads notes and names, and keeps them for the next start', async () => {
   await api.setPersonNote('ann', 'Builder')
   await pass(60_000)
   expect(book.notes.get()).toEqual({ ann: 'Builder' })
+})
+
+it('leaves the stored names alone until it is known who is signed in', async () => {
+  stop()
+  stop = createPersonNotes({ ...notReady, placeholder: true }).follow()
+  await pass(60_000)
+  expect(contactName('ann')).toBe('Annie')
 })
 
 it('takes back only the note that was refused', async () => {
