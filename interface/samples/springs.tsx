@@ -7,13 +7,14 @@ export const title = 'A spring that a script moves, frame by frame'
 export default function Springs() {
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
+    const { style } = box.current!
     const spring = animate(0, 240, {
       type: 'spring',
       stiffness: 40,
       repeat: Number.POSITIVE_INFINITY,
       repeatType: 'mirror',
       onUpdate: way => {
-        box.current!.style.translate = `${way}px`
+        style.translate = `${way}px`
       },
     })
     return () => spring.stop()

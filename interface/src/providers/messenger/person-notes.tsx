@@ -80,6 +80,8 @@ export function createPersonNotes(api: MessengerApi) {
 
     /** Keeps notes and names fresh until the answer is called. */
     follow(): () => void {
+      // The stored names belong to whoever is being signed in: the first picture shows them already.
+      if (api.placeholder) return () => {}
       let stopped = false
       let fetchedAt = 0
 

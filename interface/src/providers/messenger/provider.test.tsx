@@ -76,3 +76,40 @@ it('is empty with a backend while nobody is signed in, and stores no demo', asyn
   await expect(app.last().sendMessage('c-family', 'Hello')).rejects.toThrow('no_access')
   expect(localStorage.getItem('kiv.demo.state.v2')).toBeNull()
 })
+
+it('stores nothing of an account whose answers come after another one has taken over', async () => {
+  const { createScriptedServer } = await import('@/lib/messenger/scripted/server')
+  const { passArea } = await import('@/lib/messenger/account-scope')
+  const server = createScriptedServer()
+  server.addPerson('ann', 'Ann')
+  server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+  server.write('c', 'ann', 'Secret')
+  vi.doMock('./remote/api', () => ({ createRemoteApi: ({ id }: { id: string }) => server.connect(id) }))
+  vi.useFakeTimers()
+  const app = await start()
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+  await app.last().setPersonNote('ann', 'Secret')
+  await app.last().setContactName('ann', 'Secret')
+  // The chat is read ahead five seconds after the first list; the rest is asked for again every minute.
+  await pass(4900)
+  server.link.freeze()
+  const before = server.link.requests.length
+  await pass(60_000)
+  const asked = new Set(server.link.requests.slice(before).map(({ operation }) => operation))
+  expect([...asked].sort()).toEqual([
+    'contactNames',
+    'getConversation',
+    'listConversations',
+    'listMessages',
+    'personNotes',
+  ])
+
+  passArea('other')
+  localStorage.clear()
+  await app.change({ id: 'other' })
+  server.link.thaw()
+  await pass(10_000)
+  expect(JSON.stringify({ ...localStorage })).not.toContain('Secret')
+  vi.useRealTimers()
+  vi.doUnmock('./remote/api')
+})

@@ -63,7 +63,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   })
   return (
     <BlurSurface>
-      <main className={`${css.tab} ${split ? css.split : ''}`}>
+      <div className={`${css.tab} ${split ? css.split : ''}`}>
         <Backdrop />
         <div className={css.list} style={split ? { width: listWidth } : undefined}>
           <ListPane
@@ -79,7 +79,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
         {split && (
           <RightPane pane={pane} change={change} slots={slots} onOpen={open.any} onOpenTrack={open.track} />
         )}
-      </main>
+      </div>
     </BlurSurface>
   )
 })

@@ -56,7 +56,7 @@ export function createShownList() {
     const stored = readConversations() ?? []
     area = areaEpoch()
     written = { rows: stored, epoch: listEpoch() }
-    show(stored)
+    show(keepSame(rows, stored))
   }
   readStored()
 

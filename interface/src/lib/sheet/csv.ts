@@ -1,0 +1,82 @@
+import { addr, defaultName, eachCell, extent, MAX_CELLS, type SheetPage } from './cells'
+import { evaluator } from './evaluator'
+import { type CellValue, formatNumber } from './values'
+
+const BYTE_ORDER_MARK = '\uFEFF'
+/** Past this many fields rows end with their last filled one. */
+const MOST_FIELDS = 5_000_000
+
+/** The sign that cuts the first line into most pieces. */
+function separatorOf(text: string): string {
+  const line = text.slice(0, text.indexOf('\n') > 0 ? text.indexOf('\n') : undefined)
+  const pieces = (sign: string) => line.split(sign).length
+  const best = [';', ',', '\t'].reduce((best, sign) => (pieces(sign) > pieces(best) ? sign : best))
+  return line.includes(best) ? best : ','
+}
+
+export function readCsv(source: string, name = defaultName(1)): SheetPage {
+  const text = source.startsWith(BYTE_ORDER_MARK) ? source.slice(1) : source
+  const separator = separatorOf(text)
+  const plain = new RegExp(`[^${separator}\\r\\n]*`, 'y')
+  const cells: SheetPage['cells'] = {}
+  let [at, col, row, count] = [0, 0, 0, 0]
+
+  /** The inside of quotes that open at `at`. */
+  function quoted(): string {
+    const start = at + 1
+    let end = text.indexOf('"', start)
+    while (end >= 0 && text[end + 1] === '"') end = text.indexOf('"', end + 2)
+    at = end < 0 ? text.length : end + 1
+    return text.slice(start, end < 0 ? undefined : end).replaceAll('""', '"')
+  }
+
+  while (at < text.length && count < MAX_CELLS) {
+    let field = text[at] === '"' ? quoted() : ''
+    plain.lastIndex = at
+    const rest = plain.exec(text)![0]
+    field += rest
+    at += rest.length
+    if (field) {
+      cells[addr(col, row)] = field
+      count++
+    }
+    if (text[at] === separator) col++
+    else {
+      col = 0
+      row++
+      if (text[at] === '\r' && text[at + 1] === '\n') at++
+    }
+    at++
+  }
+  return { name, cells }
+}
+
+function shown(value: CellValue): string {
+  if (typeof value === 'number') return formatNumber(value).replace('.', ',')
+  return String(value)
+}
+
+const field = (text: string) => (/[;"\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+
+export function writeCsv(pages: readonly SheetPage[], index: number): string {
+  const filled = Object.entries(pages[index]?.cells ?? {}).filter(([, text]) => text)
+  const cells = Object.fromEntries(filled)
+  const { rows, cols } = extent({ cells })
+  const compute = evaluator(pages)
+  const lines: { col: number; text: string }[][] = Array.from({ length: rows })
+  eachCell(cells, (col, row, text) => {
+    lines[row] ??= []
+    lines[row].push({ col, text: field(text.startsWith('=') ? shown(compute(index, col, row)) : text) })
+  })
+  const lastColumn = rows * cols > MOST_FIELDS ? 0 : cols - 1
+  const csv = Array.from(lines, line => {
+    let at = 0
+    let joined = ''
+    for (const { col, text } of line?.sort((a, b) => a.col - b.col) ?? []) {
+      joined += ';'.repeat(col - at) + text
+      at = col
+    }
+    return joined + ';'.repeat(Math.max(lastColumn - at, 0))
+  })
+  return BYTE_ORDER_MARK + csv.join('\r\n')
+}

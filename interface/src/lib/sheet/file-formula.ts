@@ -1,0 +1,64 @@
+import { type CellPos, parseAddr } from './cells'
+import { truthOf } from './function-names'
+import { parseFormula } from './parse'
+import { normalizeFormula, rewriteTokens } from './rewrite'
+import { tokenize } from './tokens'
+
+/** Functions that other programs know only with this prefix. */
+const NEW_FUNCTIONS = new Set(['CONCAT'])
+const PREFIX = '_xlfn.'
+
+const needsQuotes = (name: string) =>
+  !/^[\p{L}_][\p{L}\d_]*$/u.test(name) || parseAddr(name) !== null || /^(r\d*)?(c\d*)?$/i.test(name)
+
+/** Other programs have no cells beyond XFD1048576. */
+export const fitsFile = ({ col, row }: CellPos): boolean => col < 16_384 && row >= 0 && row < 1_048_576
+
+/** Page names as they are written before the "!" of a reference. */
+const inSheet = (name: string) => (needsQuotes(name) ? `'${name}'` : name)
+const inFile = (name: string) => (needsQuotes(name) ? `'${name.replaceAll("'", "''")}'` : name)
+
+/** The formula after pages have got new names, given by the old ones in lower case. */
+export const renamePages = (formula: string, names: ReadonlyMap<string, string>): string =>
+  rewriteTokens(formula, ({ token, source, gap }) => {
+    const name = token.kind === 'ref' && names.get(token.page?.toLowerCase() ?? '')
+    return gap + (name ? `${inSheet(name)}!${source.slice(token.at - token.start)}` : source)
+  })
+
+/**
+ * As workbook files hold a formula, without "=". Null for one that other programs can't read or would call
+ * damaged; `pages` are the names of all pages in lower case.
+ */
+export function toFileFormula(formula: string, pages: ReadonlySet<string>): string | null {
+  const stored = normalizeFormula(formula)
+  if (typeof parseFormula(stored) === 'string') return null
+  const readable = tokenize(stored).every(token => {
+    if (token.kind === 'text') return token.closed
+    return token.kind !== 'ref' || (fitsFile(token) && (!token.page || pages.has(token.page.toLowerCase())))
+  })
+  if (!readable) return null
+  const written = rewriteTokens(stored, ({ token, source, gap, last, next }) => {
+    if (token.kind === 'name') {
+      const truth = truthOf(token.name)
+      if (truth !== undefined) return gap + String(truth).toUpperCase()
+      const prefix = next?.kind === '(' && NEW_FUNCTIONS.has(token.name) ? PREFIX : ''
+      return gap + prefix + source.replace(/^_XLFN\./, PREFIX)
+    }
+    if (token.kind !== 'ref' || token.page === undefined) return gap + source
+    const address = source.slice(token.at - token.start)
+    return gap + (last?.kind === ':' ? address : `${inFile(token.page)}!${address}`)
+  })
+  return written.slice(1)
+}
+
+export function fromFileFormula(text: string): string {
+  let quoteEnd = -1
+  const formula = text.replace(/"[^"]*"?|'[^']*'?|_xlfn\.(?=CONCAT\()/g, (piece, start: number) => {
+    if (piece === PREFIX) return ''
+    if (!piece.startsWith("'")) return piece
+    const doubled = start === quoteEnd
+    quoteEnd = start + piece.length
+    return doubled ? piece.slice(1) : piece
+  })
+  return `=${formula}`
+}

@@ -1,0 +1,66 @@
+import { addr, type CellPos } from './cells'
+import { englishName } from './function-names'
+import { type Token, tokenize } from './tokens'
+
+/** A token where it stands: its text, the white space before it and its neighbours. */
+type Place = { token: Token; source: string; gap: string; last?: Token; lastButOne?: Token; next?: Token }
+
+/** Puts a formula together anew from what `change` makes of each token and the white space before it. */
+export function rewriteTokens(formula: string, change: (place: Place) => string): string {
+  if (!formula.startsWith('=')) return formula
+  const tokens = tokenize(formula)
+  const parts = ['=']
+  let end = 1
+  for (const [index, token] of tokens.entries()) {
+    const source = formula.slice(token.start, token.end)
+    const gap = formula.slice(end, token.start)
+    const [lastButOne, last, next] = [tokens[index - 2], tokens[index - 1], tokens[index + 1]]
+    parts.push(change({ token, source, gap, lastButOne, last, next }))
+    end = token.end
+  }
+  return parts.join('') + formula.slice(end)
+}
+
+/** A function may have a name like "LOG10", which reads as a cell. */
+const isFunction = (token: Token | undefined, next: Token | undefined) =>
+  next?.kind === '(' && (token?.kind === 'name' || (token?.kind === 'ref' && token.page === undefined))
+
+/** The form in which formulas are kept: commas, English functions and cells in capitals. */
+export const normalizeFormula = (text: string): string =>
+  rewriteTokens(text, ({ token, source, gap, last, next }) => {
+    if (token.kind === ',') return `${gap},`
+    if (isFunction(last, token)) return '('
+    if (isFunction(token, next)) return gap + englishName(source.toUpperCase())
+    if (token.kind !== 'ref') return gap + source
+    const address = source.slice(token.at - token.start)
+    return (
+      gap +
+      source.slice(0, -address.length) +
+      (/^\$?[a-z]+\d+$/.test(address) ? address.toUpperCase() : address)
+    )
+  })
+
+/** Where a reference leads from now on; null when its cell is gone. */
+export type Remap = (col: number, row: number, colFixed: boolean, rowFixed: boolean) => CellPos | null
+
+/** Moves the references to the formula's own page; both corners of another page's range stay. */
+export const remapRefs = (text: string, remap: Remap): string =>
+  rewriteTokens(text, ({ token, source, gap, last, lastButOne, next }) => {
+    const elsewhere = last?.kind === ':' && lastButOne?.kind === 'ref' && lastButOne.page !== undefined
+    if (token.kind !== 'ref' || token.page !== undefined || elsewhere || next?.kind === '(')
+      return gap + source
+    const [colFixed, rowFixed] = [source.startsWith('$'), source.includes('$', 1)]
+    const moved = remap(token.col, token.row, colFixed, rowFixed)
+    if (!moved) return `${gap}#REF!`
+    if (moved.col === token.col && moved.row === token.row) return gap + source
+    const address = addr(moved.col, moved.row).replace(/\d/, digit => (rowFixed ? `$${digit}` : digit))
+    return gap + (colFixed ? '$' : '') + address
+  })
+
+/** What becomes of a formula when rows or columns are put in at `at` (delta above 0), or that one goes (-1). */
+export const shiftFormula = (text: string, axis: 'row' | 'col', at: number, delta: number): string =>
+  remapRefs(text, (col, row) => {
+    const place = { col, row }
+    if (place[axis] < at) return place
+    return delta < 0 && place[axis] === at ? null : { ...place, [axis]: place[axis] + delta }
+  })

@@ -1,0 +1,157 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { appActive } from '@/lib/app-active'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
+import type { Topic } from '@/lib/messenger/areas/topics'
+import { notReady } from '@/lib/messenger/not-ready'
+import type { Person } from '@/lib/messenger/records/person'
+import { useDirectory } from './directory'
+import { useChatFolders } from './folders'
+import { useMessageSearch } from './message-search'
+import { useStories } from './stories'
+import { openHook } from './testing'
+import { useTopics } from './topics'
+
+const open: { close(): Promise<void> }[] = []
+async function start<T>(operations: Partial<MessengerApi>, use: () => T) {
+  const hook = await openHook({ ...notReady, ...operations }, use)
+  open.push(hook)
+  return hook
+}
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(async () => {
+  for (const hook of open.splice(0)) await hook.close()
+  appActive.set(true)
+  vi.useRealTimers()
+})
+
+it('finds people after a pause in typing; an answer that comes late changes nothing', async () => {
+  const answers = new Map<string, (found: Person[]) => void>()
+  const searchPeople = vi.fn((query: string) => new Promise<Person[]>(done => answers.set(query, done)))
+  const answer = (query: string) => act(async () => answers.get(query)!([{ id: query } as Person]))
+  const hook = await start({ searchPeople }, () => useDirectory(''))
+  expect(searchPeople).toHaveBeenCalledTimes(1)
+
+  await hook.render(() => useDirectory('a'))
+  await pass(200)
+  await hook.render(() => useDirectory('an'))
+  await pass(260)
+  expect(searchPeople.mock.calls).toEqual([[''], ['an']])
+  await answer('an')
+  await answer('')
+  expect(hook.now()).toMatchObject({ people: [{ id: 'an' }], loading: false, error: null })
+
+  searchPeople.mockRejectedValue(new TypeError('Failed to fetch'))
+  await act(async () => hook.now().reload())
+  await pass(260)
+  expect(hook.now()).toMatchObject({ people: [], error: expect.stringMatching(/\w/) })
+})
+
+it('searches messages from two letters on', async () => {
+  const searchMessages = vi.fn(async () => [{ id: 'h' } as never])
+  const hook = await start({ searchMessages }, () => useMessageSearch(' a '))
+  await pass(1000)
+  expect(searchMessages).not.toHaveBeenCalled()
+  await hook.render(() => useMessageSearch(' ab '))
+  await pass(299)
+  expect(searchMessages).not.toHaveBeenCalled()
+  await pass(1)
+  expect(searchMessages).toHaveBeenCalledWith('ab')
+  expect(hook.now()).toMatchObject({ hits: [{ id: 'h' }], searching: false })
+  await hook.render(() => useMessageSearch('a'))
+  expect(hook.now().hits).toEqual([])
+})
+
+it('reads stories again after a long absence', async () => {
+  const listStories = vi.fn(async () => [])
+  const hook = await start({ listStories }, useStories)
+  expect([listStories.mock.calls.length, hook.now().loading]).toEqual([1, false])
+  const leaveFor = async (ms: number) => {
+    appActive.set(false)
+    await pass(ms)
+    appActive.set(true)
+    await pass(6000)
+  }
+  await leaveFor(30_000)
+  expect(listStories).toHaveBeenCalledTimes(1)
+  await leaveFor(120_000)
+  expect(listStories).toHaveBeenCalledTimes(2)
+})
+
+it('shows a group’s topics the same on two screens, and one again that could not be deleted', async () => {
+  const topic = (id: string) => ({ id, title: id }) as Topic
+  let stored = [topic('a'), topic('b'), topic('c')]
+  const api: Partial<MessengerApi> = {
+    listTopics: async () => stored,
+    async createTopic(_group, title) {
+      stored = [...stored, topic(title)]
+      return title
+    },
+    deleteTopic: async () => {
+      throw new Error('not_admin')
+    },
+  }
+  const first = await start(api, () => useTopics('g', true))
+  const second = await start(api, () => useTopics('g', false))
+  const ids = (hook: typeof first) =>
+    hook
+      .now()
+      .topics.map(({ id }) => id)
+      .join('')
+  let id: string | undefined
+  await act(async () => {
+    id = await second.now().create('d')
+  })
+  expect([id, ids(first), ids(second)]).toEqual(['d', 'abcd', 'abcd'])
+
+  let refused: Promise<unknown> | undefined
+  await act(async () => {
+    refused = first
+      .now()
+      .remove('b')
+      .catch(error => error.message)
+  })
+  expect([await refused, ids(second)]).toEqual(['not_admin', 'abcd'])
+})
+
+it('keeps folders in order; one that could not be deleted comes back to its place', async () => {
+  const refusals: (() => void)[] = []
+  const saveChatFolder = vi.fn(async (folder: FolderToSave) => ({ id: folder.title, position: 1, ...folder }))
+  const folder = (title: string) => ({ title, kinds: [], conversationIds: [] })
+  const hook = await start(
+    {
+      listChatFolders: async () => [],
+      saveChatFolder,
+      deleteChatFolder: () => new Promise((_, fail) => refusals.push(() => fail(new Error('no')))),
+    },
+    useChatFolders,
+  )
+  const titles = () => hook.now().list?.map(({ title }) => title)
+  for (const title of ['one', 'two', 'three']) await act(async () => void hook.now().save(folder(title)))
+  expect(saveChatFolder.mock.calls.map(([{ position }]) => position)).toEqual([0, 1, 2])
+
+  let refused: Promise<unknown> | undefined
+  await act(async () => {
+    refused = hook
+      .now()
+      .remove('two')
+      .catch(() => 'refused')
+  })
+  expect(titles()).toEqual(['one', 'three'])
+  await act(async () => void hook.now().save(folder('four')))
+  await act(async () => refusals[0]!())
+  expect([await refused, titles()]).toEqual(['refused', ['one', 'two', 'three', 'four']])
+
+  const one = hook.now().list![0] as ChatFolder
+  saveChatFolder.mockClear()
+  await act(async () => void hook.now().toggleChat(one, 'c'))
+  const [[sent]] = saveChatFolder.mock.calls as [[FolderToSave]]
+  expect([sent.conversationIds, 'position' in sent]).toEqual([['c'], false])
+})
