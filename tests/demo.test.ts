@@ -4,7 +4,7 @@ import { closeApp, openApp } from './support/app'
 afterAll(closeApp)
 
 test('one writes to somebody, sees them typing, gets an answer, and finds it all again', async () => {
-  const page = await openApp({ path: '/chats' })
+  const page = await openApp({ path: '/chats', width: 600 })
   await page.getByText('Айгерим Омарова').click()
   await page.getByPlaceholder('Message').fill('Уже иду')
   await page.keyboard.press('Enter')
