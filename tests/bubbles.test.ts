@@ -79,6 +79,8 @@ it('opens the menu by a long press, and the press that ends it opens nothing', a
 
 it('selects words with the mouse, swipes beside them, and opens the menu by a right click', async () => {
   const page = await openApp({ path: '/workspace?panel=bubbles' })
+  // Nothing springs back then, and a click needn't wait for it.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const heard: string[] = []
   page.on('console', message => heard.push(message.text()))
   const text = page.getByText('See you at seven').last()
