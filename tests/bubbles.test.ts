@@ -79,6 +79,8 @@ it('opens the menu by a long press, and the press that ends it opens nothing', a
 
 it('selects words with the mouse, swipes beside them, and opens the menu by a right click', async () => {
   const page = await openApp({ path: '/workspace?panel=bubbles' })
+  // Nothing springs back then, and a click needn't wait for it.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const heard: string[] = []
   page.on('console', message => heard.push(message.text()))
   const text = page.getByText('See you at seven').last()
@@ -96,7 +98,12 @@ it('selects words with the mouse, swipes beside them, and opens the menu by a ri
   await pull(x - 40)
   expect(heard).toEqual(['hold true', 'hold false', 'reply'])
   await text.click({ button: 'right' })
-  expect(heard.at(-1)).toMatch(/^actions \d/)
+  await expect.poll(() => heard.at(-1)).toMatch(/^actions \d/)
+  // A double click reacts, and selects no word.
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+  await text.dblclick()
+  await expect.poll(() => heard.at(-1)).toBe('react 👍 null')
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
 })
 
 it.each([380, 700, 1180])('keeps the time clear of every word at %i px', async width => {

@@ -1,4 +1,7 @@
+import { useState } from 'react'
+import { pause } from '@/lib/timers'
 import { Bubble } from '@/ui/message/Bubble'
+import { LinkPlayer } from '@/ui/message/LinkPlayer'
 import css from './bubbles.module.css'
 import { Lane } from './parts/Lane'
 import { kinds, messageOf } from './parts/messages'
@@ -18,7 +21,6 @@ const actions = {
   onJump: say('jump'),
   onOpenAuthor: say('author'),
   onOpenForward: say('forward'),
-  onPlayLink: say('play'),
   onSwipeReply: say('reply'),
   onSwipeHold: say('hold'),
   onActions: say('actions'),
@@ -35,11 +37,12 @@ const actions = {
   onBotButton: say('bot'),
   onVotePoll: async (choices: number[]) => {
     say('vote')(choices)
-    await new Promise(done => setTimeout(done, 1000))
+    await pause(1000)
   },
 }
 
 export function Samples({ feed = false }: { feed?: boolean }) {
+  const [playing, setPlaying] = useState<{ embed: string; page: string } | null>(null)
   return (
     <Lane className={`${css.lane} ${feed ? css.feed : ''}`}>
       {Object.entries(kinds).flatMap(([name, { parent, parentPending, ...part }]) =>
@@ -47,6 +50,7 @@ export function Samples({ feed = false }: { feed?: boolean }) {
           <div key={`${name} ${mine}`} data-kind={name}>
             <Bubble
               {...actions}
+              onPlayLink={(embed, page) => setPlaying({ embed, page })}
               conversationId="sample"
               message={messageOf(`${name} ${mine}`, { ...part, mine })}
               {...{ parent, parentPending, feed }}
@@ -63,6 +67,7 @@ export function Samples({ feed = false }: { feed?: boolean }) {
           </div>
         )),
       )}
+      <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => setPlaying(null)} />
     </Lane>
   )
 }

@@ -72,7 +72,7 @@ const answeredPhoto = messageOf('answered-photo', {
   senderNameColor: null,
 })
 
-type Sample = Partial<MessageView> & { parent?: MessageView; parentPending?: boolean }
+export type Sample = Partial<MessageView> & { parent?: MessageView; parentPending?: boolean }
 
 /** Every kind of message, by name. */
 export const kinds: Record<string, Sample> = {

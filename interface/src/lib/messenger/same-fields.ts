@@ -1,10 +1,14 @@
 /** Whether two records hold the same values. Lists inside them are compared by identity. */
 export function sameFields<T extends object>(a: T, b: T): boolean {
   if (a === b) return true
-  const keys = Object.keys(a) as (keyof T)[]
-  return (
-    keys.length === Object.keys(b).length && keys.every(key => Object.hasOwn(b, key) && a[key] === b[key])
-  )
+  let fields = 0
+  // No lists of keys: this runs for every field of every chat at each answer.
+  for (const key in a) {
+    if (a[key] !== b[key] || (a[key] === undefined && !(key in b))) return false
+    fields += 1
+  }
+  for (const _ in b) fields -= 1
+  return fields === 0
 }
 
 export const sameRows = <T extends object>(a: readonly T[], b: readonly T[]) =>

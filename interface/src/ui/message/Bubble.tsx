@@ -85,7 +85,7 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
             {picking && !bare && <PickRing own={own} tailed={tailed} />}
           </Pressable>
           <Below {...props} />
-          <QuickBurst shot={shot} />
+          {shot && <QuickBurst shot={shot} />}
         </div>
       </div>
       {(picking || dimmed) && (

@@ -54,16 +54,16 @@ export const metaRoom = (items: Item[]) =>
     .map(({ icon, text = '' }) => (icon ? 'MM' : '') + text.replaceAll(' ', FIXED))
     .join(FIXED)}`
 
+const PLACES = { inline: measures.metaInline, below: '', chip: css.chip }
+
 type Props = {
   items: Item[]
-  place: 'inline' | 'below' | 'chip'
+  place: keyof typeof PLACES
   onReplayEffect?: BubbleProps['onReplayEffect']
 }
 
 export const Meta = ({ items, place, onReplayEffect }: Props) => (
-  <div
-    className={`${measures.meta} ${css.meta} ${css[place]} ${place === 'inline' ? measures.metaInline : ''}`}
-  >
+  <div className={`${measures.meta} ${css.meta} ${PLACES[place]}`}>
     {items.map(item =>
       item.kind === 'effect' && onReplayEffect ? (
         <Pressable
@@ -78,7 +78,8 @@ export const Meta = ({ items, place, onReplayEffect }: Props) => (
           {item.text}
         </Pressable>
       ) : (
-        <MetaItem key={item.kind} {...item} />
+        // Where it can't be replayed, an effect is only its sign.
+        <MetaItem key={item.kind} {...item} label={item.kind === 'effect' ? undefined : item.label} />
       ),
     )}
   </div>

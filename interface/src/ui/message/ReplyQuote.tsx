@@ -1,8 +1,10 @@
 import type { CSSProperties } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { quotePlain } from '@/lib/text/rich'
+import { shownName } from '@/providers/messenger/contact-names'
 import { usePalette } from '@/theme/provider'
 import { nameTone } from '@/theme/tokens'
 import measures from '@/ui/chat/metrics.module.css'
@@ -12,6 +14,10 @@ import type { BubbleProps } from './bubble-props'
 import css from './Header.module.css'
 import { QuoteThumbView } from './QuoteThumbView'
 import { quoteLine, quoteThumb } from './quotes'
+
+/** A contact's own name for them; imported messages name people whom nobody here knows. */
+const nameOf = ({ mine, imported, senderId, senderName = '' }: MessageView) =>
+  mine || imported ? senderName : shownName(senderId, senderName)
 
 type Props = Pick<BubbleProps, 'message' | 'parent' | 'parentPending' | 'onJump'> & {
   /** In one's own filled bubble. */
@@ -38,7 +44,7 @@ export function ReplyQuote({ message, parent, parentPending, onJump, filled }: P
       {thumb && <QuoteThumbView thumb={thumb} />}
       <span className={css.quoted}>
         <Txt className={css.author} variant="caption" numberOfLines={1}>
-          {parent ? parent.senderName : missing}
+          {parent ? nameOf(parent) : missing}
         </Txt>
         {quote ? (
           <Txt className={css.excerpt} variant="callout" numberOfLines={4}>

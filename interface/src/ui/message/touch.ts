@@ -14,6 +14,8 @@ const FURTHEST = 90
 const ARMS_AT = 34
 
 export type TouchWishes = {
+  /** It is the mouse on words, which a drag selects. */
+  selects?: boolean
   longPress(): void
   /** Absent: the message can't be answered. */
   reply?: () => void
@@ -39,12 +41,12 @@ const swallow = (click: Event) => {
 export function followTouch(
   down: PointerEvent,
   row: HTMLElement,
-  { longPress, reply, onSwipe }: TouchWishes,
+  { selects, longPress, reply, onSwipe }: TouchWishes,
 ) {
   giveUp?.()
   noClick?.abort()
   // A second finger means neither.
-  if (!down.isPrimary || down.button !== 0) return
+  if (!down.isPrimary || down.button !== 0 || selects) return
   let phase: 'pressed' | 'held' | 'swiping' | 'armed' = 'pressed'
 
   const look = (next?: 'pressed' | 'swiping') => {

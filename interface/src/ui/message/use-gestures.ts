@@ -51,8 +51,9 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
     pressedAt,
     press: stickers?.length && onOpenStickers ? onOpenStickers : quick,
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      if (picking || dimmed || selects(event)) return
+      if (picking || dimmed) return
       followTouch(event.nativeEvent, event.currentTarget, {
+        selects: selects(event),
         longPress: () => openMenu(event.target, event.clientY),
         reply: props.onSwipeReply,
         onSwipe: props.onSwipeHold,
