@@ -16,7 +16,8 @@ const ARMS_AT = 34
 export type TouchWishes = {
   /** It is the mouse on words, which a drag selects. */
   selects?: boolean
-  longPress(): void
+  /** Absent: there is no menu, and a press may take its time. */
+  longPress?: () => void
   /** Absent: the message can't be answered. */
   reply?: () => void
   /** Told when a swipe takes the finger, and when it lets go. */
@@ -58,13 +59,18 @@ export function followTouch(
     row.style.setProperty('--hint', String(Math.min(1, by / ARMS_AT)))
   }
 
-  const hold = () => {
-    phase = 'held'
-    look()
-    longPress()
+  const waits: (() => void)[] = []
+  if (down.pointerType !== 'mouse') {
+    waits.push(later(LOOKS_PRESSED_MS, () => look('pressed')))
+    if (longPress)
+      waits.push(
+        later(LONG_PRESS_MS, () => {
+          phase = 'held'
+          look()
+          longPress()
+        }),
+      )
   }
-  const finger = down.pointerType !== 'mouse'
-  const waits = finger ? [later(LOOKS_PRESSED_MS, () => look('pressed')), later(LONG_PRESS_MS, hold)] : []
   const unpress = () => {
     for (const stop of waits.splice(0)) stop()
     look()

@@ -37,9 +37,10 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
   const quick = useQuickTap(quickReaction && sent ? () => react(quickReaction) : undefined)
   useNoDoubleClickSelect(bubble, quick !== undefined)
 
+  const hasMenu = Boolean(status === 'failed' ? onFailed : sent && onActions)
   function openMenu(target: EventTarget | null, clientY: number) {
     if (status === 'failed') return onFailed?.()
-    if (status === 'pending' || !row.current || !bubble.current) return
+    if (!row.current || !bubble.current) return
     const photo = markedPhoto(target)
     if (photo !== undefined) props.onHoldPhoto?.(photo)
     pressedAt.current = clientY - row.current.getBoundingClientRect().top
@@ -54,18 +55,17 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
       if (picking || dimmed) return
       followTouch(event.nativeEvent, event.currentTarget, {
         selects: selects(event),
-        longPress: () => openMenu(event.target, event.clientY),
+        longPress: hasMenu ? () => openMenu(event.target, event.clientY) : undefined,
         reply: props.onSwipeReply,
         onSwipe: props.onSwipeHold,
       })
     },
     onContextMenu(event: MouseEvent) {
-      const hasMenu = status === 'failed' ? onFailed : onActions
-      if (!hasMenu || !bubble.current?.contains(event.target as Node)) return
+      if (!(onActions || onFailed) || !bubble.current?.contains(event.target as Node)) return
       event.preventDefault()
       // A finger's long press ends in this event too, and has opened the menu already.
       const { pointerType } = event.nativeEvent as globalThis.PointerEvent
-      if (pointerType !== 'touch') openMenu(event.target, event.clientY)
+      if (hasMenu && pointerType !== 'touch') openMenu(event.target, event.clientY)
     },
   }
 }
