@@ -1,6 +1,30 @@
-import type { AdminApi } from '@/lib/messenger/areas/admin'
+import type { AdminApi, Member } from '@/lib/messenger/areas/admin'
 import { ME } from './core/records'
-import type { DemoServices } from './core/services'
+import { lastSeenOf } from './core/seed'
+import { type DemoServices, isoOf } from './core/services'
+import { withPicture } from './people'
+
+const RANKS = ['owner', 'admin', 'member']
+
+/** Owner first, then the admins; equals as they joined. */
+function membersOf({ profile, conversationOf, personOf, roleOf }: DemoServices, id: string): Member[] {
+  const conversation = conversationOf(id)
+  if (!conversation) return []
+  const members = conversation.memberIds.flatMap((memberId): Member[] => {
+    const person = memberId === ME ? { ...profile, id: ME } : personOf(memberId)
+    if (!person) return []
+    return [
+      {
+        ...withPicture(person),
+        decoration: person.decoration ?? null,
+        lastSeenAt: memberId === ME ? isoOf(Date.now()) : lastSeenOf(memberId),
+        role: roleOf(conversation, memberId),
+        rights: conversation.rights?.[memberId] ?? null,
+      },
+    ]
+  })
+  return members.sort((a, b) => RANKS.indexOf(a.role) - RANKS.indexOf(b.role))
+}
 
 /** I can join again as long as this page lives; the messages stay for it. */
 export function leaveConversation(
@@ -19,5 +43,6 @@ export function leaveConversation(
 
 export const admin = (services: DemoServices) =>
   ({
+    listMembers: async conversationId => membersOf(services, conversationId),
     leaveGroup: async conversationId => leaveConversation(services, conversationId),
   }) satisfies Partial<AdminApi>

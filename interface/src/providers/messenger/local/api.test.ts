@@ -34,8 +34,8 @@ const later = `
   setChannelInFeed channelFeedState requestChannelFeed setChannelComments setChannelLanguage createChannel
   browseFeed channelPreview channelStats feedReact
   setChannelSuggestions suggestPost listSuggestions decideSuggestion schedulePost listScheduled manageScheduled
-  channelQueues scheduleMessage listScheduledMessages manageScheduledMessage scheduledSummary
-  setConversationPublic setConversationAdult updateConversation listMembers setMemberRole transferOwnership
+  channelQueues
+  setConversationPublic setConversationAdult updateConversation setMemberRole transferOwnership
   setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy
   primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
   cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests

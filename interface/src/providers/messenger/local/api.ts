@@ -15,6 +15,7 @@ import { messageTranslate } from './messageTranslate'
 import { people } from './people'
 import { polls } from './polls'
 import { privacy } from './privacy'
+import { scheduled } from './scheduled'
 import { stories } from './stories'
 import { transcripts } from './transcripts'
 import { translations } from './translations'
@@ -47,6 +48,7 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...people(services),
     ...account(services),
     ...privacy(),
+    ...scheduled(services),
     ...stories(),
     ...calls(services),
     ...folders(),

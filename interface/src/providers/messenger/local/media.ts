@@ -10,7 +10,7 @@ import { type DemoServices, isoOf, myMessage } from './core/services'
 const MOST_PHOTOS = 10
 const UPLOAD_STEPS = 10
 
-const imageOf = ({ uri, mime, width, height }: PhotoToSend): Attachment => ({
+export const imageOf = ({ uri, mime, width, height }: PhotoToSend): Attachment => ({
   kind: 'image',
   url: uri,
   mime,

@@ -20,12 +20,12 @@ function put(table: Map<string, string>, userId: string, text: string) {
   else table.delete(userId)
 }
 
-export function people({ demo, profile, state, personOf }: DemoServices) {
-  const withPicture = (person: DemoPerson): Person => ({
-    ...person,
-    avatarUrl: person.avatarUrl ?? demoAvatarSeed(person.id)[0]?.url,
-  })
+export const withPicture = <P extends Pick<DemoPerson, 'id' | 'avatarUrl'>>(person: P) => ({
+  ...person,
+  avatarUrl: person.avatarUrl ?? demoAvatarSeed(person.id)[0]?.url,
+})
 
+export function people({ demo, profile, state, personOf }: DemoServices) {
   const myself = (id: string): Person => ({
     id,
     velmoId: profile.velmoId,

@@ -71,7 +71,7 @@ export type DemoServices = {
 
 export const isoOf = (ms: number) => new Date(ms).toISOString()
 
-const letters = (count: number) =>
+export const letters = (count: number) =>
   Array.from({ length: count }, () => Math.floor(Math.random() * 36).toString(36)).join('')
 
 type Draft = Omit<DemoMessage, 'id' | 'senderId' | 'createdAt' | 'read'>
