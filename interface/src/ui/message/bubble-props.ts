@@ -1,4 +1,5 @@
 import type { MessageView } from '@/lib/messenger/records/message'
+import { sameValue } from '@/lib/same-value'
 
 /** In window coordinates. */
 export type Rect = { x: number; y: number; width: number; height: number }
@@ -101,19 +102,6 @@ export type BubbleProps = {
   onToggleMusic?(): void
   onNoteStarted?(): void
   onNoteFinished?(): void
-}
-
-type Fields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
-
-function sameValue(a: unknown, b: unknown): boolean {
-  // A field that is null and one that is absent are drawn alike.
-  if (Object.is(a ?? undefined, b ?? undefined)) return true
-  if (!isRecord(a) || !isRecord(b)) return false
-  for (const field in a) if (!sameValue(a[field], b[field])) return false
-  for (const field in b) if (!(field in a) && b[field] != null) return false
-  return true
 }
 
 /** Whether two views of a message look the same. Every answer of the messenger brings new objects. */

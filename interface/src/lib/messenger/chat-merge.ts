@@ -1,0 +1,181 @@
+import { sameValue } from '@/lib/same-value'
+import type { MessageChange, MessagePatch } from './areas/messages'
+import { isDraft } from './ids'
+import { insertByTime, olderToKeep } from './message-list'
+import { compareMessages } from './order'
+import type { MessageView } from './records/message'
+
+// Whatever changes a chat's messages on the screen goes through these few steps. What didn't change stays the very
+// same object, up to the whole list: a thousand bubbles then stay as they are.
+
+type List = readonly MessageView[]
+
+/** Which unsent message turned out to be this one of the server's, if any. */
+export type FindDraft = (messageId: string) => string | null
+
+const noDraft: FindDraft = () => null
+
+export const isUnsent = ({ status }: MessageView) => status === 'pending' || status === 'failed'
+
+const byId = (list: List) => new Map(list.map(message => [message.id, message]))
+
+const unlessSame = (before: List, after: List): List =>
+  before.length === after.length && after.every((message, i) => message === before[i]) ? before : after
+
+/** The message with these fields, or the same object when it has them. */
+function withFields(message: MessageView, fields: Partial<MessageView>): MessageView {
+  const changed = Object.entries(fields).some(
+    ([name, value]) => !sameValue(message[name as keyof MessageView], value),
+  )
+  return changed ? { ...message, ...fields } : message
+}
+
+export function changeMessage(
+  shown: List,
+  id: string,
+  change: (message: MessageView) => Partial<MessageView>,
+): List {
+  const place = shown.findIndex(message => message.id === id)
+  if (place < 0) return shown
+  const message = shown[place]!
+  const next = withFields(message, change(message))
+  return next === message ? shown : shown.with(place, next)
+}
+
+export function withoutMessages(shown: List, ids: Iterable<string>): List {
+  const gone = new Set(ids)
+  return gone.size
+    ? unlessSame(
+        shown,
+        shown.filter(({ id }) => !gone.has(id)),
+      )
+    : shown
+}
+
+/** The media that could not be reached before. */
+function withMedia(message: MessageView, copy: MessageView): MessageView {
+  const attachment = copy.attachment ?? copy.attachments?.[0]
+  if (!attachment || copy.mediaMissing || (message.attachment && !message.mediaMissing)) return message
+  const { mediaMissing: _, ...rest } = message
+  return { ...rest, attachment, attachments: copy.attachments }
+}
+
+export function fillMedia(shown: List, copies: List): List {
+  const found = byId(copies)
+  return unlessSame(
+    shown,
+    shown.map(message => {
+      const copy = found.get(message.id)
+      return copy ? withMedia(message, copy) : message
+    }),
+  )
+}
+
+/**
+ * Takes in messages of the server, in its order: an older page, what was missed, what has just arrived or was sent.
+ * `asked` is the list as it stood when the server was asked, so that what was deleted since doesn't come back.
+ */
+export function addMessages(
+  shown: List,
+  messages: List,
+  { findDraft = noDraft, asked = [] }: { findDraft?: FindDraft; asked?: List } = {},
+): List {
+  const drafts = messages.flatMap(({ id, mine }) => (mine && findDraft(id)) || [])
+  const known = byId(shown)
+  const before = asked.length ? byId(asked) : known
+  const fresh = messages.filter(({ id }) => !known.has(id) && !before.has(id))
+  const list = fillMedia(withoutMessages(shown, drafts), messages)
+  if (!fresh.length) return list
+
+  const oldest = list.find(({ id }) => !isDraft(id))
+  if (oldest && compareMessages(fresh.at(-1)!, oldest) < 0) return [...fresh, ...list]
+  return fresh.reduce(insertByTime, list)
+}
+
+/** What changed here while the answer was on its way is newer than the answer. */
+function takeFresh(before: MessageView | undefined, now: MessageView | undefined, fresh: MessageView) {
+  if (!now) return fresh
+  const merged = { ...fresh } as Record<string, unknown>
+  if (before && before !== now) {
+    const [old, present] = [before, now] as unknown as Record<string, unknown>[]
+    for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))
+      if (old![name] !== present![name]) merged[name] = present![name]
+  }
+  if (now.status === 'read') merged.status = 'read'
+  return sameValue(now, merged) ? now : (merged as unknown as MessageView)
+}
+
+type PageContext = {
+  /** The list as it stood when the page was asked for. */
+  asked: List
+  findDraft?: FindDraft
+  /** The page stands around an old message. */
+  focused?: boolean
+}
+
+/** Puts a fresh page in the place of the shown list, and keeps what the server had not told yet. */
+export function applyPage(
+  shown: List,
+  page: List,
+  { asked, findDraft = noDraft, focused = false }: PageContext,
+): List {
+  const before = byId(asked)
+  const now = byId(shown)
+  const inPage = new Set(page.map(({ id }) => id))
+  const sent = new Set(page.map(({ id, mine }) => (mine ? findDraft(id) : null)))
+  const others = shown.filter(({ id }) => !inPage.has(id) && !sent.has(id))
+
+  const fresh = page
+    .filter(({ id }) => now.has(id) || !before.has(id))
+    .map(message => takeFresh(before.get(message.id), now.get(message.id), message))
+  const first = page[0]
+  const arrived = others.filter(
+    message =>
+      !focused &&
+      !isUnsent(message) &&
+      !before.has(message.id) &&
+      (!first || compareMessages(first, message) <= 0),
+  )
+  const list = arrived.reduce(insertByTime, [...olderToKeep(shown, page), ...fresh])
+  return unlessSame(shown, [...list, ...others.filter(isUnsent)])
+}
+
+/** Edits and deletions. `asked`: when they were asked for; what was edited here since then is newer. */
+export function applyChanges(
+  shown: List,
+  changes: readonly (MessageChange | MessagePatch)[],
+  asked?: List,
+): List {
+  if (!changes.length) return shown
+  const before = asked && byId(asked)
+  const patches = new Map(changes.map(change => [change.id, change]))
+  const list = shown.flatMap(message => {
+    const patch = patches.get(message.id)
+    if (!patch) return message
+    if (patch.deleted) return []
+    const old = before?.get(message.id)
+    const stale = old && (old.body !== message.body || old.editedAt !== message.editedAt)
+    return stale ? message : withFields(message, patchedFields(patch))
+  })
+  return unlessSame(shown, list)
+}
+
+const OPTIONAL = ['commentsCount', 'commentsOff', 'expiresAt', 'effect', 'replyMarkup'] as const
+
+function patchedFields(patch: MessagePatch): Partial<MessageView> {
+  const fields: Record<string, unknown> = { body: patch.body, editedAt: patch.editedAt }
+  for (const name of OPTIONAL) if (patch[name] !== undefined) fields[name] = patch[name] ?? undefined
+  if (patch.attachments) {
+    fields.attachments = patch.attachments
+    fields.attachment = patch.attachments[0]
+  }
+  return fields
+}
+
+/** Leaves out what has run out by then. */
+export function withoutExpired(shown: List, now: number): List {
+  return unlessSame(
+    shown,
+    shown.filter(({ expiresAt }) => !expiresAt || !(Date.parse(expiresAt) <= now)),
+  )
+}
