@@ -17,7 +17,7 @@ const ALL_CHARS = 1_500_000
 const MORE_TRIES = 5
 
 /** What is kept of one chat. */
-export type ChatEntry = { messages: MessageView[]; conversation: ConversationView | null }
+export type ChatEntry = { messages: readonly MessageView[]; conversation: ConversationView | null }
 
 let waiting = new Map<string, ChatEntry>()
 /** How long each stored entry is. */

@@ -1,0 +1,51 @@
+import { onAccountLeft } from './account-scope'
+
+const REMEMBERED = 200
+
+/** Draft id → the id that the message is to have on the server. It stays after a failure: a retry goes out under it. */
+export const DRAFT_SEND_IDS = new Map<string, string>()
+
+/** Message id → the draft that it was. */
+const drafts = new Map<string, string>()
+
+/** The draft that this message of the server replaces. */
+export function draftOfSent(messageId: string): string | null {
+  for (const [draftId, clientId] of DRAFT_SEND_IDS) if (clientId === messageId) return draftId
+  return null
+}
+
+export function noteSent(draftId: string, messageId: string) {
+  drafts.set(messageId, draftId)
+  if (drafts.size > REMEMBERED) drafts.delete(drafts.keys().next().value!)
+}
+
+/** For merges: finds the draft, and notes what became of it. */
+export function takeDraft(messageId: string): string | null {
+  const draftId = draftOfSent(messageId)
+  if (draftId) noteSent(draftId, messageId)
+  return draftId
+}
+
+/** Under which name a message entered the screen. A list that keys its rows by it keeps them when they are sent. */
+export const entryId = (messageId: string) => drafts.get(messageId) ?? messageId
+
+const lines = new Map<string, Promise<unknown>>()
+
+/** Runs the task once all earlier ones of the chat have ended, well or not. */
+export function inOrderFor<T>(chatId: string, task: () => Promise<T>): Promise<T> {
+  const run = (lines.get(chatId) ?? Promise.resolve()).then(task)
+  const ended = run.then(
+    () => {},
+    () => {},
+  )
+  lines.set(chatId, ended)
+  void ended.then(() => {
+    if (lines.get(chatId) === ended) lines.delete(chatId)
+  })
+  return run
+}
+
+onAccountLeft(() => {
+  DRAFT_SEND_IDS.clear()
+  drafts.clear()
+})

@@ -1,0 +1,88 @@
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { PollUpdate } from '@/lib/messenger/areas/polls'
+import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
+import { addMessages, applyChanges, changeMessage } from '@/lib/messenger/chat-merge'
+import { applyReaction, markReadUpTo, reactionKey } from '@/lib/messenger/message-list'
+import type { MessageView, Poll } from '@/lib/messenger/records/message'
+import { takeDraft } from '@/lib/messenger/send-queue'
+import { sameValue } from '@/lib/same-value'
+import { noteArrival } from './arrival'
+import type { CatchUp } from './catch-up'
+import type { ReadMarks } from './read-marks'
+import type { Room } from './room'
+
+/** Takes in what changes in the chat by itself, for as long as one load of its history lasts. */
+export function listen(room: Room, reads: ReadMarks, catchUp: CatchUp, resync: () => void): () => void {
+  const { chatId, topic } = room
+  const { api, me } = room.around
+  const stillMine = accountScope(api)
+  const mine =
+    <Args extends unknown[]>(hear: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (stillMine()) hear(...args)
+    }
+
+  function arrive(message: MessageView) {
+    if (topic !== undefined && (message.topicId ?? null) !== topic) return
+    chatDiag('rt:insert', chatId, { m: diagIds([message]) })
+    const isNew = !room.now().messages.some(({ id }) => id === message.id)
+    room.change(shown => addMessages(shown, [message], { findDraft: takeDraft }))
+    if (isNew && !message.mine) noteArrival(room, reads)
+  }
+
+  /** What each person was last heard to have done: a link that repeats itself counts once. */
+  const reactions = new Map<string, boolean>()
+
+  function setPoll(messageId: string, fields: Partial<Poll>) {
+    room.change(shown =>
+      changeMessage(shown, messageId, ({ poll }) => (poll ? { poll: { ...poll, ...fields } } : {})),
+    )
+  }
+
+  async function followPoll({ id, ...fields }: PollUpdate) {
+    const poll = room.now().messages.find(message => message.id === id)?.poll
+    setPoll(id, fields)
+    if (!fields.closed || !poll?.quiz || poll.closed || poll.correct !== null) return
+    const polls = await api.pollStates([id]).catch(() => new Map<string, Poll>())
+    if (!stillMine()) return
+    for (const [messageId, revealed] of polls) setPoll(messageId, revealed)
+  }
+
+  const stops = [
+    api.watchMessages(
+      chatId,
+      mine(arrive),
+      mine(patch => room.change(shown => applyChanges(shown, [patch]))),
+      mine(({ messageId, userId, added, ...reaction }) => {
+        const key = `${messageId} ${userId} ${reactionKey(reaction)}`
+        if (userId === me || reactions.get(key) === added) return
+        reactions.set(key, added)
+        room.change(shown =>
+          changeMessage(shown, messageId, message => ({
+            reactions: applyReaction(message.reactions, reaction, added, false),
+          })),
+        )
+      }),
+      mine(readAt => room.change(shown => markReadUpTo(shown, readAt))),
+      mine(() => {
+        chatDiag('rt:resync', chatId)
+        resync()
+      }),
+      mine(() => {
+        chatDiag('rt:joined', chatId)
+        void catchUp.run()
+      }),
+    ),
+    api.watchPolls(chatId, mine(followPoll)),
+    api.watchTyping(
+      chatId,
+      mine(typing => {
+        if (!sameValue(room.now().typing, typing)) room.set({ typing })
+      }),
+      topic,
+    ),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,105 @@
+import { appActive } from '@/lib/app-active'
+import { isDesktopApp, watchDesktopWindow } from '@/lib/desktop/desktop'
+import { onNetworkBack } from '@/lib/net-wake'
+import { every, later } from '@/lib/timers'
+import { realtimeHealthy } from '../remote/health'
+import type { CatchUp } from './catch-up'
+import { inForeground } from './presence'
+
+const TICK_MS = 15_000
+const HEALTHY_MS = 60_000
+const RESYNC_MS = 60_000
+const AFTER_RETURN_MS = 10_000
+
+const LONG_HIDDEN_MS = 60_000
+const BLINK_MS = 3000
+const BLINK_AGE_MS = 15_000
+
+const SHORT_LEAVE_MS = 20_000
+const SECOND_LOOK_MS = 8000
+const RELOAD_LATEST_MS = 4000
+
+/** Decides when to look for what was missed, and when so much may be missing that the history is read anew. */
+export function createReturns(catchUp: CatchUp, reload: () => void) {
+  let returnedAt = 0
+  let resyncedAt = 0
+
+  function reloadAfterReturn() {
+    returnedAt = Date.now()
+    reload()
+  }
+
+  function watchWindow(): () => void {
+    let hiddenAt = 0
+    return watchDesktopWindow(state => {
+      if (state === 'hidden') hiddenAt = Date.now()
+      if (state !== 'shown') return
+      const away = hiddenAt && Date.now() - hiddenAt
+      hiddenAt = 0
+      if (away > BLINK_MS) void catchUp.run(true)
+      else if (catchUp.age() > BLINK_AGE_MS) void catchUp.run()
+      if (away > LONG_HIDDEN_MS) reloadAfterReturn()
+    })
+  }
+
+  function watchApp(): () => void {
+    let leftAt = 0
+    let stopWaiting = () => {}
+    const stop = appActive.subscribe(() => {
+      stopWaiting()
+      if (!appActive.get()) {
+        leftAt = Date.now()
+        return
+      }
+      const caughtUp = catchUp.run(true)
+      if (leftAt && Date.now() - leftAt < SHORT_LEAVE_MS) {
+        stopWaiting = later(SECOND_LOOK_MS, () => void catchUp.run(true))
+        return
+      }
+      // Whichever comes first.
+      let waits = true
+      const stopLimit = later(RELOAD_LATEST_MS, () => once())
+      const once = () => {
+        if (waits) reloadAfterReturn()
+        stopWaiting()
+      }
+      stopWaiting = () => {
+        waits = false
+        stopLimit()
+      }
+      void caughtUp.then(once)
+    })
+    return () => {
+      stopWaiting()
+      stop()
+    }
+  }
+
+  return {
+    /** The live channel has joined again. */
+    resync() {
+      const now = Date.now()
+      void catchUp.run()
+      if (now - returnedAt < AFTER_RETURN_MS || now - resyncedAt < RESYNC_MS) return
+      resyncedAt = now
+      reload()
+    },
+    watch(): () => void {
+      const tick = () => {
+        if (inForeground() && !(realtimeHealthy() && catchUp.age() < HEALTHY_MS)) void catchUp.run()
+      }
+      const stops = [
+        every(TICK_MS, tick),
+        watchApp(),
+        isDesktopApp() ? watchWindow() : () => {},
+        onNetworkBack(() => {
+          if (appActive.get()) void catchUp.run(true)
+        }),
+        catchUp.stop,
+      ]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+  }
+}

@@ -1,0 +1,142 @@
+import type { Formatter } from '@/i18n/format'
+import type { UiDictionary } from '@/i18n/dictionary'
+import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { readChat, writeChat } from '@/lib/messenger/cache/chats'
+import { readConversations } from '@/lib/messenger/cache/lists'
+import { withoutExpired } from '@/lib/messenger/chat-merge'
+import { chatKey } from '@/lib/messenger/ids'
+import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { createStore } from '@/lib/store'
+import { later } from '@/lib/timers'
+import type { ChatSession } from './session'
+
+const LONGEST_TIMER_MS = 2_000_000_000
+
+type Messages = readonly MessageView[]
+
+export type RoomState = Pick<
+  ChatSession,
+  'conversation' | 'loading' | 'typing' | 'hasOlder' | 'loadingOlder' | 'olderFailed' | 'entryReadAt'
+> & {
+  messages: Messages
+  /** The messenger that knows no such chat. */
+  missingFor: MessengerApi | null
+}
+
+/** What the hook was given last. */
+export type Around = {
+  api: MessengerApi
+  /** The signed-in person. */
+  me: string | null
+  focusId: string | null
+  text: UiDictionary
+  format: Formatter
+  markReadLocally(chatId: string): void
+}
+
+const open = new Set<Room>()
+
+/** The state of one open chat, and its copy for the next time it is opened. */
+export function createRoom(chatId: string, topic: string | null | undefined, around: Around) {
+  const key = chatKey(chatId, topic)
+  const stored = topic === undefined ? () => readChat(chatId) : () => null
+  const seed = around.focusId ? null : (CHAT_CACHE.get(key) ?? stored())
+  const inList = () => readConversations()?.find(({ id }) => id === chatId) ?? null
+  const state = createStore<RoomState>({
+    messages: seed?.messages ?? [],
+    conversation: seed?.conversation ?? inList(),
+    loading: !seed,
+    typing: [],
+    hasOlder: true,
+    loadingOlder: false,
+    olderFailed: false,
+    missingFor: null,
+  })
+
+  const room = {
+    chatId,
+    topic,
+    key,
+    around,
+    state,
+    now: state.get,
+    /** Something was there to be shown from the start. */
+    seeded: Boolean(seed?.messages.length),
+    /** The messages stand around an old one, so they are not those to begin with next time. */
+    focused: Boolean(around.focusId),
+
+    set(change: Partial<RoomState>) {
+      const now = state.get()
+      const names = Object.keys(change) as (keyof RoomState)[]
+      if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
+    },
+    change(next: (shown: Messages) => Messages) {
+      room.set({ messages: next(state.get().messages) })
+    },
+
+    isOpen: () => open.has(room),
+    open(): () => void {
+      open.add(room)
+      OPEN.set(chatId, (OPEN.get(chatId) ?? 0) + 1)
+      let kept = state.get()
+      const follow = () => {
+        const { messages, conversation } = state.get()
+        if (messages !== kept.messages) armExpiry()
+        if (messages !== kept.messages || conversation !== kept.conversation) keep()
+        kept = state.get()
+      }
+      const stops = [
+        state.subscribe(follow),
+        // Not a word of theirs may reach the next account's storage or server.
+        onAccountLeft(() => state.set({ ...state.get(), messages: [], conversation: null, typing: [] })),
+        () => stopExpiry(),
+      ]
+      armExpiry()
+      return () => {
+        for (const stop of stops) stop()
+        open.delete(room)
+        const others = (OPEN.get(chatId) ?? 1) - 1
+        if (others) OPEN.set(chatId, others)
+        else OPEN.delete(chatId)
+      }
+    },
+  }
+
+  function keep() {
+    const { api, focusId } = room.around
+    const { messages, conversation } = state.get()
+    if (focusId || room.focused || !(messages.length || conversation) || !accountScope(api)()) return
+    remember(key, { messages, conversation })
+    if (api.mode === 'online' && topic === undefined) writeChat(chatId, { messages, conversation })
+  }
+
+  let stopExpiry = () => {}
+  function armExpiry() {
+    stopExpiry()
+    const ends = state.get().messages.map(({ expiresAt }) => Date.parse(expiresAt ?? ''))
+    const next = ends.reduce((first, end) => (end < first ? end : first), Number.POSITIVE_INFINITY)
+    if (next === Number.POSITIVE_INFINITY) return
+    const wait = Math.max(0, next - Date.now()) + 50
+    stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {
+      room.change(shown => withoutExpired(shown, Date.now()))
+      armExpiry()
+    })
+  }
+
+  return room
+}
+
+export type Room = ReturnType<typeof createRoom>
+
+/**
+ * Changes a message that this room sends wherever it is shown by now: the screen may have been left and opened again
+ * since.
+ */
+export function changeSent(room: Room, draftId: string, next: (shown: Messages) => Messages) {
+  for (const other of new Set([room, ...open])) if (other.key === room.key) other.change(next)
+  const entry = CHAT_CACHE.get(room.key)
+  if (entry?.messages.some(({ id }) => id === draftId))
+    CHAT_CACHE.set(room.key, { ...entry, messages: next(entry.messages) })
+}
