@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { watchHere } from './here'
-import { avatarKey, dropPhoto, isRemote, usePhotoUri } from './photo-cache'
+import { avatarKey, dropPhoto, isRemote, usePhotoUri } from './media/photos'
 import { later } from './timers'
 
 export const AVATAR_PAUSES_MS = [2_000, 6_000, 20_000, 60_000, 180_000] as const

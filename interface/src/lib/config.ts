@@ -19,6 +19,8 @@ export const config = {
   videoShortHost: env.VELMO_VIDEO_SHORT_HOST ?? 'vi.example',
   /** The first one serves the player. */
   musicHosts: (env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net').split(' '),
+  /** Where found GIFs come from. */
+  gifHost: env.VELMO_GIF_HOST ?? 'gifs.example',
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
     env.VELMO_SYSTEM_HOSTS ??

@@ -1,8 +1,7 @@
 import type { MessageView } from './records/message'
 
 /** A developer sets it in the console, to see why a message came late. */
-export const chatDiagOn = () =>
-  (globalThis as { __velmoChatDiag?: unknown }).__velmoChatDiag === true
+export const chatDiagOn = () => (globalThis as { __velmoChatDiag?: unknown }).__velmoChatDiag === true
 
 export function chatDiag(event: string, chatId: string, data?: object) {
   if (!chatDiagOn()) return

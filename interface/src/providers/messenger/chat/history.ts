@@ -122,7 +122,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     if (loadingOlder || !hasOlder || (!force && Date.now() - olderFailedAt < OLDER_PAUSE_MS)) return
     const oldest = asked.find(message => !isUnsent(message))
     if (!oldest) return
-    const { api, focusId } = room.around
+    const { api } = room.around
     const stillMine = accountScope(api)
     room.set({ loadingOlder: true })
     try {

@@ -2,7 +2,7 @@ import { appActive } from '@/lib/app-active'
 import { isDesktopApp, watchDesktopWindow } from '@/lib/desktop/desktop'
 import { onNetworkBack } from '@/lib/net-wake'
 import { every, later } from '@/lib/timers'
-import { realtimeHealthy } from '../remote/health'
+import { realtimeHealthy } from '@/providers/messenger/remote/health'
 import type { CatchUp } from './catch-up'
 import { inForeground } from './presence'
 
@@ -42,35 +42,43 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
     })
   }
 
+  /** Whichever comes first: what was missed has come, or it takes too long. */
+  function reloadOnce(caughtUp: Promise<void>): () => void {
+    let waits = true
+    const once = () => {
+      if (waits) reloadAfterReturn()
+      stop()
+    }
+    const stopLimit = later(RELOAD_LATEST_MS, once)
+    const stop = () => {
+      waits = false
+      stopLimit()
+    }
+    void caughtUp.then(once)
+    return stop
+  }
+
   function watchApp(): () => void {
     let leftAt = 0
-    let stopWaiting = () => {}
+    let stopLook = () => {}
+    let stopReload = () => {}
     const stop = appActive.subscribe(() => {
-      stopWaiting()
+      stopLook()
       if (!appActive.get()) {
         leftAt = Date.now()
         return
       }
       const caughtUp = catchUp.run(true)
       if (leftAt && Date.now() - leftAt < SHORT_LEAVE_MS) {
-        stopWaiting = later(SECOND_LOOK_MS, () => void catchUp.run(true))
+        stopLook = later(SECOND_LOOK_MS, () => void catchUp.run(true))
         return
       }
-      // Whichever comes first.
-      let waits = true
-      const stopLimit = later(RELOAD_LATEST_MS, () => once())
-      const once = () => {
-        if (waits) reloadAfterReturn()
-        stopWaiting()
-      }
-      stopWaiting = () => {
-        waits = false
-        stopLimit()
-      }
-      void caughtUp.then(once)
+      stopReload()
+      stopReload = reloadOnce(caughtUp)
     })
     return () => {
-      stopWaiting()
+      stopLook()
+      stopReload()
       stop()
     }
   }

@@ -1,5 +1,5 @@
-import type { Formatter } from '@/i18n/format'
 import type { UiDictionary } from '@/i18n/dictionary'
+import type { Formatter } from '@/i18n/format'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { readChat, writeChat } from '@/lib/messenger/cache/chats'
@@ -116,7 +116,7 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
   function armExpiry() {
     stopExpiry()
     const ends = state.get().messages.map(({ expiresAt }) => Date.parse(expiresAt ?? ''))
-    const next = ends.reduce((first, end) => (end < first ? end : first), Number.POSITIVE_INFINITY)
+    const next = Math.min(...ends.filter(end => !Number.isNaN(end)))
     if (next === Number.POSITIVE_INFINITY) return
     const wait = Math.max(0, next - Date.now()) + 50
     stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {

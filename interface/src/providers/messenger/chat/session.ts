@@ -1,5 +1,5 @@
 import type { PollDraft } from '@/lib/messenger/areas/polls'
-import type { Typist, TypingKind } from '@/lib/messenger/areas/typing'
+import type { TypingKind, Typist } from '@/lib/messenger/areas/typing'
 import type { PickedPhoto } from '@/lib/messenger/open-chats'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'

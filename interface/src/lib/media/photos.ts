@@ -13,7 +13,7 @@ type PhotoOptions = {
   first?: boolean
 }
 
-/** The address to draw. A page keeps no copies of its own beside the browser's. */
+/** The address to draw. */
 export function usePhotoUri(
   _key: string | null,
   address: string | null | undefined,
@@ -22,5 +22,14 @@ export function usePhotoUri(
   return (download && address) || null
 }
 
-/** Forgets the kept copy of a photo that turned out to be broken; a page keeps none. */
-export function dropPhoto(_key: string | null) {}
+// A page keeps no copies of its own beside the browser's, so these have nothing to find, to keep or to forget.
+
+export const cachedPhoto = (_key: string | null): string | null => null
+export const keepPhoto = async (
+  _key: string | null,
+  _address: string,
+  _options?: PhotoOptions,
+): Promise<string | null> => null
+export const adoptPhoto = (_key: string | null, _localAddress: string) => {}
+export const dropPhoto = (_key: string | null) => {}
+export const forgetPhotos = () => {}

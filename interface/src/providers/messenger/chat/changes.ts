@@ -1,0 +1,145 @@
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
+import { applyReaction, reactionKey } from '@/lib/messenger/message-list'
+import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/message'
+import type { Room } from './room'
+import type { ChatOperations } from './session'
+import { askInTurn } from './turns'
+
+const OWN_REACTIONS = 3
+
+const keyOf = ({ path, url }: Attachment) => path || url
+const withAttachments = (attachments: Attachment[]) => ({ attachments, attachment: attachments[0] })
+const allOf = ({ attachment, attachments }: MessageView) => attachments ?? (attachment ? [attachment] : [])
+
+type Fields = Partial<MessageView>
+
+/** Changes of messages: shown at once, and taken back when the server refuses them. */
+export function createChanges(room: Room) {
+  const find = (messageId: string) => room.now().messages.find(({ id }) => id === messageId)
+  const change = (messageId: string, next: (message: MessageView) => Fields) =>
+    room.change(shown => changeMessage(shown, messageId, next))
+
+  /** Of a refused change only these fields go back, and only where nobody has changed them since. */
+  async function tryChange<T>(
+    messageId: string,
+    fieldsOf: (message: MessageView) => Fields,
+    ask: (api: MessengerApi) => Promise<T>,
+  ): Promise<T> {
+    const stillMine = accountScope(room.around.api)
+    const before = find(messageId)
+    const fields = before ? fieldsOf(before) : {}
+    change(messageId, () => fields)
+    try {
+      return await askInTurn(room, messageId, ask)
+    } catch (error) {
+      const names = Object.keys(fields) as (keyof MessageView)[]
+      if (stillMine())
+        change(messageId, now =>
+          Object.fromEntries(
+            names.filter(name => now[name] === fields[name]).map(name => [name, before![name]]),
+          ),
+        )
+      throw error
+    }
+  }
+
+  async function takeAway(messageIds: string[], ask: (api: MessengerApi) => Promise<void>) {
+    const { api } = room.around
+    const stillMine = accountScope(api)
+    const gone = room.now().messages.filter(({ id }) => messageIds.includes(id))
+    room.change(shown => withoutMessages(shown, messageIds))
+    try {
+      await ask(api)
+    } catch (error) {
+      if (stillMine()) room.change(shown => addMessages(shown, gone))
+      throw error
+    }
+  }
+
+  const edit: ChatOperations['edit'] = async (messageId, text) => {
+    const body = text.trim()
+    if (!body) return
+    const editedAt = new Date().toISOString()
+    await tryChange(
+      messageId,
+      () => ({ body, editedAt }),
+      api => api.editMessage(messageId, body),
+    )
+  }
+
+  const replacePhoto: ChatOperations['replacePhoto'] = async (messageId, key, photo) => {
+    const { uri: url, mime, width, height } = photo
+    const temporary: Attachment = { kind: 'image', url, mime, width, height, path: key }
+    const replace = (message: MessageView, isOld: (each: Attachment) => boolean, next: Attachment) =>
+      withAttachments(allOf(message).map(each => (isOld(each) ? next : each)))
+    const sent = await tryChange(
+      messageId,
+      message => ({
+        ...replace(message, each => keyOf(each) === key, temporary),
+        editedAt: new Date().toISOString(),
+      }),
+      api => api.replaceMessagePhoto(messageId, key, photo),
+    )
+    change(messageId, message => replace(message, each => each.path === key && each.url === url, sent))
+  }
+
+  const removePhoto: ChatOperations['removePhoto'] = (messageId, key) =>
+    tryChange(
+      messageId,
+      message => {
+        const all = allOf(message)
+        return all.length > 1 ? withAttachments(all.filter(each => keyOf(each) !== key)) : {}
+      },
+      api => api.removeMessagePhoto(messageId, key),
+    )
+
+  const toggleReaction: ChatOperations['toggleReaction'] = async (messageId, emoji, sticker = null) => {
+    const message = find(messageId)
+    if (!message) return
+    const { text } = room.around
+    const own = (message.reactions ?? []).filter(({ mine }) => mine)
+    const reaction = { emoji, sticker }
+    const adding = !own.some(group => reactionKey(group) === reactionKey(reaction))
+    // Once plain and once as a sticker: one replaces the other.
+    const swapped = adding ? own.find(group => group.emoji === emoji) : undefined
+    if (adding && !swapped && own.length >= OWN_REACTIONS) return notice(text.dbErrors.too_many_reactions)
+
+    const show = (each: Pick<Reaction, 'emoji' | 'sticker'>, added: boolean) =>
+      change(messageId, ({ reactions }) => ({ reactions: applyReaction(reactions, each, added, true) }))
+    const stillMine = accountScope(room.around.api)
+
+    if (swapped) show(swapped, false)
+    show(reaction, adding)
+    let dropped = false
+    try {
+      await askInTurn(room, messageId, async api => {
+        if (swapped) await api.toggleReaction(messageId, emoji, false, swapped.sticker)
+        dropped = swapped !== undefined
+        await api.toggleReaction(messageId, emoji, adding, sticker)
+      })
+    } catch (error) {
+      if (!stillMine()) return
+      show(reaction, !adding)
+      if (swapped) show(swapped, true)
+      if (swapped && dropped)
+        void askInTurn(room, messageId, api =>
+          api.toggleReaction(messageId, emoji, true, swapped.sticker),
+        ).catch(() => {})
+      notice(text.common.error, errorText(error, text.common.retry))
+    }
+  }
+
+  return {
+    edit,
+    remove: (messageId: string) => takeAway([messageId], api => api.deleteMessage(messageId)),
+    hide: (messageIds: string[]) => takeAway(messageIds, api => api.hideMessages(messageIds)),
+    replacePhoto,
+    removePhoto,
+    toggleReaction,
+    markExpiring: (messageId: string, expiresAt: string) => change(messageId, () => ({ expiresAt })),
+  }
+}

@@ -1,0 +1,55 @@
+import { createCatchUp } from './catch-up'
+import { createChanges } from './changes'
+import { refreshConversation } from './conversation'
+import { createHistory } from './history'
+import { listen } from './live'
+import { followMissingMedia } from './missing-media'
+import { createOutbox } from './outbox'
+import { createReadMarks } from './read-marks'
+import { createRetries } from './retries'
+import { createReturns } from './returns'
+import { type Around, createRoom } from './room'
+import { createTextSending } from './sending'
+import type { ChatOperations } from './session'
+import { createTypingSignals } from './typing'
+import { createUploads } from './uploads'
+
+/** Everything of one open chat but its drawing. */
+export function openChat(chatId: string, topic: string | null | undefined, around: Around) {
+  const room = createRoom(chatId, topic, around)
+  const reads = createReadMarks(room)
+  const catchUp = createCatchUp(room, reads)
+  const history = createHistory(room, reads, catchUp, () => listen(room, reads, catchUp, returns.resync))
+  const returns = createReturns(catchUp, history.reload)
+
+  const outbox = createOutbox(room)
+  const sends = { ...createTextSending(room, outbox), ...createUploads(room, outbox) }
+  const { watch: watchRetries, ...retries } = createRetries(room, outbox, sends)
+  const { stop: stopTyping, ...typing } = createTypingSignals(room)
+
+  const operations: ChatOperations = {
+    ...sends,
+    ...retries,
+    ...typing,
+    ...createChanges(room),
+    refreshConversation: () => refreshConversation(room),
+    reloadMessages: history.reload,
+    loadOlder: history.loadOlder,
+  }
+
+  function watch(): () => void {
+    const stops = [
+      room.open(),
+      reads.watch(),
+      returns.watch(),
+      watchRetries(),
+      followMissingMedia(room),
+      stopTyping,
+    ]
+    return () => {
+      for (const stop of stops.reverse()) stop()
+    }
+  }
+
+  return { room, operations, watch, enter: history.enter }
+}

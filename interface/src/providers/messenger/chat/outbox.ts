@@ -1,0 +1,49 @@
+import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
+import { newDraftId } from '@/lib/messenger/ids'
+import { releaseDraftMedia } from '@/lib/messenger/open-chats'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { noteSent } from '@/lib/messenger/send-queue'
+import { changeSent, type Room } from './room'
+
+export type Outbox = ReturnType<typeof createOutbox>
+
+/** What is on its way: shown at once, until the server's message takes its place or it fails. */
+export function createOutbox(room: Room) {
+  const change = (draftId: string, fields: Partial<MessageView>) =>
+    changeSent(room, draftId, shown => changeMessage(shown, draftId, () => fields))
+  const drop = (draftId: string) => changeSent(room, draftId, shown => withoutMessages(shown, [draftId]))
+
+  return {
+    change,
+    drop,
+
+    show(fields: Partial<MessageView>): MessageView {
+      const draft: MessageView = {
+        id: newDraftId(),
+        body: '',
+        senderId: 'me',
+        createdAt: new Date().toISOString(),
+        mine: true,
+        status: 'pending',
+        replyToId: null,
+        ...fields,
+      }
+      room.change(shown => [...shown, draft])
+      return draft
+    },
+
+    replace(draft: MessageView, sent: MessageView) {
+      noteSent(draft.id, sent.id)
+      releaseDraftMedia(draft, sent)
+      changeSent(room, draft.id, shown => addMessages(withoutMessages(shown, [draft.id]), [sent]))
+    },
+
+    giveUp(draft: MessageView) {
+      drop(draft.id)
+      releaseDraftMedia(draft)
+    },
+
+    /** It stays in the list, to be sent again or given up. */
+    fail: (draft: MessageView) => change(draft.id, { status: 'failed', uploadProgress: undefined }),
+  }
+}

@@ -1,0 +1,84 @@
+import { appActive } from '@/lib/app-active'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { isDraft } from '@/lib/messenger/ids'
+import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
+import { onNetworkBack } from '@/lib/net-wake'
+import type { Outbox } from './outbox'
+import type { Room } from './room'
+import type { ChatOperations } from './session'
+
+const BY_ITSELF = 3
+
+/** Client id → how often a text was sent again without being asked to. */
+const resent = new Map<string, number>()
+onAccountLeft(() => resent.clear())
+
+const canRetry = ({ id, attachment, body }: MessageView) =>
+  FAILED_UPLOADS.has(id) || (!attachment && body !== '')
+
+type Sends = Pick<
+  ChatOperations,
+  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile'
+>
+
+/** What becomes of a message that could not be sent. */
+export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
+  const find = (messageId: string) =>
+    room.now().messages.find(({ id, status }) => id === messageId && status === 'failed')
+
+  /** Takes it out of the list and of all books. */
+  function takeOut({ id }: MessageView) {
+    const found = { upload: FAILED_UPLOADS.get(id), clientId: DRAFT_SEND_IDS.get(id) }
+    outbox.drop(id)
+    FAILED_UPLOADS.delete(id)
+    DRAFT_SEND_IDS.delete(id)
+    return found
+  }
+
+  async function retry(messageId: string) {
+    const message = find(messageId)
+    if (!message || !canRetry(message)) return
+    const { upload, clientId } = takeOut(message)
+    const wanted = upload ? upload.replyToId : message.replyToId
+    // What it answered was never sent itself.
+    const replyToId = wanted && !isDraft(wanted) ? wanted : null
+
+    if (!upload) {
+      const { body, replyQuote, effect, stickers } = message
+      return sends.send(body, replyToId, replyToId && replyQuote, effect, clientId, stickers)
+    }
+    if ('photo' in upload) return sends.sendPhoto(upload.photo, replyToId)
+    if ('voice' in upload) return sends.sendVoice(upload.voice, replyToId)
+    if ('video' in upload) return sends.sendVideo(upload.video, upload.caption, replyToId)
+    if ('file' in upload) return sends.sendFile(upload.file, replyToId)
+    const { picked, caption, prepare, effect } = upload.album
+    return sends.sendAlbumQuick(picked, caption, replyToId, prepare, effect)
+  }
+
+  /** Texts only: media may have been left alone for a reason, and cost more. */
+  function resendTexts() {
+    if (!appActive.get() || room.around.api.mode !== 'online') return
+    for (const message of room.now().messages) {
+      const clientId = DRAFT_SEND_IDS.get(message.id)
+      if (message.status !== 'failed' || !clientId || FAILED_UPLOADS.has(message.id)) continue
+      const times = resent.get(clientId) ?? 0
+      if (times >= BY_ITSELF || !canRetry(message)) continue
+      resent.set(clientId, times + 1)
+      void retry(message.id)
+    }
+  }
+
+  return {
+    canRetry,
+    retry,
+    discard(messageId: string) {
+      const message = find(messageId)
+      if (!message) return
+      takeOut(message)
+      releaseDraftMedia(message)
+    },
+    watch: () => onNetworkBack(resendTexts),
+  }
+}

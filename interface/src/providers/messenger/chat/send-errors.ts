@@ -1,0 +1,70 @@
+import type { UiDictionary } from '@/i18n/dictionary'
+import { config } from '@/lib/config'
+import { notice } from '@/lib/dialogs'
+import { errorCode, hasDbCode } from '@/lib/errors/errors'
+import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
+import { FilesError, GifDownloadError } from '@/providers/messenger/remote/uploads'
+import type { Room } from './room'
+
+const QUIET_MS = 10_000
+
+let toldAt = Number.NEGATIVE_INFINITY
+
+/** Whether the server wants fewer messages; the person reads it once for a whole burst. */
+export function tellTooMany(error: unknown, { text }: Room['around']): boolean {
+  if (!hasDbCode(error, 'VE030')) return false
+  if (Date.now() - toldAt >= QUIET_MS) {
+    toldAt = Date.now()
+    notice(text.dbErrors.VE030)
+  }
+  return true
+}
+
+type Sent = { replyToId?: string | null; video?: VideoToSend; file?: FileToSend }
+type Words = [title: string, copy?: string]
+
+const tooOften = ({ chat }: UiDictionary): Words => [chat.tooManyUploads, chat.tooManyUploadsCopy]
+const noRoom = ({ chat }: UiDictionary): Words => [chat.storageFull, chat.storageFullCopy]
+const serverFull = ({ chat }: UiDictionary): Words => [chat.serverFull, chat.serverFullCopy]
+const badAlbum = ({ album }: UiDictionary): Words => [album.failed, album.hint]
+
+const byBackendCode: Record<string, (text: UiDictionary) => Words> = {
+  VE001: tooOften,
+  VE002: noRoom,
+  VE003: badAlbum,
+  VE004: badAlbum,
+}
+
+function tooLarge({ text, format }: Room['around'], { video, file }: Sent): Words {
+  const size = (video ?? file)?.size
+  const { chat } = text
+  const copy = video ? chat.videoTooBigCopy : chat.fileTooBigCopy
+  return [video ? chat.videoTooBig : chat.fileTooBig, size ? copy.replace('{size}', format.bytes(size)) : '']
+}
+
+function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | undefined {
+  const { text } = around
+  const known = byBackendCode[errorCode(error) ?? '']
+  if (known) return known(text)
+  if (error instanceof FilesError) {
+    const { code, db } = error
+    if (code === 'infected') return [text.fileView.infectedTitle, text.fileView.infectedCopy]
+    if (code === 'storage_full' || db === 'VE007') return serverFull(text)
+    if (code === 'quota' || db === 'VE002') return noRoom(text)
+    if (code === 'rate' || db === 'VE001') return tooOften(text)
+    if (code === 'too_large') return tooLarge(around, sent)
+  }
+  if (error instanceof GifDownloadError) {
+    const host = URL.parse(sent.video?.uri ?? '')?.hostname ?? ''
+    const isFound = host === config.gifHost || host.endsWith(`.${config.gifHost}`)
+    return [isFound ? text.gifs.sendFailed : text.myGifs.download]
+  }
+}
+
+/** Says why media could not be sent, where there is more to say than that. The answer tells whether it did. */
+export function tellWhy(error: unknown, around: Room['around'], sent: Sent = {}): boolean {
+  if (tellTooMany(error, around)) return true
+  const words = wordsFor(error, around, sent)
+  if (words) notice(...words)
+  return words !== undefined
+}

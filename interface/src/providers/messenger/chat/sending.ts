@@ -1,0 +1,97 @@
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { PollDraft } from '@/lib/messenger/areas/polls'
+import { addMessages, changeMessage } from '@/lib/messenger/chat-merge'
+import { markEffectSeen } from '@/lib/messenger/effects'
+import { newUuid } from '@/lib/messenger/ids'
+import type { Poll } from '@/lib/messenger/records/message'
+import { DRAFT_SEND_IDS, entryId } from '@/lib/messenger/send-queue'
+import { playSent } from '@/lib/sounds'
+import type { Outbox } from './outbox'
+import type { Room } from './room'
+import { tellTooMany } from './send-errors'
+import type { ChatOperations } from './session'
+import { askInTurn } from './turns'
+
+/** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
+export function createTextSending(room: Room, outbox: Outbox) {
+  const { chatId, topic = null } = room
+
+  const send: ChatOperations['send'] = async (
+    text,
+    replyToId = null,
+    quote = null,
+    effect = null,
+    clientId = newUuid(),
+    stickers = [],
+  ) => {
+    const body = text.trim()
+    if (!body) return
+    const draft = outbox.show({
+      body,
+      replyToId,
+      replyQuote: (replyToId && quote?.trim()) || null,
+      effect,
+      ...(stickers.length > 0 && { stickers }),
+    })
+    DRAFT_SEND_IDS.set(draft.id, clientId)
+    playSent()
+    const stillMine = accountScope(room.around.api)
+    try {
+      const sent = await askInTurn(room, chatId, api =>
+        api.sendMessage(chatId, body, replyToId, topic, quote, effect, clientId, stickers),
+      )
+      DRAFT_SEND_IDS.delete(draft.id)
+      if (effect) markEffectSeen([sent.id])
+      outbox.replace(draft, { ...sent, effect: sent.effect ?? effect })
+    } catch (error) {
+      if (!stillMine()) return
+      // Only the answer was lost: the message itself has come by another way.
+      if (entryId(clientId) === draft.id) DRAFT_SEND_IDS.delete(draft.id)
+      else outbox.fail(draft)
+      tellTooMany(error, room.around)
+    }
+  }
+
+  const sendSticker: ChatOperations['sendSticker'] = async (stickerId, replyToId = null) => {
+    const clientId = newUuid()
+    const draft = outbox.show({ body: stickerId, sticker: true, replyToId })
+    DRAFT_SEND_IDS.set(draft.id, clientId)
+    playSent()
+    try {
+      outbox.replace(
+        draft,
+        await askInTurn(room, chatId, api => api.sendSticker(chatId, stickerId, replyToId, topic, clientId)),
+      )
+    } catch (error) {
+      outbox.drop(draft.id)
+      throw error
+    } finally {
+      DRAFT_SEND_IDS.delete(draft.id)
+    }
+  }
+
+  const showPoll = (messageId: string, poll: Poll) =>
+    room.change(shown => changeMessage(shown, messageId, () => ({ poll })))
+
+  async function sendPoll(draft: PollDraft, replyToId: string | null = null) {
+    const sent = await askInTurn(room, chatId, api => api.createPoll(chatId, draft, replyToId, topic))
+    playSent()
+    room.change(shown => addMessages(shown, [sent]))
+    if (sent.poll) showPoll(sent.id, sent.poll)
+  }
+
+  return {
+    send,
+    sendSticker,
+    sendPoll,
+    async votePoll(messageId: string, choices: number[]) {
+      showPoll(messageId, await room.around.api.votePoll(messageId, choices))
+    },
+    async retractPollVote(messageId: string) {
+      showPoll(messageId, await room.around.api.retractPollVote(messageId))
+    },
+    async closePoll(messageId: string) {
+      showPoll(messageId, await room.around.api.closePoll(messageId))
+    },
+  }
+}

@@ -1,0 +1,60 @@
+import { vi } from 'vitest'
+import { en } from '@/i18n/en'
+import { createFormatter } from '@/i18n/format'
+import type { ScriptedServer } from '@/lib/messenger/scripted/server'
+
+/** A page of one person's own, with nothing in memory that another page has. Call it again for the next one. */
+export async function startPage(server: ScriptedServer, person: string) {
+  vi.resetModules()
+  const { nameAccount, passArea } = await import('@/lib/messenger/account-scope')
+  const { appActive } = await import('@/lib/app-active')
+  const { setReadsProbe } = await import('@/lib/reads-gate')
+  const { entryId } = await import('@/lib/messenger/send-queue')
+  const { openChat } = await import('./open-chat')
+  const connect = (name: string) => {
+    const api = server.connect(name)
+    nameAccount(api, name)
+    return api
+  }
+  let api = connect(person)
+
+  function open(
+    chatId: string,
+    { focusId = null, topic }: { focusId?: string | null; topic?: string | null } = {},
+  ) {
+    const markReadLocally = vi.fn()
+    const around = {
+      api,
+      me: person,
+      focusId,
+      text: en,
+      format: createFormatter(en, 'en', 'en'),
+      markReadLocally,
+    }
+    const chat = openChat(chatId, topic, around)
+    const stops = [chat.watch(), chat.enter()]
+    const close = () => {
+      for (const stop of stops) stop()
+    }
+    return { ...chat.operations, ...chat, now: chat.room.now, markReadLocally, close }
+  }
+
+  return {
+    open,
+    entryId,
+    appActive,
+    setReadsProbe,
+    passArea,
+    /** Another account takes this page over. */
+    switchTo(name: string) {
+      passArea(name)
+      api = connect(name)
+    },
+    get api() {
+      return api
+    },
+  }
+}
+
+export type Page = Awaited<ReturnType<typeof startPage>>
+export type OpenedChat = ReturnType<Page['open']>

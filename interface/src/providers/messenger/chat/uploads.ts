@@ -1,0 +1,216 @@
+import { adoptVoice, voiceExt } from '@/lib/media/voices'
+import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { addMessages } from '@/lib/messenger/chat-merge'
+import { markEffectSeen } from '@/lib/messenger/effects'
+import { type FailedUpload, keepFailed } from '@/lib/messenger/open-chats'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import type { PhotoToSend, UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
+import { playSent } from '@/lib/sounds'
+import { pause } from '@/lib/timers'
+import { fetchGif, makePreview, sentMedia } from '@/providers/messenger/remote/uploads'
+import type { Outbox } from './outbox'
+import type { Room } from './room'
+import { tellWhy } from './send-errors'
+import type { ChatOperations } from './session'
+import { heldApi } from './turns'
+
+type Ask = (api: () => MessengerApi) => Promise<MessageView>
+
+/** One after another: each takes a canvas of its own. */
+async function withPreviews(photos: readonly PhotoToSend[]): Promise<PhotoToSend[]> {
+  const ready: PhotoToSend[] = []
+  for (const photo of photos) ready.push({ ...photo, preview: photo.preview ?? (await makePreview(photo)) })
+  return ready
+}
+
+const shown = (...attachments: Attachment[]) => ({ attachment: attachments[0], attachments })
+
+function shownVideo(video: VideoToSend) {
+  const { uri, mime, width, height, durationMs, size, poster, note, gif } = video
+  const name = note ? VIDEO_NOTE_NAME : gif ? GIF_NAME : undefined
+  return shown({
+    kind: 'video',
+    url: uri,
+    mime,
+    width,
+    height,
+    durationMs,
+    size,
+    posterUrl: poster?.uri,
+    ...(name && { name: `${name}.mp4` }),
+  })
+}
+
+/** Media go their own way, several at once: a large file holds up nothing. */
+export function createUploads(room: Room, outbox: Outbox) {
+  const { chatId, topic = null } = room
+  const running = new Map<string, AbortController>()
+
+  /** `upload` is kept as it then stands when the send fails. */
+  async function deliver(
+    draft: MessageView,
+    upload: FailedUpload,
+    ask: Ask,
+    done: (sent: MessageView) => void = () => {},
+  ) {
+    const stillMine = accountScope(room.around.api)
+    const api = heldApi(room)
+    try {
+      const sent = await ask(api)
+      if (!stillMine()) return
+      outbox.replace(draft, sent)
+      done(sent)
+    } catch (error) {
+      if (!stillMine()) return
+      if (running.get(draft.id)?.signal.aborted) return outbox.giveUp(draft)
+      tellWhy(error, room.around, upload)
+      keepFailed(draft.id, upload)
+      outbox.fail(draft)
+    }
+  }
+
+  /** The same with progress, and with a way to stop it. */
+  async function deliverLarge(
+    draft: MessageView,
+    upload: FailedUpload,
+    ask: (api: () => MessengerApi, hooks: UploadHooks & { signal: AbortSignal }) => Promise<MessageView>,
+  ) {
+    const controller = new AbortController()
+    running.set(draft.id, controller)
+    const hooks = {
+      signal: controller.signal,
+      onProgress: (uploadProgress: number) => outbox.change(draft.id, { uploadProgress }),
+    }
+    await deliver(draft, upload, api => ask(api, hooks), playSent)
+    running.delete(draft.id)
+  }
+
+  const sendPhoto: ChatOperations['sendPhoto'] = (photo, replyToId = null) => {
+    const { uri: url, mime, width, height, viewOnce, viewOnceSeconds } = photo
+    const draft = outbox.show({
+      replyToId,
+      ...shown({ kind: 'image', url, mime, width, height }),
+      ...(viewOnce && { viewOnce, viewOnceSeconds }),
+    })
+    return deliver(draft, { photo, replyToId }, async api => {
+      const [ready] = await withPreviews([photo])
+      return api().sendPhoto(chatId, ready!, replyToId, topic)
+    })
+  }
+
+  const sendAlbum: ChatOperations['sendAlbum'] = async (photos, caption, replyToId = null, onUploaded) => {
+    const { api } = room.around
+    const stillMine = accountScope(api)
+    try {
+      const ready = await withPreviews(photos)
+      if (!stillMine()) return
+      const sent = await api.sendAlbum(chatId, ready, caption, replyToId, topic, onUploaded)
+      if (!stillMine()) return
+      room.change(list => addMessages(list, [sent]))
+      playSent()
+    } catch (error) {
+      if (stillMine() && tellWhy(error, room.around) && error instanceof Object)
+        Object.assign(error, { explained: true })
+      throw error
+    }
+  }
+
+  const sendAlbumQuick: ChatOperations['sendAlbumQuick'] = async (
+    picked,
+    caption,
+    replyToId = null,
+    prepare,
+    effect = null,
+  ) => {
+    if (!picked.length) return
+    const images = picked.map(
+      ({ uri: url, width, height }): Attachment => ({
+        kind: 'image',
+        url,
+        mime: 'image/jpeg',
+        width,
+        height,
+      }),
+    )
+    const draft = outbox.show({ body: caption, replyToId, effect, ...shown(...images) })
+    await deliver(
+      draft,
+      { album: { picked, caption, prepare, effect }, replyToId },
+      async api => {
+        const photos: PhotoToSend[] = []
+        for (const photo of picked) {
+          photos.push(await prepare(photo))
+          // The page draws in between.
+          await pause(0)
+        }
+        const ready = await withPreviews(photos)
+        return api().sendAlbum(chatId, ready, caption, replyToId, topic, undefined, effect)
+      },
+      sent => {
+        if (effect) markEffectSeen([sent.id])
+        playSent()
+      },
+    )
+  }
+
+  const sendVoice: ChatOperations['sendVoice'] = (voice, replyToId = null) => {
+    const { uri: url, mime, durationMs } = voice
+    const draft = outbox.show({ replyToId, ...shown({ kind: 'audio', url, mime, durationMs }) })
+    return deliver(
+      draft,
+      { voice, replyToId },
+      api => api().sendVoice(chatId, voice, replyToId, topic),
+      ({ id, attachment }) => adoptVoice(id, voiceExt(attachment?.mime ?? mime, attachment?.url), url),
+    )
+  }
+
+  const sendVideo: ChatOperations['sendVideo'] = (video, caption = '', replyToId = null, poster) => {
+    const upload = { video, caption: caption.trim(), replyToId }
+    const draft = outbox.show({
+      body: upload.caption,
+      replyToId,
+      uploadProgress: 0,
+      ...shownVideo(video),
+      ...(video.viewOnce && { viewOnce: true }),
+    })
+    return deliverLarge(draft, upload, async (api, hooks) => {
+      if (poster && !video.poster) {
+        const found = await poster
+        const width = video.width || found?.width || 0
+        const height = video.height || found?.height || 0
+        upload.video = { ...video, poster: found ?? undefined, width, height }
+        if (found) outbox.change(draft.id, shownVideo(upload.video))
+        hooks.signal.throwIfAborted()
+      }
+      if (video.gif && api().mode !== 'demo' && !sentMedia(room.around.me ?? '', video.reuseKey)) {
+        upload.video = await fetchGif(upload.video, hooks.signal)
+        hooks.signal.throwIfAborted()
+      }
+      return api().sendVideo(chatId, upload.video, upload.caption, replyToId, hooks, topic)
+    })
+  }
+
+  const sendFile: ChatOperations['sendFile'] = (file, replyToId = null) => {
+    const { uri: url, mime, name, size } = file
+    const draft = outbox.show({
+      replyToId,
+      uploadProgress: 0,
+      ...shown({ kind: 'file', url, mime, name, size }),
+    })
+    return deliverLarge(draft, { file, replyToId }, (api, hooks) =>
+      api().sendFile(chatId, file, replyToId, hooks, topic),
+    )
+  }
+
+  return {
+    sendPhoto,
+    sendAlbum,
+    sendAlbumQuick,
+    sendVoice,
+    sendVideo,
+    sendFile,
+    cancelUpload: (draftId: string) => running.get(draftId)?.abort(),
+  }
+}

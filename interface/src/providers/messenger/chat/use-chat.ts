@@ -1,0 +1,50 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import { useStore } from '@/lib/store'
+import { useAuth } from '@/providers/auth/auth'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useContactNames, withConversationName, withMessageNames } from '@/providers/messenger/contact-names'
+import { useMessenger } from '@/providers/messenger/context'
+import { followMembers } from './conversation'
+import { openChat } from './open-chat'
+import type { Around } from './room'
+import type { ChatSession } from './session'
+
+/**
+ * One open chat. With `focusId` it opens around that message; `topic`: one topic of a group, null the general one.
+ * Whoever calls it is keyed by account, chat and topic: it stays with those it was born with.
+ */
+export function useChat(chatId: string, focusId: string | null = null, topic?: string | null): ChatSession {
+  const api = useMessenger()
+  const me = useAuth().profile?.id ?? null
+  const { text } = useI18n()
+  const format = useFormat()
+  const { markReadLocally } = useChatListActions()
+  const around: Around = { api, me, focusId, text, format, markReadLocally }
+
+  const [chat] = useState(() => openChat(chatId, topic, around))
+  const { room, operations } = chat
+  if (import.meta.env.DEV && (chatId !== room.chatId || topic !== room.topic || me !== room.around.me))
+    console.error('useChat got another chat, topic or account: key its host by them')
+  room.around = around
+
+  useLayoutEffect(() => chat.watch(), [chat])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both are read from what surrounds the room
+  useEffect(() => chat.enter(), [chat, api, focusId])
+
+  const state = useStore(room.state)
+  const { conversation, messages, missingFor, ...rest } = state
+  const hasMembers = conversation !== null && conversation.kind !== 'dm'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another messenger tells anew
+  useEffect(() => (hasMembers ? followMembers(room) : undefined), [room, api, hasMembers])
+
+  const names = useContactNames()
+  return {
+    ...rest,
+    ...operations,
+    messages: useMemo(() => withMessageNames(messages, names), [messages, names]),
+    conversation: withConversationName(conversation, names),
+    missing: missingFor === api,
+  }
+}
