@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { usePhotoUri } from '@/lib/photo-cache'
+import { usePhotoUri } from '@/lib/media/photos'
 import { Picture } from '@/ui/kit/Picture'
 import css from './media.module.css'
 

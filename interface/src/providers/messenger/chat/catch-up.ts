@@ -16,6 +16,7 @@ const PATIENCE_MS = 30_000
 const RETRY_MS = 2000
 const LATE_RETRY_MS = 4000
 const SOON_RETRIES = 15
+const BEGINNING = '1970-01-01T00:00:00Z'
 
 const msOf = (time: string) => (microsOf(time) ?? 0) / 1000
 const before = (ms: number, back: number) => new Date(ms - back).toISOString()
@@ -108,10 +109,12 @@ export function createCatchUp(room: Room, reads: ReadMarks) {
     stop,
     /** Milliseconds since the last one began. */
     age: () => Date.now() - began,
-    /** A page of the newest messages; `anew`: nothing older stands before it, so no gap can. */
-    seePage(page: Messages, anew: boolean) {
+    /** A page of the newest messages. `anew`: nothing older stands before it, so there can be no gap. */
+    seePage(page: Messages, anew: boolean, askedAt: number) {
       const first = page[0]?.createdAt
-      if (anew || complete === null || (first && !isLater(first, complete))) see(page)
+      changesSince ??= askedAt
+      if (anew && !first) complete = BEGINNING
+      else if (anew || complete === null || !isLater(first!, complete)) see(page)
     },
   }
 }

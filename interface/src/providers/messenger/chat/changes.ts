@@ -17,11 +17,17 @@ const allOf = ({ attachment, attachments }: MessageView) => attachments ?? (atta
 
 type Fields = Partial<MessageView>
 
+const pick = (message: Fields | undefined, names: (keyof MessageView)[]): Fields =>
+  Object.fromEntries(names.map(name => [name, message?.[name]]))
+
 /** Changes of messages: shown at once, and taken back when the server refuses them. */
 export function createChanges(room: Room) {
   const find = (messageId: string) => room.now().messages.find(({ id }) => id === messageId)
   const change = (messageId: string, next: (message: MessageView) => Fields) =>
     room.change(shown => changeMessage(shown, messageId, next))
+
+  /** What the server holds of the messages that are being changed: several changes of one may be refused in a row. */
+  const agreed = new Map<string, { fields: Fields; waiting: number }>()
 
   /** Of a refused change only these fields go back, and only where nobody has changed them since. */
   async function tryChange<T>(
@@ -30,32 +36,46 @@ export function createChanges(room: Room) {
     ask: (api: MessengerApi) => Promise<T>,
   ): Promise<T> {
     const stillMine = accountScope(room.around.api)
-    const before = find(messageId)
-    const fields = before ? fieldsOf(before) : {}
+    const message = find(messageId)
+    const fields = message ? fieldsOf(message) : {}
+    const names = Object.keys(fields) as (keyof MessageView)[]
+    const known = agreed.get(messageId) ?? { fields: {}, waiting: 0 }
+    known.fields = { ...pick(message, names), ...known.fields }
+    known.waiting += 1
+    agreed.set(messageId, known)
     change(messageId, () => fields)
     try {
-      return await askInTurn(room, messageId, ask)
+      const answer = await askInTurn(room, messageId, ask)
+      Object.assign(known.fields, fields)
+      return answer
     } catch (error) {
-      const names = Object.keys(fields) as (keyof MessageView)[]
       if (stillMine())
         change(messageId, now =>
-          Object.fromEntries(
-            names.filter(name => now[name] === fields[name]).map(name => [name, before![name]]),
+          pick(
+            known.fields,
+            names.filter(name => now[name] === fields[name]),
           ),
         )
       throw error
+    } finally {
+      known.waiting -= 1
+      if (!known.waiting) agreed.delete(messageId)
     }
   }
 
   async function takeAway(messageIds: string[], ask: (api: MessengerApi) => Promise<void>) {
-    const { api } = room.around
-    const stillMine = accountScope(api)
+    const [first] = messageIds
+    if (!first) return
+    const stillMine = accountScope(room.around.api)
     const gone = room.now().messages.filter(({ id }) => messageIds.includes(id))
+    // An edit may still be on its way, and be refused as well.
+    const known = gone.map(({ id }) => agreed.get(id))
     room.change(shown => withoutMessages(shown, messageIds))
     try {
-      await ask(api)
+      await askInTurn(room, first, ask)
     } catch (error) {
-      if (stillMine()) room.change(shown => addMessages(shown, gone))
+      const back = gone.map((message, i) => ({ ...message, ...known[i]?.fields }))
+      if (stillMine()) room.change(shown => addMessages(shown, back))
       throw error
     }
   }

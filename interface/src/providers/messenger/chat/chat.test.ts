@@ -23,7 +23,6 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers())
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const asked = (operation: string) => server.link.requests.filter(request => request.operation === operation)
 const texts = ({ now }: Pick<OpenedChat, 'now'>) =>
   now().messages.map(({ body, status }) => (status ? `${body} ${status}` : body))
 const write = (count: number) => {

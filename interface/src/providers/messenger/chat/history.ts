@@ -18,6 +18,9 @@ const REFRESH_MS = 30_000
 
 type Messages = readonly MessageView[]
 
+/** What was shown when the page was asked for, when that was, and around which message it is to stand. */
+type Request = { asked: Messages; askedAt: number; focusId: string | null }
+
 export type History = ReturnType<typeof createHistory>
 
 /** Loads the chat's messages: the newest, those around an old one, and the pages before them. */
@@ -28,7 +31,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
   let olderFailedAt = 0
   let enteredAt = room.around.focusId
 
-  function apply(page: Messages, asked: Messages, focusId: string | null, peerReadAt?: string | null) {
+  function apply(page: Messages, { asked, askedAt, focusId }: Request, peerReadAt?: string | null) {
     const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
     const anew = !olderToKeep(room.now().messages, page).length
     room.focused = focusId !== null
@@ -37,7 +40,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     retried = false
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
     if (room.focused) return
-    catchUp.seePage(page, anew)
+    catchUp.seePage(page, anew, askedAt)
     if (anew) room.set({ hasOlder: page.length >= FULL_PAGE })
   }
 
@@ -50,6 +53,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
 
     let current = true
     const wanted = () => current && stillMine()
+    const askedAt = Date.now()
     const { messages: asked, conversation: held } = room.now()
     const isFirst = !held && topic === undefined && !focusId
     if (!CHAT_CACHE.has(key) && !room.seeded) room.set({ loading: true })
@@ -67,7 +71,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       if (!loaded) return fail()
       const [messages, myReadAt] = loaded
       const known = isFirst ? await answer : room.now().conversation
-      apply(messages, asked, focusId, known?.peerReadAt)
+      apply(messages, { asked, askedAt, focusId }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
       const conversation = await answer
