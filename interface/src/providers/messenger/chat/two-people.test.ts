@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isUnsent } from '@/lib/messenger/chat-merge'
+import type { MessageView } from '@/lib/messenger/records/message'
 import type { Fate, ScriptedRequest } from '@/lib/messenger/scripted/link'
 import { createScriptedServer } from '@/lib/messenger/scripted/server'
 import { type OpenedChat, type Page, startPage } from './testing'
@@ -27,7 +29,13 @@ function randomOf(seed: number) {
   }
 }
 
-type Side = { name: string; page: Page; chat: OpenedChat; away: [from: number, to: number][] }
+type Side = {
+  name: string
+  page: Page
+  chat: OpenedChat
+  /** When nothing could be read: the window was away, or the app locked. */
+  shut: { from: number; to: number }[]
+}
 
 /** Two people write to each other over a line that stalls, loses, repeats and overtakes itself. */
 async function writeToEachOther(seed: number, steps: number) {
@@ -39,15 +47,18 @@ async function writeToEachOther(seed: number, steps: number) {
   const sides: Side[] = []
   for (const name of ['ann', 'bob']) {
     const page = await startPage(server, name)
-    sides.push({ name, page, chat: page.open('c'), away: [] })
+    sides.push({ name, page, chat: page.open('c'), shut: [] })
   }
   await pass(100)
 
   let cut = false
   const delay = () => (random(4) ? random(200) : random(6000))
-  server.link.fateOf = (): Fate => {
-    const lost = random(10) ? undefined : random(2) ? ('there' as const) : ('back' as const)
-    return { there: delay(), back: delay(), lost: cut && random(3) ? 'there' : lost }
+  const fates = new Map<ScriptedRequest, Fate>()
+  server.link.fateOf = request => {
+    const lost = random(10) ? undefined : random(2) ? 'there' : 'back'
+    const fate: Fate = { there: delay(), back: delay(), lost: cut && random(3) ? 'there' : lost }
+    fates.set(request, fate)
+    return fate
   }
   server.link.arrivalsOf = () => (cut || !random(8) ? [] : random(8) ? [delay()] : [delay(), delay()])
 
@@ -77,7 +88,19 @@ async function writeToEachOther(seed: number, steps: number) {
         quietly(chat.toggleReaction(message.id, one(['👍', '❤️'])!))
     },
   ]
+  function shut({ page, shut }: Side) {
+    const close = random(2)
+      ? (on: boolean) => page.appActive.set(!on)
+      : (on: boolean) => page.setReadsProbe(() => on)
+    const last = shut.at(-1)
+    if (last && last.to > Date.now()) return
+    const ms = random(2) ? random(5000) : random(60_000)
+    shut.push({ from: Date.now(), to: Date.now() + ms })
+    close(true)
+    setTimeout(() => close(false), ms)
+  }
   for (let step = 0; step < steps; step++) {
+    if (!random(100)) shut(sides[random(2)]!)
     acts[random(acts.length)]!(sides[random(2)]!)
     await pass(random(600))
     if (!random(300)) cut = !cut
@@ -96,25 +119,33 @@ async function writeToEachOther(seed: number, steps: number) {
     await pass(1000)
   }
   await pass(60_000)
-  return { server, sides, written }
+  return { server, sides, fates }
 }
 
-it('shows both of them what the server has, each message once and in its order', async () => {
+it('shows both of them what the server has, and marks as read what they have seen', async () => {
   const seed = Number(process.env.SEED ?? 1)
-  const start = performance.now()
-  const { server, sides, written } = await writeToEachOther(seed, Number(process.env.STEPS ?? 1000))
-  for (const { name, chat } of sides) {
+  const { server, sides, fates } = await writeToEachOther(seed, Number(process.env.STEPS ?? 800))
+  for (const { name, chat, shut } of sides) {
+    const hint = `SEED=${seed}, ${name}`
     chat.reloadMessages()
     await pass(1000)
     while (chat.now().hasOlder) await Promise.all([chat.loadOlder(), pass(100)])
-    const summary = (list: readonly { id: string; body: string; status?: string }[]) =>
-      list.map(
-        ({ id, body, status }) =>
-          `${id} ${body} ${status === 'pending' || status === 'failed' ? status : ''}`,
-      )
-    expect(summary(chat.now().messages), `seed ${seed}, ${name}`).toEqual(
-      summary(server.messagesOf('c', name)),
-    )
+    const summary = (list: readonly MessageView[]) =>
+      list.map(message => `${message.id} ${message.body}${isUnsent(message) ? ' unsent' : ''}`)
+    expect(summary(chat.now().messages), hint).toEqual(summary(server.messagesOf('c', name)))
+
+    const marks = [...fates].filter(([{ person, operation }]) => person === name && operation === 'markRead')
+    const hidden = ({ at }: { at: number }) => shut.some(({ from, to }) => at > from && at < to)
+    expect(
+      marks.filter(([request]) => hidden(request)),
+      hint,
+    ).toEqual([])
+    const times = marks.filter(([, { lost }]) => !lost).map(([{ at }]) => at)
+    const close = times.filter((at, i) => {
+      const before = times[i - 1] ?? 0
+      return at - before < 2500 && !shut.some(({ from, to }) => from <= at && to >= before)
+    })
+    expect(close, hint).toEqual([])
+    expect(times.length, hint).toBeGreaterThan(5)
   }
-  if (process.env.STEPS) console.info('ok', seed)
 }, 900_000)
