@@ -56,6 +56,8 @@ export function installCrashLog() {
   if (installed || typeof window === 'undefined') return
   installed = true
   window.addEventListener('error', event => {
+    // Only says that something was measured again in the next picture, as long lists do.
+    if (event.message?.startsWith('ResizeObserver loop')) return
     // A picture or script that failed to load has neither: its element reports that itself.
     if (event.error || event.message) recordCrash(event.error ?? event.message, 'global')
   })

@@ -1,0 +1,71 @@
+import { useCallback, useMemo, useRef, useState } from 'react'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { ChatList, type ChatListHandle } from '@/ui/chat/ChatList'
+import { LaneWidth } from '@/ui/chat/lane'
+import { Bubble } from '@/ui/message/Bubble'
+import css from './chat-history.module.css'
+import { messageOf } from './parts/messages'
+
+export const title = 'A long history that changes under the reader'
+
+const WORDS = 'We met by the old bridge at seven and walked along the river until it was dark. '
+
+const made = (n: number): MessageView =>
+  messageOf(`m${n}`, {
+    body: `${n}. ${WORDS.repeat(1 + (Math.abs(n * 7) % 5))}`,
+    mine: n % 3 === 0,
+    createdAt: new Date(Date.UTC(2026, 0, 1) + n * 60_000).toISOString(),
+  })
+
+const range = (from: number, to: number) => Array.from({ length: to - from }, (_, n) => made(from + n))
+
+const nothing = () => {}
+const idOf = ({ id }: MessageView) => id
+
+export default function History() {
+  const [messages, change] = useState(() => range(0, 5000))
+  const list = useRef<ChatListHandle>(null)
+  const rows = useMemo(() => messages.toReversed(), [messages])
+  const arrive = () => change(all => [...all, made(Number(all.at(-1)?.id.slice(1)) + 1)])
+  const older = () =>
+    change(all => {
+      const first = Number(all[0]?.id.slice(1))
+      return [...range(first - 100, first), ...all]
+    })
+  const grow = (text: string) =>
+    change(all =>
+      all.map(each => (each.body.includes(text) ? { ...each, body: `${each.body} ${WORDS}` } : each)),
+    )
+  const remove = (ids: string[]) => change(all => all.filter(({ id }) => !ids.includes(id)))
+  Object.assign(window, { sample: { list, arrive, older, grow, remove, change } })
+  return (
+    <div className={css.page}>
+      <p>
+        <button type="button" onClick={arrive}>
+          A message arrives
+        </button>
+        <button type="button" onClick={older}>
+          Older ones load
+        </button>
+        <button type="button" onClick={() => list.current?.toRow('m2500', 0.5)}>
+          To 2500
+        </button>
+        <button type="button" onClick={() => list.current?.toNewest(true)}>
+          To the latest
+        </button>
+      </p>
+      <div className={css.list}>
+        <LaneWidth value={600}>
+          <ChatList ref={list} rows={rows} keyOf={idOf}>
+            {useCallback(
+              (message: MessageView) => (
+                <Bubble message={message} conversationId="sample" tailed onReact={nothing} onLink={nothing} />
+              ),
+              [],
+            )}
+          </ChatList>
+        </LaneWidth>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import { later } from '@/lib/timers'
+import type { KnownParent } from './history-rows'
+import { isDraft } from './ids'
+import type { MessageView } from './records/message'
+
+const RETRY_MS = [1500, 4000, 10_000]
+const ASK_AGAIN_MS = 30_000
+
+type Entry =
+  | { state: 'queued'; attempts: number }
+  | { state: 'loading'; attempts: number }
+  | { state: 'ok'; message: MessageView }
+  | { state: 'gone' }
+  | { state: 'failed'; at: number }
+
+/** The messages that replies point to and that aren't loaded; what is still being sent is known to nobody else. */
+export function missingParents(messages: readonly MessageView[]): string[] {
+  const loaded = new Set(messages.map(({ id }) => id))
+  const wanted = messages.flatMap(({ replyToId }) => replyToId || [])
+  return [...new Set(wanted)].filter(id => !loaded.has(id) && !isDraft(id))
+}
+
+/** Fetches single messages, many at a time, and remembers them. `changed` tells that some have come. */
+export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[]>, changed: () => void) {
+  const entries = new Map<string, Entry>()
+  let disposed = false
+  let stopWaiting: (() => void) | undefined
+
+  function schedule(ms: number) {
+    // What is scheduled already takes all that waits.
+    if (disposed || stopWaiting) return
+    stopWaiting = later(ms, () => {
+      stopWaiting = undefined
+      void load()
+    })
+  }
+
+  async function load() {
+    const asked: [id: string, attempts: number][] = []
+    for (const [id, entry] of entries)
+      if (entry.state === 'queued') {
+        asked.push([id, entry.attempts])
+        entries.set(id, { ...entry, state: 'loading' })
+      }
+    try {
+      const answer = await fetch(asked.map(([id]) => id))
+      if (disposed) return
+      const found = new Map(answer.map(message => [message.id, message]))
+      for (const [id] of asked) {
+        const message = found.get(id)
+        entries.set(id, message ? { state: 'ok', message } : { state: 'gone' })
+      }
+      changed()
+    } catch {
+      const waits: number[] = []
+      for (const [id, attempts] of asked) {
+        const wait = RETRY_MS[attempts]
+        if (wait !== undefined) waits.push(wait)
+        entries.set(
+          id,
+          wait === undefined
+            ? { state: 'failed', at: Date.now() }
+            : { state: 'queued', attempts: attempts + 1 },
+        )
+      }
+      if (waits.length) schedule(Math.min(...waits))
+    }
+  }
+
+  return {
+    want(ids: readonly string[]) {
+      let asks = false
+      for (const id of ids) {
+        const entry = entries.get(id)
+        const rested = entry?.state === 'failed' && Date.now() - entry.at >= ASK_AGAIN_MS
+        if (!id || (entry && !rested)) continue
+        entries.set(id, { state: 'queued', attempts: 0 })
+        asks = true
+      }
+      if (asks) schedule(0)
+    },
+    get(id: string): KnownParent {
+      const entry = entries.get(id)
+      if (!entry) return undefined
+      if (entry.state === 'ok') return entry.message
+      return entry.state === 'gone' ? 'gone' : 'pending'
+    },
+    dispose() {
+      disposed = true
+      stopWaiting?.()
+    },
+  }
+}
+
+export type ParentStore = ReturnType<typeof createParentStore>

@@ -1,0 +1,151 @@
+import {
+  type CSSProperties,
+  Fragment,
+  type ReactElement,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { Virtualizer, type VirtualizerHandle } from 'virtua'
+import { useScrollbarInset } from '@/theme/scrollbar-inset'
+import css from './ChatList.module.css'
+import { createPlace, type Room } from './list-place'
+import { nextStage } from './list-stages'
+
+export type ChatListHandle = {
+  /** Position 1 puts the row under the header, 0.5 in the middle, 0 above the composer. */
+  toRow(key: string, position: number): void
+  toNewest(smooth: boolean): void
+  /** How far the newest end is. */
+  offset(): number
+  by(px: number): void
+}
+
+type Props<Row> = {
+  ref?: Ref<ChatListHandle>
+  /** Newest first. */
+  rows: readonly Row[]
+  keyOf(row: Row): string
+  /** Draws a row. Another function draws all rows anew. */
+  children(row: Row): ReactElement
+  room?: Room
+  /** Stands at the far end, in a line of fixed height. */
+  older?: ReactNode
+  /** A row has the finger. */
+  locked?: boolean
+  onScroll?(offset: number): void
+  /** Little is left above. */
+  onOldest?(): void
+}
+
+const NO_ROOM: Room = { top: 0, bottom: 0 }
+const OLDER_HEIGHT = 52
+
+/** Rows can be pressed while the list moves: in a lively chat it always does. */
+function Rows({ style, ...rest }: { ref?: Ref<HTMLDivElement>; style: CSSProperties; children: ReactNode }) {
+  return <div {...rest} className={css.rows} style={{ ...style, pointerEvents: undefined }} />
+}
+
+/** The list hides each row until it knows its size. */
+function isMeasured(box: HTMLElement) {
+  const rows = [...box.querySelectorAll<HTMLElement>(`.${css.rows} > *`)]
+  return rows.length > 0 && rows.every(row => row.style.visibility !== 'hidden')
+}
+
+type Shown<Row> = { rows: readonly Row[]; shift: boolean; age: number }
+
+/** The rows in the page, brought to those wanted in stages, all within one picture. */
+function useStages<Row>(wanted: readonly Row[], keyOf: (row: Row) => string, firstVisible: () => number) {
+  const [shown, show] = useState<Shown<Row>>({ rows: wanted, shift: false, age: 0 })
+  useLayoutEffect(() => {
+    if (shown.rows === wanted) return
+    const stage = shown.shift
+      ? { rows: wanted, shift: false }
+      : nextStage(shown.rows, wanted, keyOf, firstVisible())
+    // With nothing left of them, their sizes are worth nothing either.
+    show(stage ? { ...stage, age: shown.age } : { rows: wanted, shift: false, age: shown.age + 1 })
+  }, [shown, wanted, keyOf, firstVisible])
+  return shown
+}
+
+/** The messages of a chat: only those in view are in the page, and whatever changes, the reader's place doesn't. */
+export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, older, ...props }: Props<Row>) {
+  const { locked, onScroll, onOldest } = props
+  const box = useRef<HTMLDivElement>(null)
+  const list = useRef<VirtualizerHandle>(null)
+  const [place] = useState(createPlace)
+  const shown = useStages(
+    useMemo(() => rows.toReversed(), [rows]),
+    keyOf,
+    place.firstVisible,
+  )
+  const keys = useMemo(() => shown.rows.map(keyOf), [shown, keyOf])
+  const start = room.top + (older ? OLDER_HEIGHT : 0)
+  useScrollbarInset(box, room)
+  useImperativeHandle(ref, () => place, [place])
+
+  const look = useEffectEvent(() => {
+    const { scrollTop, clientHeight, dataset } = box.current!
+    if (dataset.placed === undefined) return
+    onScroll?.(place.offset())
+    if (scrollTop < clientHeight / 2) onOldest?.()
+  })
+
+  useLayoutEffect(() => {
+    place.drawn({ box: box.current!, list: list.current!, keys, start, room })
+    look()
+  }, [place, keys, start, room])
+
+  useLayoutEffect(() => {
+    const element = box.current!
+    const scrolled = () => {
+      place.scrolled()
+      look()
+    }
+    element.addEventListener('scroll', scrolled)
+    return () => element.removeEventListener('scroll', scrolled)
+  }, [place])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new rows have to find their place as well
+  useLayoutEffect(() => {
+    const element = box.current!
+    delete element.dataset.placed
+    let frame = requestAnimationFrame(function arrive() {
+      if (place.keep() && isMeasured(element)) {
+        element.dataset.placed = ''
+        look()
+      } else frame = requestAnimationFrame(arrive)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [place, shown.age])
+
+  const draw = useCallback(
+    (row: Row) => <Fragment key={keyOf(row)}>{children(row)}</Fragment>,
+    [keyOf, children],
+  )
+  return (
+    <div ref={box} className={css.list} data-locked={locked || undefined}>
+      <div className={css.start} style={{ height: start, paddingTop: room.top }}>
+        {older}
+      </div>
+      <Virtualizer
+        key={shown.age}
+        ref={list}
+        as={Rows}
+        data={shown.rows}
+        shift={shown.shift}
+        startMargin={start}
+        onResize={place.keep}
+      >
+        {draw}
+      </Virtualizer>
+      <div className={css.end} style={{ height: room.bottom }} />
+    </div>
+  )
+}

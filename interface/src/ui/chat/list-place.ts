@@ -1,0 +1,128 @@
+import type { VirtualizerHandle } from 'virtua'
+import { reduceMotion } from '@/theme/motion'
+
+/** Up to here from the newest end the distance to it is kept, further up the place. */
+const KEEP_POSITION_AFTER = 160
+/** So long a row that was jumped to stands where it was wanted, whatever loads around it and in it. */
+const SETTLES_MS = 650
+const TRAVEL_MS = 300
+
+/** What stays where it is while other rows come, go and grow. */
+type Hold =
+  | { distance: number }
+  | { key: string; top: number }
+  /** As it was asked for: from 0, above the composer, to 1, under the header. */
+  | { key: string; position: number; until: number }
+
+/** What lies over the ends of the list. */
+export type Room = { top: number; bottom: number }
+
+export type Drawn = {
+  box: HTMLElement
+  list: VirtualizerHandle
+  /** Of the rows, oldest first. */
+  keys: readonly string[]
+  /** Where in the box the first row begins. */
+  start: number
+  room: Room
+}
+
+/** Keeps the reader's place in a list. `drawn` and `keep` are called before each picture that may differ. */
+export function createPlace() {
+  let view: Drawn | null = null
+  let hold: Hold = { distance: 0 }
+  /** Where the box was left: when it stands elsewhere, the person has scrolled it. */
+  let left = 0
+  let frame = 0
+
+  const farthest = ({ box }: Drawn) => box.scrollHeight - box.clientHeight
+  const offset = (view: Drawn) => farthest(view) - view.box.scrollTop
+  const firstVisible = ({ box, list, room }: Drawn) => list.findItemIndex(box.scrollTop + room.top)
+
+  function take(view: Drawn): Hold {
+    const distance = offset(view)
+    const index = firstVisible(view)
+    const key = view.keys[index]
+    if (distance <= KEEP_POSITION_AFTER || key === undefined) return { distance }
+    return { key, top: view.start + view.list.getItemOffset(index) - view.box.scrollTop }
+  }
+
+  /** Where the box has to stand; undefined when the held row is gone. */
+  function wanted(view: Drawn): number | undefined {
+    if ('distance' in hold) return farthest(view) - hold.distance
+    const { box, list, room } = view
+    const index = view.keys.indexOf(hold.key)
+    if (index < 0) return undefined
+    const top = view.start + list.getItemOffset(index)
+    if ('top' in hold) return top - hold.top
+    const free = box.clientHeight - room.top - room.bottom - list.getItemSize(index)
+    // A row higher than the view is shown from its beginning.
+    return top - room.top - Math.max(0, free * (1 - hold.position))
+  }
+
+  /** Answers whether everything stood as it should. */
+  function keep(): boolean {
+    if (!view) return false
+    const { box } = view
+    const to = wanted(view) ?? box.scrollTop
+    const by = Math.min(Math.max(0, to), farthest(view)) - box.scrollTop
+    const stood = Math.abs(by) < 1
+    if (!stood) {
+      // Relative, so that a wheel or finger that moves the box right now isn't overruled.
+      box.scrollBy({ top: by, behavior: 'instant' })
+      // Else the rows there would be drawn a picture later.
+      queueMicrotask(() => box.dispatchEvent(new Event('scroll')))
+    }
+    left = box.scrollTop
+    if ('until' in hold && hold.until < Date.now()) hold = take(view)
+    return stood
+  }
+
+  function stop() {
+    cancelAnimationFrame(frame)
+    frame = 0
+  }
+
+  function go(next: Hold) {
+    stop()
+    hold = next
+    keep()
+  }
+
+  return {
+    keep,
+    drawn(next: Drawn) {
+      view = next
+      keep()
+    },
+    firstVisible: () => (view ? firstVisible(view) : 0),
+    /** Call it on each scroll event: what wasn't done here was the person. */
+    scrolled() {
+      if (!view || Math.abs(view.box.scrollTop - left) < 1) return
+      stop()
+      left = view.box.scrollTop
+      hold = take(view)
+    },
+    offset: () => (view ? offset(view) : 0),
+    toRow: (key: string, position: number) => go({ key, position, until: Date.now() + SETTLES_MS }),
+    toNewest(smooth: boolean) {
+      // Of a long way only the last stretch is seen.
+      const way = view ? Math.min(offset(view), 2 * view.box.clientHeight) : 0
+      const moves = smooth && way >= 1 && !reduceMotion.get() && !document.hidden
+      go({ distance: moves ? way : 0 })
+      if (!moves) return
+      const began = performance.now()
+      const step = (now: number) => {
+        const rest = Math.max(0, 1 - (now - began) / TRAVEL_MS)
+        hold = { distance: way * rest ** 3 }
+        frame = rest > 0 ? requestAnimationFrame(step) : 0
+        keep()
+      }
+      frame = requestAnimationFrame(step)
+    },
+    by(px: number) {
+      view?.box.scrollBy({ top: -px, behavior: 'instant' })
+      this.scrolled()
+    },
+  }
+}
