@@ -26,9 +26,10 @@ type Waiting = { page: number; column: Column; row: number; tree: FormulaNode }
 
 const LARGEST_RANGE = 100_000
 const UNDER_WAY = Symbol('under way')
-/** Terms within terms, over all cells that wait for one another; a browser's stack takes some ten times as many. */
+/** Terms within terms, over all cells that wait for one another; a browser's stack takes eight times as many. */
 const DEEPEST = 200
-const TOO_DEEP = Symbol('too deep')
+/** Stands for any value while a computation is broken off: no function stumbles over it. */
+const NOTHING = 1
 
 function columnsOf(cells: SheetPage['cells']): Column[] {
   const columns: Column[] = []
@@ -72,6 +73,8 @@ export function evaluator(sheets: readonly Pick<SheetPage, 'name' | 'cells'>[]):
   /** The cells that wait for one another, the first asked for first. */
   const waiting: Waiting[] = []
   let depth = 0
+  /** A cell lay too deep: nothing that is computed now will be kept. An exception would cost far more. */
+  let brokenOff = false
 
   function pageAt(page: number): Page {
     pages[page] ??= {
@@ -83,7 +86,7 @@ export function evaluator(sheets: readonly Pick<SheetPage, 'name' | 'cells'>[]):
           const target = pageNamed(sheet, page)
           const columns: (Column | undefined)[] = []
           for (let col = c1; col <= c2; col++) columns.push(pageAt(target).columns[col])
-          for (let row = r1; row <= r2; row++)
+          for (let row = r1; row <= r2 && !brokenOff; row++)
             for (const column of columns) visit(column ? cellValue(target, column, row) : '')
         },
       },
@@ -123,15 +126,17 @@ export function evaluator(sheets: readonly Pick<SheetPage, 'name' | 'cells'>[]):
       column.values[row] = tree
       return tree
     }
+    if (brokenOff) return NOTHING
     column.values[row] = UNDER_WAY
     waiting.push({ page, column, row, tree })
-    if (depth > DEEPEST) throw TOO_DEEP
-    return computeLast()
+    brokenOff = depth > DEEPEST
+    return brokenOff ? NOTHING : computeLast()
   }
 
   function computeLast(): CellValue {
     const { page, column, row, tree } = waiting.at(-1)!
     const value = formulaValue(tree, page)
+    if (brokenOff) return NOTHING
     column.values[row] = value
     waiting.pop()
     return value
@@ -143,13 +148,13 @@ export function evaluator(sheets: readonly Pick<SheetPage, 'name' | 'cells'>[]):
       const value = nodeValue(tree, page)
       return typeof value === 'number' && !Number.isFinite(value) ? ERR.div : value
     } catch (reason) {
-      if (reason === TOO_DEEP) throw reason
       depth = before
       return reason instanceof Raised ? reason.error : ERR.value
     }
   }
 
   function nodeValue(node: FormulaNode, page: number): CellValue {
+    if (brokenOff) return NOTHING
     depth++
     const value = termValue(node, page)
     depth--
@@ -178,20 +183,12 @@ export function evaluator(sheets: readonly Pick<SheetPage, 'name' | 'cells'>[]):
   }
 
   return (page, col, row) => {
-    depth = 0
-    try {
-      return valueAt(page, col, row)
-    } catch (reason) {
-      if (reason !== TOO_DEEP) throw reason
-    }
-    // Each round starts with an empty stack at the deepest cell; those that wait for it begin anew.
+    const value = valueAt(page, col, row)
+    if (!brokenOff) return value
+    // The deepest cell first, on an empty stack; those that wait for it then begin anew.
     while (waiting.length) {
-      depth = 0
-      try {
-        computeLast()
-      } catch (reason) {
-        if (reason !== TOO_DEEP) throw reason
-      }
+      brokenOff = false
+      computeLast()
     }
     return valueAt(page, col, row)
   }

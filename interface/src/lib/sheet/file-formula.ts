@@ -14,15 +14,13 @@ const needsQuotes = (name: string) =>
 /** Other programs have no cells beyond XFD1048576. */
 export const fitsFile = ({ col, row }: CellPos): boolean => col < 16_384 && row >= 0 && row < 1_048_576
 
-/** Page names as they are written before the "!" of a reference. */
-const inSheet = (name: string) => (needsQuotes(name) ? `'${name}'` : name)
 const inFile = (name: string) => (needsQuotes(name) ? `'${name.replaceAll("'", "''")}'` : name)
 
 /** The formula after pages have got new names, given by the old ones in lower case. */
 export const renamePages = (formula: string, names: ReadonlyMap<string, string>): string =>
   rewriteTokens(formula, ({ token, source, gap }) => {
-    const name = token.kind === 'ref' && names.get(token.page?.toLowerCase() ?? '')
-    return gap + (name ? `${inSheet(name)}!${source.slice(token.at - token.start)}` : source)
+    const name = token.kind === 'ref' && token.page !== undefined && names.get(token.page.toLowerCase())
+    return gap + (name && name !== token.page ? `'${name}'!${source.slice(token.at - token.start)}` : source)
   })
 
 /**

@@ -33,8 +33,9 @@ function underFileNames(pages: readonly SheetPage[]): readonly SheetPage[] {
   const names = fileNames(pages)
   if (names.every((name, index) => name === pages[index]!.name)) return pages
   const renamed = new Map<string, string>()
-  for (const [index, { name }] of pages.entries())
-    if (!renamed.has(name.toLowerCase())) renamed.set(name.toLowerCase(), names[index]!)
+  // Of two pages with one name, references lead to the first.
+  for (const [index, { name }] of [...pages.entries()].reverse())
+    renamed.set(name.toLowerCase(), names[index]!)
   return pages.map((page, index) => {
     const cells = Object.entries(page.cells).map(([key, text]) => [key, renamePages(text, renamed)])
     return { ...page, name: names[index]!, cells: Object.fromEntries(cells) }
