@@ -1,4 +1,4 @@
-import { addr, defaultName, eachCell, extent, MAX_CELLS, type SheetPage } from './cells'
+import { addr, defaultName, eachCell, MAX_CELLS, type SheetPage } from './cells'
 import { evaluator } from './evaluator'
 import { type CellValue, formatNumber } from './values'
 
@@ -59,16 +59,16 @@ function shown(value: CellValue): string {
 const field = (text: string) => (/[;"\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
 export function writeCsv(pages: readonly SheetPage[], index: number): string {
-  const filled = Object.entries(pages[index]?.cells ?? {}).filter(([, text]) => text)
-  const cells = Object.fromEntries(filled)
-  const { rows, cols } = extent({ cells })
   const compute = evaluator(pages)
-  const lines: { col: number; text: string }[][] = Array.from({ length: rows })
-  eachCell(cells, (col, row, text) => {
+  const lines: { col: number; text: string }[][] = []
+  let lastColumn = 0
+  eachCell(pages[index]?.cells ?? {}, (col, row, text) => {
+    if (!text) return
+    lastColumn = Math.max(lastColumn, col)
     lines[row] ??= []
     lines[row].push({ col, text: field(text.startsWith('=') ? shown(compute(index, col, row)) : text) })
   })
-  const lastColumn = rows * cols > MOST_FIELDS ? 0 : cols - 1
+  const full = lines.length * (lastColumn + 1) <= MOST_FIELDS
   const csv = Array.from(lines, line => {
     let at = 0
     let joined = ''
@@ -76,7 +76,7 @@ export function writeCsv(pages: readonly SheetPage[], index: number): string {
       joined += ';'.repeat(col - at) + text
       at = col
     }
-    return joined + ';'.repeat(Math.max(lastColumn - at, 0))
+    return full ? joined + ';'.repeat(lastColumn - at) : joined
   })
   return BYTE_ORDER_MARK + csv.join('\r\n')
 }

@@ -39,9 +39,9 @@ export function asNumber(text: string): number | null {
   return /%\s*$/.test(text) ? number / 100 : number
 }
 
-/** With a point, for formulas and files; for people there is `display`. */
+/** With a point, for formulas and files; for people there is `display`. Large sums keep their cents. */
 export const formatNumber = (value: number): string =>
-  String(Number.isInteger(value) ? value : Number(value.toPrecision(12)))
+  String(Number.isInteger(value) ? value : Number(value.toPrecision(Math.abs(value) < 1e10 ? 12 : 15)))
 
 const formats = new Map<string, Intl.NumberFormat | null>()
 
