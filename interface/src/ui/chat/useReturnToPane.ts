@@ -1,16 +1,27 @@
 import { useEffect, useRef } from 'react'
 import { useSplitChats } from '@/lib/layout'
 import { router, useFocused } from '@/router/router'
-import type { ChatViewProps } from './chat-props'
+import type { ChatPlace, ChatViewProps } from './chat-props'
 
-/** A chat screen gives way to the pane beside the list once the window has room for both. */
+/** The chat that last left the pane, until its screen is there. */
+let movedOut: string | undefined
+
+/** The window got too narrow for the pane beside the list: its chat goes on as a screen. */
+export function moveToScreen(id: string, place: ChatPlace) {
+  movedOut = id
+  router.push({ pathname: '/chat/[id]', params: { id, ...place } })
+}
+
+/** A chat screen gives way to the pane once the window has room for both. One that was opened in a wide window stays. */
 export function useReturnToPane({ id, topic, focus, share }: ChatViewProps) {
   const split = useSplitChats()
   const focused = useFocused()
-  const before = useRef(split)
+  // While this screen loaded the window may have been dragged wide again.
+  const before = useRef(split && movedOut !== id)
   useEffect(() => {
     const grown = split && !before.current
     before.current = split
+    movedOut = undefined
     if (!grown || !focused || !id || share) return
     router.dismissTo({ pathname: '/(tabs)/chats', params: { open: id, openTopic: topic, openFocus: focus } })
   }, [split, focused, id, topic, focus, share])

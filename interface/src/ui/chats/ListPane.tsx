@@ -93,7 +93,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
   const whole = view.highlighted === 'all' && !query && !archive
   const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
   return (
-    <KeyboardDismiss className={css.pane}>
+    <KeyboardDismiss className={css.pane} role="region" aria-label={text.chats.title}>
       <ListBar connecting={list.connecting} updating={list.updating} selection={selection}>
         {StoriesStack && <StoriesStack />}
       </ListBar>

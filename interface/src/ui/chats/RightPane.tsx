@@ -52,7 +52,7 @@ export function RightPane(props: Props) {
   const Profile = identity?.kind === 'about' ? AboutView : PersonView
   const close = () => change(closeChat)
   return (
-    <div className={css.pane}>
+    <div className={css.pane} data-pane>
       {chat ? (
         <PaneBoundary key={chatKeyOf(pane)} beforeRetry={loadChatAgain}>
           <div className={css.content} aria-hidden={Boolean(comments) || undefined}>

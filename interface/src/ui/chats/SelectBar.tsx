@@ -1,10 +1,14 @@
+import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { later } from '@/lib/timers'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './SelectBar.module.css'
 import type { Selection } from './useSelection'
+
+const LEAVING_MS = 200
 
 type ButtonProps = {
   icon: IconName
@@ -30,6 +34,10 @@ export function SelectBar({ selection, archive }: { selection: Selection; archiv
   const { chatSelect } = useI18n().text
   const { busy, chosen } = selection
   const none = busy || !chosen.length
+  const [there, setThere] = useState(selection.on)
+  if (selection.on && !there) setThere(true)
+  useEffect(() => (selection.on ? undefined : later(LEAVING_MS, () => setThere(false))), [selection.on])
+  if (!there) return null
   return (
     <div className={css.place} inert={!selection.on}>
       <Glass strong className={css.bar} contentClassName={css.buttons}>

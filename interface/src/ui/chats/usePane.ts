@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { router, useFocused } from '@/router/router'
+import { useFocused } from '@/router/router'
+import { moveToScreen } from '@/ui/chat/useReturnToPane'
 import { closeChat, emptyPane } from './pane'
 
 type List = { items: readonly ConversationRow[]; loading: boolean }
@@ -16,7 +17,7 @@ export function usePane({ items, loading }: List, split: boolean) {
   const moveOut = useEffectEvent(() => {
     if (!chat) return
     change(closeChat)
-    if (focused) router.push({ pathname: '/chat/[id]', params: { id: chat.id, ...place } })
+    if (focused) moveToScreen(chat.id, place)
   })
   const before = useRef(split)
   useEffect(() => {

@@ -1,5 +1,5 @@
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
-import type { MessagesApi } from '@/lib/messenger/areas/messages'
+import type { MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
 import type { PeopleApi } from '@/lib/messenger/areas/people'
 import { newUuid } from '@/lib/messenger/ids'
 import { pageOf, type StoredMessage, type World } from './world'
@@ -72,6 +72,21 @@ export function operationsFor(world: World, me: string) {
 
     listMessages: async (chatId, query = {}) =>
       pageOf(shown(chatId, query.topic), query).map(message => viewOf(message, me)),
+    async searchMessages(query): Promise<MessageHit[]> {
+      const mine = [...world.chats.values()].filter(({ members }) => members.has(me))
+      const found = mine.flatMap(({ id }) => shown(id).filter(({ body }) => body.includes(query)))
+      return found.map(message => {
+        const { id, body, createdAt, mine, senderName } = viewOf(message, me)
+        const { title, initials, avatarColor, kind } = rowOf(world.chats.get(message.chatId)!, me)
+        const chat = {
+          conversationId: message.chatId,
+          conversationTitle: title,
+          initials,
+          color: avatarColor,
+        }
+        return { id, body, createdAt, mine, authorName: senderName, kind, ...chat }
+      })
+    },
     messagesByIds: async (chatId, ids) =>
       shown(chatId)
         .filter(({ id }) => ids.includes(id))

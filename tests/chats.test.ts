@@ -1,0 +1,202 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { type Look, newPerson, openApp } from './support/app'
+import { countDrawnRows, takeDrawnRows } from './support/draws'
+import { front } from './support/moves'
+import { closeScripted, openScripted } from './support/scripted'
+
+afterAll(closeScripted)
+
+async function open(look: Look = {}) {
+  const page = await openApp({ path: '/chats', ...look })
+  onTestFinished(() => page.context().close())
+  await page.getByText('Айгерим Омарова').waitFor()
+  return page
+}
+
+const list = (page: Page) => page.getByRole('region', { name: 'Chats' })
+const tabs = (page: Page) => list(page).getByRole('tab')
+const row = (page: Page, name: string) => list(page).getByRole('button', { name }).first()
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const field = (page: Page) => list(page).getByPlaceholder('Search')
+
+/** Right-clicks a chat and chooses from its menu. */
+async function choose(page: Page, chat: string, action: string) {
+  await row(page, chat).click({ button: 'right' })
+  await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click()
+}
+
+test('tabs count their unread messages, go and come back, and a folder is one of them', async () => {
+  const page = await open()
+  expect(await tabs(page).allInnerTexts()).toEqual(['All\n16', 'Personal\n4', 'Channels\n12'])
+
+  await tabs(page).getByText('Personal').click({ button: 'right' })
+  await press(page, 'Remove the Personal tab')
+  await page.reload()
+  await expect.poll(() => tabs(page).allInnerTexts()).toEqual(['All\n16', 'Channels\n12'])
+  await press(page, 'New folder')
+  await press(page, 'Bring back the Personal tab')
+  await expect.poll(() => tabs(page).count()).toBe(3)
+
+  await press(page, 'New folder')
+  await page.getByPlaceholder('For example, Work').fill('Groups')
+  await page.getByRole('checkbox', { name: 'All groups' }).click()
+  await press(page, 'Save')
+  await page.reload()
+  await expect.poll(() => tabs(page).allInnerTexts()).toContain('Groups\n3')
+  expect(await tabs(page).filter({ hasText: 'Groups' }).getAttribute('aria-selected')).toBe('true')
+  expect(await page.getByText('Айгерим Омарова').count()).toBe(0)
+  expect(page.errors).toEqual([])
+})
+
+test('removing several chats leaves one’s own, and an open channel can be had back', async () => {
+  const page = await open({ height: 1200 })
+  await choose(page, 'Product Crew', 'Select')
+  const box = (name: string) => page.getByRole('checkbox', { name })
+  await box('Velmo · заметки').click()
+  await box('Данияр').click()
+  await press(page, 'Delete')
+  await page
+    .getByRole('dialog', { name: 'Delete selected chats (3)?' })
+    .getByText('Delete', { exact: true })
+    .click()
+  await page.getByText('Your own channels and groups (2) were left as is').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => row(page, 'Данияр').count()).toBe(0)
+  expect([await row(page, 'Product Crew').count(), await row(page, 'Velmo · заметки').count()]).toEqual([
+    1, 1,
+  ])
+
+  await choose(page, 'Алматы сегодня', 'Delete chat')
+  await press(page, 'Unsubscribe')
+  await expect.poll(() => row(page, 'Алматы сегодня').count()).toBe(0)
+  await press(page, 'Undo')
+  await row(page, 'Алматы сегодня').waitFor()
+  expect(page.errors).toEqual([])
+})
+
+test('a chat at a topic and a message moves with the window, from the pane to a screen and back', async () => {
+  const page = await open({ width: 700, path: '/chats?open=c-product&openTopic=plans&openFocus=m6' })
+  const inPane = page.locator('[data-pane]').getByText('Product Crew')
+  const address = () => new URL(page.url()).pathname + new URL(page.url()).search
+  await inPane.waitFor()
+  expect(address()).toBe('/chats')
+
+  const screen = '/chat/c-product?topic=plans&focus=m6'
+  for (let turn = 0; turn < 2; turn++) {
+    await page.setViewportSize({ width: 600, height: 820 })
+    await expect.poll(address).toBe(screen)
+    await page.setViewportSize({ width: 700, height: 820 })
+    await inPane.waitFor()
+    await expect.poll(address).toBe('/chats')
+  }
+  await page.setViewportSize({ width: 600, height: 820 })
+  await expect.poll(address).toBe(screen)
+  await page.goBack()
+  await front(page, '(tabs)/chats').getByText('Айгерим Омарова').waitFor()
+  expect(page.errors).toEqual([])
+})
+
+test('of two thousand chats only what one sees is drawn, and for a new message one row', async () => {
+  const context = await newPerson()
+  await countDrawnRows(context)
+  const page = await openScripted(
+    server => {
+      server.addPerson('ann', 'Ann')
+      const since = (n: number) => new Date(Date.UTC(2026, 0, 1) + n * 60_000).toISOString()
+      for (let n = 0; n < 2000; n++) {
+        const id = `c${n}`
+        server.addChat({ id, members: ['demo-user', 'ann', 'bob'], title: `Chat ${n}`, since: since(n) })
+        server.write(id, 'ann', `Hello from ${n}`, { createdAt: since(n) })
+      }
+    },
+    { path: '/chats', context },
+  )
+  const rows = () => list(page).getByText(/^Chat \d+$/)
+  await rows().first().waitFor()
+  expect(await rows().count()).toBeLessThan(60)
+  await row(page, 'Chat 1999').hover()
+  await page.mouse.wheel(0, 1_000_000)
+  await list(page).getByText('Chat 0', { exact: true }).waitFor()
+  expect(await rows().count()).toBeLessThan(60)
+  await page.mouse.wheel(0, -1_000_000)
+  await row(page, 'Chat 1999').waitFor()
+
+  await takeDrawnRows(page)
+  await page.evaluate(() => window.scripted.write('c500', 'ann', 'Up I go'))
+  await page.getByText('Up I go').waitFor()
+  expect(await rows().first().innerText()).toBe('Chat 500')
+  expect(await takeDrawnRows(page)).toEqual(['c500'])
+
+  await page.setViewportSize({ width: 600, height: 820 })
+  await row(page, 'Chat 1999').click()
+  await front(page, 'chat/[id]').waitFor()
+  await page.waitForTimeout(1000)
+  await takeDrawnRows(page)
+  for (let n = 0; n < 10; n++) await page.evaluate(id => window.scripted.write(id, 'ann', 'Later'), `c${n}`)
+  await page.waitForTimeout(500)
+  expect(await takeDrawnRows(page)).toEqual([])
+  await page.goBack()
+  await expect.poll(() => rows().first().innerText()).toBe('Chat 9')
+  expect(page.errors).toEqual([])
+})
+
+const twoChats: Parameters<typeof openScripted>[0] = server => {
+  for (const name of ['ann', 'bob']) {
+    server.addPerson(name, name)
+    server.addChat({ id: name, members: ['demo-user', name] })
+    server.write(name, name, 'The quick brown fox')
+  }
+}
+
+test('a chat is muted at once, sounds again when the server refuses, and follows other devices', async () => {
+  const page = await openScripted(twoChats, { path: '/chats' })
+  const muted = () => row(page, 'ann').getByLabel('Muted').count()
+  await row(page, 'ann').waitFor()
+  await page.evaluate(() => window.scripted.link.freeze())
+  await choose(page, 'ann', 'Mute')
+  await expect.poll(muted).toBe(1)
+  await row(page, 'ann').click({ button: 'right' })
+  await page.getByRole('button', { name: 'Unmute' }).waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => {
+    const { link } = window.scripted
+    link.fateOf = ({ operation }) => (operation === 'setMuted' ? { lost: 'there' } : {})
+    link.thaw()
+  })
+  // The frozen request had its fate already, so this one is refused.
+  await expect.poll(muted).toBe(1)
+  await choose(page, 'ann', 'Unmute')
+  await page.getByText('Error', { exact: true }).waitFor()
+  expect(await muted()).toBe(1)
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => {
+    window.scripted.link.fateOf = () => ({})
+    return window.scripted.connect('demo-user').setMuted('ann', false)
+  })
+  await expect.poll(muted).toBe(0)
+  expect(page.errors).toEqual([])
+})
+
+test('only the answer to what stands in the field is shown', async () => {
+  const page = await openScripted(twoChats, { path: '/chats', width: 1000 })
+  await row(page, 'ann').waitFor()
+  await page.evaluate(() => {
+    window.scripted.write('ann', 'ann', 'quiet')
+    window.scripted.write('ann', 'ann', 'quince')
+    // The shorter the text, the later its answer.
+    window.scripted.link.fateOf = ({ operation, args }) =>
+      operation === 'searchMessages' ? { back: 4000 - 900 * String(args[0]).length } : {}
+  })
+  const hits = async () => (await list(page).innerText()).split(/^Messages$/im)[1]?.match(/\bqui\w+/g)
+  for (const text of ['qu', 'qui', 'quin']) {
+    await field(page).fill(text)
+    await page.waitForTimeout(350)
+  }
+  await expect.poll(hits).toEqual(['quince'])
+  await page.waitForTimeout(2500)
+  expect(await hits()).toEqual(['quince'])
+  expect(page.errors).toEqual([])
+})
