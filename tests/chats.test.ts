@@ -75,6 +75,53 @@ test('removing several chats leaves one’s own, and an open channel can be had 
   expect(page.errors).toEqual([])
 })
 
+test('a row is pressed, held or swiped, and one never sets off another', async () => {
+  const page = await open({ width: 420, height: 800, touch: true })
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const drag = async (name: string, across: number, along = 0) => {
+    const { x, y, width, height } = (await row(page, name).boundingBox())!
+    const at = { x: x + width - 20, y: y + height / 2 }
+    await touch('touchStart', at)
+    for (let step = 1; step <= 10; step++)
+      await touch('touchMove', { x: at.x + (across * step) / 10, y: at.y + (along * step) / 10 })
+    await touch('touchEnd')
+    await page.waitForTimeout(400)
+  }
+  // What closes the open row again has the same name.
+  const behind = () => page.locator(':not([inert]) > [aria-label="Delete chat"]')
+  const onList = () => new URL(page.url()).pathname === '/chats'
+
+  await drag('Айгерим', -60)
+  expect([await behind().count(), onList()]).toEqual([2, true])
+  await drag('Семья', -60)
+  expect(await behind().count()).toBe(2)
+  await row(page, 'Семья').tap({ force: true })
+  await expect.poll(() => behind().count()).toBe(0)
+
+  await drag('Семья', -170)
+  await page.getByRole('dialog', { name: 'Семья' }).getByText('Leave group').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  const place = async () => (await row(page, 'Семья').boundingBox())!.y
+  const before = await place()
+  await drag('Семья', -10, -80)
+  expect(await place()).toBeLessThan(before - 40)
+
+  const { x, y } = (await row(page, 'Коротко').boundingBox())!
+  await touch('touchStart', { x: x + 100, y: y + 30 })
+  await page.getByRole('dialog').getByText('Open the chat').waitFor()
+  await touch('touchEnd')
+  await page.waitForTimeout(400)
+  expect([await page.getByRole('dialog').count(), onList()]).toEqual([1, true])
+  await page.keyboard.press('Escape')
+  await row(page, 'Коротко').tap()
+  await expect.poll(onList).toBe(false)
+  expect(page.errors).toEqual([])
+})
+
 test('a chat at a topic and a message moves with the window, from the pane to a screen and back', async () => {
   const page = await open({ width: 700, path: '/chats?open=c-product&openTopic=plans&openFocus=m6' })
   const inPane = page.locator('[data-pane]').getByText('Product Crew')

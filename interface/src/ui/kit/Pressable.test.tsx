@@ -69,6 +69,24 @@ it('takes the first press after a long one that changed what it does', () => {
   expect(pressed).toEqual(['select', 'press'])
 })
 
+it('does not press what a long press has put under the finger', () => {
+  act(() =>
+    root.render(
+      <>
+        <Pressable accessibilityLabel="row" onLongPress={note('menu')} />
+        <Pressable accessibilityLabel="sheet" onPress={note('sheet')} />
+      </>,
+    ),
+  )
+  fire('row', 'pointerdown')
+  vi.advanceTimersByTime(900)
+  fire('sheet', 'pointerup')
+  fire('sheet', 'click')
+  expect(pressed).toEqual(['menu'])
+  click('sheet', 0)
+  expect(pressed).toEqual(['menu', 'sheet'])
+})
+
 it('leaves the presses of a control inside it to that control', () => {
   act(() =>
     root.render(

@@ -1,6 +1,6 @@
 import type { CSSProperties, HTMLAttributes, KeyboardEvent, MouseEvent, PointerEvent, Ref } from 'react'
 import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
-import { dropHold, endHold, moveHold, startHold, wasHeld } from './hold'
+import { dropHold, moveHold, startHold } from './hold'
 import styles from './Pressable.module.css'
 
 export type PressableProps = Omit<
@@ -66,8 +66,7 @@ export function Pressable({
   const held = disabled ? undefined : (onLongPress ?? (LONG_PRESS_OPENS_MENU ? onMenu : undefined))
 
   const press = (event: MouseEvent<HTMLElement>) => {
-    // A click by key has no count, and no long press before it.
-    if (disabled || !isOwn(event) || (event.detail > 0 && wasHeld(event.currentTarget))) return
+    if (disabled || !isOwn(event)) return
     // The second click of two selects a word.
     if (inline && event.detail > 1) return
     onPress?.(event)
@@ -76,7 +75,7 @@ export function Pressable({
     onPointerDown?.(event)
     if (event.button !== 0 || !isOwn(event)) return
     dropHold()
-    if (held) startHold(event.currentTarget, event, delayLongPress, held)
+    if (held) startHold(event, delayLongPress, held)
   }
   const openMenu = (event: MouseEvent<HTMLElement>) => {
     if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
@@ -116,9 +115,9 @@ export function Pressable({
       onContextMenu={openMenu}
       {...(held && {
         onPointerMove: moveHold,
-        onPointerUp: endHold,
-        onPointerLeave: endHold,
-        onPointerCancel: endHold,
+        onPointerUp: dropHold,
+        onPointerLeave: dropHold,
+        onPointerCancel: dropHold,
       })}
     />
   )
