@@ -1,0 +1,109 @@
+import { createContext, type RefObject, useContext } from 'react'
+import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import type { HistoryRow } from '@/lib/messenger/history-rows'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import type { MessageView } from '@/lib/messenger/records/message'
+import type { ChatSession } from '@/providers/messenger/chat/session'
+import type { ChatListHandle } from './ChatList'
+import type { ChatActions } from './chat-actions'
+import type { ChatPlace } from './chat-props'
+
+/** Open panels, menus and viewers. */
+export type Layer =
+  | 'recording'
+  | 'viewOnce'
+  | 'photos'
+  | 'album'
+  | 'actions'
+  | 'menu'
+  | 'mentions'
+  | 'stickers'
+  | 'attach'
+  | 'noteRecorder'
+  | 'reactions'
+  | 'notSent'
+  | 'forward'
+  | 'headerMenu'
+
+/** What handlers may change. */
+export type Held = {
+  reply: MessageView | null
+  /** Counts only while it belongs to the reply. */
+  quote: { id: string; text: string } | null
+  editing: MessageView | null
+  /** Ids of the messages that are selected; null: nothing is being selected. */
+  selection: ReadonlySet<string> | null
+  /** The message whose menu is open, and by how many pixels it is lifted. */
+  picked: string | null
+  lift: number
+  /** The message that somebody has jumped to. */
+  flash: string | null
+}
+
+export type ChatNow = Held & {
+  session: ChatSession
+  conversation: ConversationView | null
+  view: 'missing' | 'topics' | 'loading' | 'join' | 'bot' | 'empty' | 'messages'
+  /** The message that the history stands around. */
+  focus: string | null
+  share?: string
+  openComments?: string
+  covered: boolean
+  /** Null while nobody knows: then the chat counts as open to all. */
+  privacy: ChatPrivacy | null
+  canCompose: boolean
+  /** Newest first. */
+  rows: readonly HistoryRow[]
+  layers: ReadonlySet<Layer>
+  /** What lies over the ends of the list, and the header's lower edge in the window. */
+  space: { top: number; bottom: number; ceiling: number }
+}
+
+export type ComposerHandle = {
+  focus(): void
+  getText(): string
+  setText(text: string): void
+  insertEmoji(emoji: string): void
+  insertMention(handle: string): void
+  insertTable(): void
+}
+
+/** One open chat: the same object for as long as it is on the screen. */
+export type ChatBody = {
+  readonly id: string
+  readonly chatKey: string
+  readonly embedded: boolean
+  readonly topic?: string
+  /** As `useChat` takes it. */
+  readonly topicId?: string | null
+  /** For handlers, when they run. */
+  now(): ChatNow
+  /** For views: they draw again when what they pick has changed. A record of picked values counts by its fields. */
+  use<T>(pick: (now: ChatNow) => T): T
+  set(change: Partial<Held>): void
+  /** `close` runs when Escape or another panel wants the layer gone; the answer tells that it is. */
+  open(layer: Layer, close: () => void): () => void
+  move(to: ChatPlace, how?: 'push' | 'replace'): void
+  /** Acts once. */
+  leaveTopic(): void
+  /** Loads the history around a message, without leaving the screen; null: the newest. */
+  focusLocally(id: string | null): void
+  /** False when it isn't among the rows. */
+  reveal(id: string): boolean
+  /** Reveals it, or loads the history around it. */
+  showMessage(id: string): void
+  scrollToNewest(): void
+  /** And clears both. */
+  takeReply(): { replyTo: string | null; quote: string | null }
+  readonly composer: RefObject<ComposerHandle | null>
+  readonly list: RefObject<ChatListHandle | null>
+  readonly actions: ChatActions
+}
+
+export const BodyContext = createContext<ChatBody | null>(null)
+
+export function useBody(): ChatBody {
+  const body = useContext(BodyContext)
+  if (!body) throw new Error('useBody works inside a chat alone')
+  return body
+}
