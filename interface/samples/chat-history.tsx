@@ -1,7 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { ChatList, type ChatListHandle } from '@/ui/chat/ChatList'
-import { LaneWidth } from '@/ui/chat/lane'
 import { Bubble } from '@/ui/message/Bubble'
 import css from './chat-history.module.css'
 import { messageOf } from './parts/messages'
@@ -55,16 +54,14 @@ export default function History() {
         </button>
       </p>
       <div className={css.list}>
-        <LaneWidth value={600}>
-          <ChatList ref={list} rows={rows} keyOf={idOf}>
-            {useCallback(
-              (message: MessageView) => (
-                <Bubble message={message} conversationId="sample" tailed onReact={nothing} onLink={nothing} />
-              ),
-              [],
-            )}
-          </ChatList>
-        </LaneWidth>
+        <ChatList ref={list} rows={rows} keyOf={idOf}>
+          {useCallback(
+            (message: MessageView) => (
+              <Bubble message={message} conversationId="sample" tailed onReact={nothing} onLink={nothing} />
+            ),
+            [],
+          )}
+        </ChatList>
       </div>
     </div>
   )

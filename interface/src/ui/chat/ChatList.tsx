@@ -4,6 +4,7 @@ import {
   type ReactElement,
   type ReactNode,
   type Ref,
+  type RefObject,
   useCallback,
   useEffectEvent,
   useImperativeHandle,
@@ -15,6 +16,7 @@ import {
 import { Virtualizer, type VirtualizerHandle } from 'virtua'
 import { useScrollbarInset } from '@/theme/scrollbar-inset'
 import css from './ChatList.module.css'
+import { FEED_LANE_MAX, isWideLane, LaneWidth } from './lane'
 import { createPlace, type Room } from './list-place'
 import { nextStage } from './list-stages'
 
@@ -35,6 +37,8 @@ type Props<Row> = {
   /** Draws a row. Another function draws all rows anew. */
   children(row: Row): ReactElement
   room?: Room
+  /** A channel's posts. */
+  feed?: boolean
   /** Stands at the far end, in a line of fixed height. */
   older?: ReactNode
   /** A row has the finger. */
@@ -44,6 +48,7 @@ type Props<Row> = {
   onOldest?(): void
 }
 
+const PADDING = 16
 const NO_ROOM: Room = { top: 0, bottom: 0 }
 const OLDER_HEIGHT = 52
 
@@ -56,6 +61,27 @@ function Rows({ style, ...rest }: { ref?: Ref<HTMLDivElement>; style: CSSPropert
 function isMeasured(box: HTMLElement) {
   const rows = [...box.querySelectorAll<HTMLElement>(`.${css.rows} > *`)]
   return rows.length > 0 && rows.every(row => row.style.visibility !== 'hidden')
+}
+
+/** How wide messages may get. */
+function useLane(box: RefObject<HTMLElement | null>, feed: boolean) {
+  const [lane, setLane] = useState(0)
+  useLayoutEffect(() => {
+    const element = box.current!
+    const measure = () => {
+      const { offsetWidth, clientWidth } = element
+      // The scrollbar stands in the margin.
+      const end = Math.max(4, PADDING - (offsetWidth - clientWidth))
+      element.style.setProperty('--end', `${end}px`)
+      const next = Math.max(0, clientWidth - PADDING - end)
+      setLane(lane => (Math.abs(next - lane) > 1 ? next : lane))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [box])
+  return feed && isWideLane(lane) ? Math.min(lane, FEED_LANE_MAX) : lane
 }
 
 type Shown<Row> = { rows: readonly Row[]; shift: boolean; age: number }
@@ -76,9 +102,10 @@ function useStages<Row>(wanted: readonly Row[], keyOf: (row: Row) => string, fir
 
 /** The messages of a chat: only those in view are in the page, and whatever changes, the reader's place doesn't. */
 export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, older, ...props }: Props<Row>) {
-  const { locked, onScroll, onOldest } = props
+  const { locked, feed = false, onScroll, onOldest } = props
   const box = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
+  const lane = useLane(box, feed)
   const [place] = useState(createPlace)
   const shown = useStages(
     useMemo(() => rows.toReversed(), [rows]),
@@ -86,7 +113,7 @@ export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, olde
     place.firstVisible,
   )
   const keys = useMemo(() => shown.rows.map(keyOf), [shown, keyOf])
-  const start = room.top + (older ? OLDER_HEIGHT : 0)
+  const start = room.top + PADDING + (older ? OLDER_HEIGHT : 0)
   useScrollbarInset(box, room)
   useImperativeHandle(ref, () => place, [place])
 
@@ -130,22 +157,29 @@ export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, olde
     [keyOf, children],
   )
   return (
-    <div ref={box} className={css.list} data-locked={locked || undefined}>
-      <div className={css.start} style={{ height: start, paddingTop: room.top }}>
+    <div
+      ref={box}
+      className={css.list}
+      style={{ '--lane': `${lane}px` } as CSSProperties}
+      data-locked={locked || undefined}
+    >
+      <div className={css.start} style={{ height: start, paddingTop: room.top + PADDING }}>
         {older}
       </div>
-      <Virtualizer
-        key={shown.age}
-        ref={list}
-        as={Rows}
-        data={shown.rows}
-        shift={shown.shift}
-        startMargin={start}
-        onResize={place.keep}
-      >
-        {draw}
-      </Virtualizer>
-      <div className={css.end} style={{ height: room.bottom }} />
+      <LaneWidth value={lane}>
+        <Virtualizer
+          key={shown.age}
+          ref={list}
+          as={Rows}
+          data={shown.rows}
+          shift={shown.shift}
+          startMargin={start}
+          onResize={place.keep}
+        >
+          {draw}
+        </Virtualizer>
+      </LaneWidth>
+      <div className={css.end} style={{ height: room.bottom + PADDING }} />
     </div>
   )
 }

@@ -1,7 +1,31 @@
-import type { ChatViewProps } from './chat-props'
-import { PlainChat } from './PlainChat'
+import { useState } from 'react'
+import { useAuth } from '@/providers/auth/auth'
+import { ChatViewBody } from './ChatViewBody'
+import type { ChatPlace, ChatViewProps } from './chat-props'
 
-/** One conversation, as a screen or in a pane beside the list. */
-export const ChatView = ({ id, covered, onClose }: ChatViewProps) => (
-  <PlainChat key={id} id={id} covered={covered} onClose={onClose} />
-)
+/** One conversation, as a screen or in a pane beside the list. Another account, chat or topic is another view. */
+export function ChatView(props: ChatViewProps) {
+  const account = useAuth().profile?.id
+  const key = [account, props.id].join('|')
+  if (props.embedded) return <Pane key={key} {...props} />
+  return <ChatViewBody key={[key, props.topic || '-'].join('|')} {...props} />
+}
+
+/** In a pane the chat goes from place to place by itself, each time as a fresh view. */
+function Pane({ onMoved, ...props }: ChatViewProps) {
+  const [place, setPlace] = useState<ChatPlace>({ topic: props.topic, focus: props.focus })
+  const move = (next: ChatPlace) => {
+    setPlace(next)
+    onMoved?.(next)
+  }
+  const { topic, focus } = place
+  return (
+    <ChatViewBody
+      key={[topic ?? '-', focus ?? '-'].join('|')}
+      {...props}
+      topic={topic}
+      focus={focus}
+      onPlace={move}
+    />
+  )
+}

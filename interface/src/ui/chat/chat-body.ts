@@ -1,5 +1,6 @@
 import { createContext, type RefObject, useContext } from 'react'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import type { Topic } from '@/lib/messenger/areas/topics'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -44,6 +45,8 @@ export type ChatNow = Held & {
   session: ChatSession
   conversation: ConversationView | null
   view: 'missing' | 'topics' | 'loading' | 'join' | 'bot' | 'empty' | 'messages'
+  /** The topic on the screen, once it is known; never the general one. */
+  shownTopic?: Topic
   /** The message that the history stands around. */
   focus: string | null
   share?: string

@@ -6,6 +6,8 @@ export const LaneWidth = createContext(0)
 export const useLaneWidth = () => use(LaneWidth)
 
 export const WIDE_LANE = 480
+/** In a wide window a channel's posts stand in a column of this width. */
+export const FEED_LANE_MAX = 600
 
 export const isWideLane = (lane: number) => lane >= WIDE_LANE
 

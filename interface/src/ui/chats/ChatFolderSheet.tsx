@@ -7,6 +7,7 @@ import { errorText } from '@/lib/errors/errors'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
@@ -20,7 +21,6 @@ import { SearchField } from '@/ui/kit/SearchField'
 import { Txt } from '@/ui/kit/Txt'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import css from './ChatFolderSheet.module.css'
-import { useChatTitle } from './useChatTitle'
 
 const LONGEST_NAME = 32
 

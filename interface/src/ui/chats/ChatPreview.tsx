@@ -9,9 +9,9 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import '@/ui/kit/springs.css'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import css from './ChatPreview.module.css'
-import { useChatTitle } from './useChatTitle'
 
 export type PreviewAction = { label: string; icon: IconName; danger?: boolean; onPress: () => void }
 

@@ -10,6 +10,8 @@ import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { BotBadge } from '@/ui/badges/BotBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
+import { useOnline } from '@/ui/chat/useOnline'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
@@ -20,8 +22,6 @@ import { AVATAR } from './metrics'
 import { previewOf } from './preview'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
-import { useChatTitle } from './useChatTitle'
-import { useOnline } from './useOnline'
 
 type Props = {
   item: ConversationRow

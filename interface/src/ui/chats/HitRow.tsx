@@ -6,13 +6,13 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { snippetOf } from '@/lib/text/snippet'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Txt } from '@/ui/kit/Txt'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import { AVATAR } from './metrics'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
-import { useChatTitle } from './useChatTitle'
 
 type Props = {
   hit: MessageHit

@@ -6,10 +6,10 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { Spinner } from '@/ui/kit/Spinner'
 import css from './RemovalSheet.module.css'
-import { useChatTitle } from './useChatTitle'
 import { useLeaveConversation } from './useLeaveConversation'
 
 type Probe = { id: string; conversation: ConversationView | null }

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, use
 import { useI18n } from '@/i18n/i18n'
 import { setDesktopUnread } from '@/lib/desktop/desktop'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { useStore } from '@/lib/store'
 import { followMessenger, type Words } from './follow'
 import { createShownList } from './shown-list'
@@ -10,6 +11,8 @@ export type ChatListActions = {
   /** Resolves once a refresh that began no earlier has ended, whatever became of it. */
   refresh(): Promise<void>
   markReadLocally(chatId: string): void
+  /** What the list says of a chat now; nobody is told of changes. */
+  rowOf(chatId: string): ConversationRow | undefined
 }
 
 function createChatList() {
@@ -19,6 +22,7 @@ function createChatList() {
   const actions: ChatListActions = {
     refresh: () => followed?.refresh() ?? Promise.resolve(),
     markReadLocally: list.markRead,
+    rowOf: list.rowOf,
   }
   return {
     ...list,

@@ -1,0 +1,166 @@
+import type { ReactNode } from 'react'
+import { type Formatter, useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { usePersonNote } from '@/providers/messenger/person-notes'
+import { goBack } from '@/router/back'
+import { router } from '@/router/router'
+import { Glass } from '@/ui/backdrop/Glass'
+import { BotBadge } from '@/ui/badges/BotBadge'
+import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
+import { Avatar } from '@/ui/kit/Avatar'
+import type { IconName } from '@/ui/kit/glyphs'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import { autoDeleteLabel } from './auto-delete'
+import css from './ChatHeader.module.css'
+import type { ChatBody } from './chat-body'
+import type { ChatViewProps } from './chat-props'
+import measures from './metrics.module.css'
+import { useChatTitle } from './useChatTitle'
+import { useOnline } from './useOnline'
+
+type Props = Pick<ChatViewProps, 'focus' | 'onOpenIdentity' | 'onClose'> & { body: ChatBody }
+
+/** Whose chat it is, what they do right now, and the ways out. */
+export function ChatHeader({ body, focus, onOpenIdentity, onClose }: Props) {
+  const { chat, topics } = useI18n().text
+  const { embedded, topic } = body
+  return (
+    <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
+      {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
+      {embedded && (topic || focus) && (
+        <Way icon="chevron-back" label={topics.listTitle} onPress={() => body.move({})} />
+      )}
+      <Identity body={body} onOpen={onOpenIdentity} />
+      {embedded && onClose && <Way icon="close" label={chat.closeChat} onPress={onClose} />}
+    </Glass>
+  )
+}
+
+const Way = ({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) => (
+  <Pressable
+    className={`${measures.navIcon} ${css.way}`}
+    hitSlop={4}
+    accessibilityLabel={label}
+    onPress={onPress}
+  >
+    <Icon name={icon} size={24} />
+  </Pressable>
+)
+
+/** The line under the name while nobody types. */
+function subtitleOf(
+  chat: ConversationView,
+  { members, presence, subscribers }: Formatter,
+  text: { saved: string; bot: string },
+) {
+  if (chat.kind === 'channel') return subscribers(chat.membersCount)
+  if (chat.kind === 'group') return members(chat.membersCount)
+  if (isSavedChat(chat)) return text.saved
+  return chat.peerIsBot ? text.bot : presence(chat.peerLastSeenAt)
+}
+
+function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onOpenIdentity'] }) {
+  const { text } = useI18n()
+  const format = useFormat()
+  const titleOf = useChatTitle()
+  const conversation = body.use(now => now.conversation)
+  const shownTopic = body.use(now => now.shownTopic)
+  const isDirect = conversation?.kind === 'dm'
+  const saved = conversation !== null && isSavedChat(conversation)
+  const isBot = Boolean(isDirect && conversation.peerIsBot)
+  const online = useOnline(isDirect && !isBot ? conversation.peerLastSeenAt : null)
+  const note = usePersonNote(isDirect ? conversation.peerId : null)
+
+  const chatTitle = conversation ? titleOf(conversation) : text.chat.fallbackTitle
+  const topicTitle = body.topic && (body.topicId === null ? text.topics.general : (shownTopic?.title ?? ''))
+  const subtitle = conversation
+    ? subtitleOf(conversation, format, { saved: text.chat.savedCopy, bot: text.bots.badge })
+    : ''
+  const title = topicTitle ?? chatTitle
+  const below = [topicTitle === undefined ? subtitle : chatTitle, note].filter(Boolean).join(' · ')
+
+  function open() {
+    if (!conversation) return
+    const kind = isDirect ? 'person' : 'about'
+    const id = isDirect ? conversation.peerId : conversation.id
+    if (!id) return
+    if (body.embedded && onOpen) onOpen({ kind, id })
+    else router.push({ pathname: `/${kind}/[id]`, params: { id } })
+  }
+  return (
+    <Pressable
+      className={css.identity}
+      accessibilityLabel={`${title}, ${topicTitle === undefined ? subtitle : chatTitle}`}
+      title={isDirect ? text.chat.headerHintPerson : text.chat.headerHint}
+      onPress={open}
+    >
+      <Avatar
+        size={40}
+        label={conversation?.initials || '·'}
+        color={conversation?.avatarColor ?? 'var(--accent)'}
+        url={conversation?.avatarUrl}
+        online={online}
+        group={conversation?.kind === 'group'}
+        channel={conversation?.kind === 'channel'}
+        saved={saved}
+      />
+      <span className={css.texts}>
+        <span className={css.title}>
+          <Txt variant="bodyStrong" numberOfLines={1}>
+            {title}
+          </Txt>
+          <PrivacyBadges body={body} />
+          {isBot && !topicTitle && <BotBadge label={text.bots.badge} />}
+          {conversation && !topicTitle && (
+            <VerifiedBadge conversationId={conversation.id} size={15} explain />
+          )}
+        </span>
+        <Typing body={body}>
+          <Txt variant="caption" tone={online && !topicTitle ? 'positive' : 'muted'} numberOfLines={1}>
+            {below}
+          </Txt>
+        </Typing>
+      </span>
+    </Pressable>
+  )
+}
+
+function PrivacyBadges({ body }: { body: ChatBody }) {
+  const { text, fill } = useI18n()
+  const privacy = body.use(now => now.privacy)
+  if (!privacy) return null
+  const { autoDeleteSeconds, protected: guarded } = privacy
+  const value = autoDeleteLabel(autoDeleteSeconds, text.vanish)
+  return (
+    <>
+      {autoDeleteSeconds && (
+        <Icon
+          name="timer-outline"
+          size={14}
+          accessibilityLabel={fill(text.vanish.expiringBadge, { value })}
+        />
+      )}
+      {guarded && <Icon name="shield-checkmark" size={14} accessibilityLabel={text.vanish.protectedBadge} />}
+    </>
+  )
+}
+
+/** Who is writing; what else the line would say while nobody is. */
+function Typing({ body, children }: { body: ChatBody; children: ReactNode }) {
+  const { text, fill } = useI18n()
+  const typing = body.use(now => now.session.typing)
+  if (!typing.length) return children
+  const busy = typing.find(({ kind }) => kind !== 'text')?.kind
+  const says = { voice: text.chat.typingVoice, video: text.chat.typingVideo, text: text.chat.typing }[
+    busy ?? 'text'
+  ]
+  return (
+    <Txt variant="caption" tone="accent" numberOfLines={1} role="status">
+      {fill(says, { names: typing.map(({ name }) => name).join(', ') })}
+    </Txt>
+  )
+}

@@ -1,0 +1,146 @@
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import type { HistoryRow } from '@/lib/messenger/history-rows'
+import { useStore } from '@/lib/store'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
+import { LinkPlayer } from '@/ui/message/LinkPlayer'
+import css from './Chat.module.css'
+import { ChatList } from './ChatList'
+import type { ChatBody } from './chat-body'
+import { keyOfRow, type OwnBody } from './create-body'
+import { DayPicker } from './DayPicker'
+import { Row } from './MessageRow'
+import measures from './metrics.module.css'
+
+/** With so many rows below the unread divider or fewer, all of them are in view at the newest end. */
+const UNREAD_JUMP_ROWS = { chat: 12, channel: 1 }
+const TO_LATEST_AFTER = 600
+/** Whoever has scrolled this far reads already. */
+const READS_AFTER = 48
+
+/** Takes the list to where reading goes on: to the message one came for, or to the first unread one. */
+function usePlaceToRead(body: ChatBody) {
+  const rows = body.use(now => now.rows)
+  const focus = body.use(now => now.focus)
+  const isChannel = body.use(now => now.conversation?.kind === 'channel')
+  const handled = useRef<string | null>(null)
+  const unreadDone = useRef(false)
+  useLayoutEffect(() => {
+    if (focus !== handled.current && (!focus || rows.some(({ id }) => id === focus))) {
+      handled.current = focus
+      if (focus) body.showMessage(focus)
+    }
+    if (focus) unreadDone.current = true
+    const below = rows.findIndex(({ kind }) => kind === 'unread')
+    if (unreadDone.current || below < 0) return
+    unreadDone.current = true
+    const divider = rows[below]!
+    if (below > UNREAD_JUMP_ROWS[isChannel ? 'channel' : 'chat'])
+      body.list.current?.toRow(keyOfRow(divider), 1)
+  }, [body, rows, focus, isChannel])
+  return useCallback((offset: number) => {
+    if (offset > READS_AFTER) unreadDone.current = true
+  }, [])
+}
+
+/** The messages of the chat. */
+export function History({ body }: { body: OwnBody }) {
+  const { space, privacy, picked, rows } = body.use(({ space, privacy, picked, rows }) => ({
+    space,
+    privacy,
+    picked,
+    rows,
+  }))
+  const isChannel = body.use(now => now.conversation?.kind === 'channel')
+  const hasMore = body.use(({ session }) => session.hasOlder || session.loadingOlder)
+  const swiping = useStore(body.shown.swiping)
+  const [day, setDay] = useState<string | null>(null)
+  const [isFar, setFar] = useState(false)
+  const noteOffset = usePlaceToRead(body)
+  const room = useMemo(() => ({ top: space.top, bottom: space.bottom }), [space])
+
+  // Under an open menu nothing moves.
+  const frozen = useRef(rows)
+  if (!picked) frozen.current = rows
+
+  const openDay = useCallback(
+    (time: string) => {
+      body.close('stickers')
+      setDay(time)
+    },
+    [body],
+  )
+  const draw = useCallback(
+    (row: HistoryRow) => <Row row={row} isFresh={body.fresh.take} onDay={openDay} />,
+    [body, openDay],
+  )
+  return (
+    <div
+      className={`${css.history} ${privacy?.protected ? css.guarded : ''}`}
+      style={{ marginTop: -space.top, marginBottom: -space.bottom }}
+    >
+      <ChatList
+        ref={body.list}
+        rows={frozen.current}
+        keyOf={keyOfRow}
+        feed={isChannel}
+        room={room}
+        older={hasMore && <Older body={body} />}
+        locked={swiping}
+        onScroll={offset => {
+          noteOffset(offset)
+          setFar(offset > TO_LATEST_AFTER)
+        }}
+        onOldest={() => void body.now().session.loadOlder()}
+      >
+        {draw}
+      </ChatList>
+      <ToLatest body={body} isFar={isFar} />
+      <DayPicker from={day} onClose={() => setDay(null)} />
+      <Player body={body} />
+    </div>
+  )
+}
+
+/** At the far end: more is coming, or can be asked for. */
+function Older({ body }: { body: ChatBody }) {
+  const { chat } = useI18n().text
+  const loading = body.use(now => now.session.loadingOlder)
+  if (loading) return <Spinner />
+  return (
+    <Pressable className={css.more} onPress={() => void body.now().session.loadOlder(true)}>
+      {chat.loadOlder}
+    </Pressable>
+  )
+}
+
+function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
+  const { chat } = useI18n().text
+  const focus = body.use(now => now.focus)
+  const bottom = body.use(now => now.space.bottom)
+  if (!focus && !isFar) return null
+  return (
+    <Pressable
+      className={`${measures.toLatest} ${css.toLatest}`}
+      style={{ marginBottom: bottom }}
+      onPress={body.toLatest}
+    >
+      <Icon name="arrow-down" size={16} />
+      {chat.toLatest}
+    </Pressable>
+  )
+}
+
+function Player({ body }: { body: OwnBody }) {
+  const { player } = body.shown
+  const playing = useStore(player)
+  const [wanted, setWanted] = useState(false)
+  if (playing && !wanted) setWanted(true)
+  return (
+    wanted && (
+      <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => player.set(null)} />
+    )
+  )
+}

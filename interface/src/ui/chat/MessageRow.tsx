@@ -1,0 +1,105 @@
+import { memo, useMemo, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
+import { useDoubleTapReaction } from '@/lib/reactions/reactions'
+import { Bubble } from '@/ui/message/Bubble'
+import type { BubbleProps } from '@/ui/message/bubble-props'
+import type { ChatActions } from './chat-actions'
+import { type ChatNow, useBody } from './chat-body'
+import {
+  DaySeparator,
+  isServiceNotice,
+  JoinNotice,
+  ServiceNotice,
+  UnreadDivider,
+  WAVE_STICKER,
+} from './notices'
+
+type Name = keyof ChatActions
+
+/** When a callback is given at all; those that aren't here always are. */
+const ALLOWED: { [name in Name]?: (row: MessageRow, now: ChatNow) => boolean } = {
+  onJump: ({ parent, parentPending }) => Boolean(parent || parentPending),
+  onOpenAuthor: ({ message: { senderId, mine, imported } }, { conversation }) =>
+    conversation?.kind === 'group' && Boolean(senderId) && !mine && !imported,
+}
+
+/** The bubble's callbacks: they know their message's id and nothing else. */
+const bind = (actions: ChatActions, id: string) =>
+  Object.fromEntries(
+    Object.entries(actions).map(([name, act]) => [
+      name,
+      (...given: unknown[]) => (act as (...all: unknown[]) => unknown)(id, ...given),
+    ]),
+  ) as Pick<BubbleProps, 'onReact' | 'onLink' | Name>
+
+const allowedFor = (row: MessageRow, now: ChatNow) =>
+  Object.fromEntries(Object.entries(ALLOWED).map(([name, isAllowed]) => [name, isAllowed(row, now)]))
+
+function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] }) {
+  const body = useBody()
+  const { id, message, parent, parentPending, headed, tailed } = row
+  const [fresh] = useState(() => isFresh(id))
+  const bound = useMemo(() => bind(body.actions, id), [body, id])
+  const double = useDoubleTapReaction()
+  const allowed = body.use(now => allowedFor(row, now))
+  const chat = body.use(({ conversation, flash, selection }) => ({
+    perAuthor: conversation?.kind === 'group',
+    feed: conversation?.kind === 'channel',
+    peerLabel: conversation?.initials || '·',
+    peerColor: conversation?.avatarColor,
+    peerUrl: conversation?.avatarUrl,
+    flash: flash === id,
+    quickReaction: double.on && conversation && !selection ? double.emoji : undefined,
+  }))
+  const callbacks = { ...bound }
+  for (const name in allowed) if (!allowed[name]) delete callbacks[name as Name]
+  return (
+    <Bubble
+      {...callbacks}
+      {...chat}
+      {...{ message, parent, parentPending, headed, tailed, fresh }}
+      conversationId={body.id}
+    />
+  )
+}
+
+/** Somebody new: the others can greet them. */
+function Joined({ row: { message } }: { row: MessageRow }) {
+  const body = useBody()
+  const { common } = useI18n().text
+  const greeting = body.use(({ session, canCompose }) => ({
+    waved: session.messages.some(({ mine, replyToId }) => mine && replyToId === message.id),
+    canWave: canCompose && !message.mine,
+  }))
+  async function wave() {
+    haptics.tap()
+    body.scrollToNewest()
+    try {
+      await body.now().session.sendSticker(WAVE_STICKER, message.id)
+    } catch (error) {
+      notice(common.error, errorText(error))
+    }
+  }
+  return <JoinNotice message={message} {...greeting} onWave={wave} />
+}
+
+type Props = {
+  row: HistoryRow
+  /** Asked once for each row that comes into view. */
+  isFresh: (id: string) => boolean
+  onDay: (time: string) => void
+}
+
+/** One row of the history: a message, or what stands between two. */
+export const Row = memo(function Row({ row, isFresh, onDay }: Props) {
+  const { chat } = useI18n().text
+  if (row.kind === 'day')
+    return <DaySeparator label={row.label} hint={chat.jumpToDate} onPress={() => onDay(row.at)} />
+  if (row.kind === 'unread') return <UnreadDivider label={chat.unreadDivider} />
+  if (!row.message.system) return <Message row={row} isFresh={isFresh} />
+  return isServiceNotice(row.message) ? <ServiceNotice message={row.message} /> : <Joined row={row} />
+})

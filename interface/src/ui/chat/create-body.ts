@@ -1,0 +1,165 @@
+import { createRef, useRef, useSyncExternalStore } from 'react'
+import { haptics } from '@/lib/haptics'
+import { createFresh } from '@/lib/messenger/fresh'
+import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
+import { sameFields } from '@/lib/messenger/same-fields'
+import { entryId } from '@/lib/messenger/send-queue'
+import { createStore, type Readable } from '@/lib/store'
+import { later } from '@/lib/timers'
+import { goBack } from '@/router/back'
+import { router } from '@/router/router'
+import { createActions, type Shown } from './chat-actions'
+import type { ChatBody, ChatNow, Held, Layer } from './chat-body'
+import type { ChatPlace } from './chat-props'
+
+const FLASH_MS = 2200
+
+/** What the chat's data and properties say; the rest of `ChatNow` belongs to the body. */
+export type Given = Omit<ChatNow, keyof Held | 'layers' | 'space'>
+
+/** What a body is born with. */
+export type Born = Pick<ChatBody, 'id' | 'chatKey' | 'embedded' | 'topic' | 'topicId'>
+
+/** Where the chat stands: set anew at each drawing. */
+export type Outside = {
+  /** The pane goes to another place in the chat. */
+  onPlace?: (place: ChatPlace) => void
+  focusLocally: (id: string | null) => void
+  /** The message that one came for. */
+  cameFor?: string
+}
+
+export type OwnBody = ChatBody & {
+  readonly shown: Shown
+  readonly fresh: ReturnType<typeof createFresh>
+  /** False when it isn't open. */
+  close(layer: Layer): boolean
+  /** Away from where one has jumped to. */
+  toLatest(): void
+  /** After each drawing of the chat's frame. */
+  tell(given: Given, outside: Outside): void
+  measure(space: Partial<ChatNow['space']>): void
+  stop(): void
+}
+
+/** A row's name in the list: it outlives the change from a draft to the message that was sent. */
+export const keyOfRow = (row: HistoryRow) => (row.kind === 'message' ? entryId(row.id) : row.id)
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
+
+const same = (a: unknown, b: unknown) => Object.is(a, b) || (isRecord(a) && isRecord(b) && sameFields(a, b))
+
+function usePicked<T, P>(store: Readable<T>, pick: (now: T) => P): P {
+  const last = useRef<P>(undefined)
+  const read = () => {
+    const next = pick(store.get())
+    if (!same(last.current, next)) last.current = next
+    return last.current as P
+  }
+  return useSyncExternalStore(store.subscribe, read, read)
+}
+
+export function createBody(born: Born, given: Given, outside: Outside): OwnBody {
+  const state = createStore<ChatNow>({
+    ...given,
+    reply: null,
+    quote: null,
+    editing: null,
+    selection: null,
+    picked: null,
+    lift: 0,
+    flash: null,
+    layers: new Set(),
+    space: { top: 0, bottom: 0, ceiling: 0 },
+  })
+  const closers = new Map<Layer, () => void>()
+  const shown: Shown = {
+    swiping: createStore(false),
+    player: createStore<{ embed: string; page: string } | null>(null),
+  }
+  const fresh = createFresh()
+  fresh.see(given.session.messages)
+  let around = outside
+  let left = false
+  let stopFlash = () => {}
+
+  const change = (part: Partial<ChatNow>) => {
+    const now = state.get()
+    const next = { ...now, ...part }
+    if (!sameFields(now, next)) state.set(next)
+  }
+  const tellLayers = () => change({ layers: new Set(closers.keys()) })
+  const rowOf = (id: string) =>
+    state.get().rows.find((row): row is MessageRow => row.kind === 'message' && row.id === id)
+
+  const body: OwnBody = {
+    ...born,
+    now: state.get,
+    use: pick => usePicked(state, pick),
+    set: change,
+    open(layer, close) {
+      closers.set(layer, close)
+      tellLayers()
+      return () => {
+        if (closers.get(layer) !== close) return
+        closers.delete(layer)
+        tellLayers()
+      }
+    },
+    close(layer) {
+      const close = closers.get(layer)
+      close?.()
+      return close !== undefined
+    },
+    move(to, how = 'push') {
+      if (around.onPlace) around.onPlace(to)
+      else router[how]({ pathname: '/chat/[id]', params: { id: born.id, ...to } })
+    },
+    leaveTopic() {
+      if (left) return
+      left = true
+      if (around.onPlace) around.onPlace({})
+      else goBack()
+    },
+    focusLocally: id => around.focusLocally(id),
+    reveal(id) {
+      const row = rowOf(id)
+      if (!row) return false
+      haptics.tap()
+      body.list.current?.toRow(keyOfRow(row), 0.5)
+      return true
+    },
+    showMessage(id) {
+      if (!body.reveal(id)) return body.focusLocally(id)
+      stopFlash()
+      change({ flash: id })
+      stopFlash = later(FLASH_MS, () => change({ flash: null }))
+    },
+    scrollToNewest: () => body.list.current?.toNewest(true),
+    toLatest() {
+      if (around.cameFor) return body.move({ topic: born.topic }, 'replace')
+      body.focusLocally(null)
+      body.list.current?.toNewest(false)
+    },
+    takeReply() {
+      const { reply, quote } = state.get()
+      change({ reply: null, quote: null })
+      return { replyTo: reply?.id ?? null, quote: quote && quote.id === reply?.id ? quote.text : null }
+    },
+    composer: createRef(),
+    list: createRef(),
+    actions: createActions(() => body, shown),
+
+    shown,
+    fresh,
+    tell(given, outside) {
+      around = outside
+      if (given.session.messages !== state.get().session.messages) fresh.see(given.session.messages)
+      change(given)
+    },
+    measure: part => change({ space: { ...state.get().space, ...part } }),
+    stop: () => stopFlash(),
+  }
+  return body
+}

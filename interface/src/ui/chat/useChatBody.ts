@@ -1,0 +1,157 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { commitDrafts } from '@/lib/drafts/texts'
+import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import type { Topic } from '@/lib/messenger/areas/topics'
+import { followPrivacy } from '@/lib/messenger/follow-privacy'
+import { chatKey } from '@/lib/messenger/ids'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { onNetworkBack } from '@/lib/net-wake'
+import type { ChatSession } from '@/providers/messenger/chat/session'
+import { useChat } from '@/providers/messenger/chat/use-chat'
+import { useMessenger } from '@/providers/messenger/context'
+import { useTopics } from '@/providers/messenger/topics'
+import { useFocused } from '@/router/router'
+import type { ChatNow } from './chat-body'
+import type { ChatPlace, ChatViewProps } from './chat-props'
+import { createBody, type Given, type OwnBody } from './create-body'
+import { useChatPresence } from './useChatPresence'
+import { useHistoryRows } from './useHistoryRows'
+import { useWaitForPlace } from './useWaitForPlace'
+
+export type BodyProps = ChatViewProps & {
+  /** In a pane: goes to another place in the chat. */
+  onPlace?: (place: ChatPlace) => void
+}
+
+const GENERAL_TOPIC = 'general'
+
+const topicIdOf = (topic?: string) => (topic === GENERAL_TOPIC ? null : topic)
+
+/** The message that the history stands around: the one that was jumped to last, or the one that one came for. */
+function useFocusPoint(wanted: string | undefined) {
+  const [jump, setJump] = useState<{ to: string; from?: string } | null>(null)
+  const current = jump?.from === wanted ? jump?.to : undefined
+  const focusLocally = (to: string | null) => setJump(to === null ? null : { to, from: wanted })
+  return { focus: current ?? wanted ?? null, focusLocally }
+}
+
+/** Null while nobody knows. */
+function usePrivacy(id: string): ChatPrivacy | null {
+  const api = useMessenger()
+  const focused = useFocused()
+  const [privacy, tell] = useState<ChatPrivacy | null>(null)
+  const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
+  useEffect(() => {
+    const following = followPrivacy(api, id, tell)
+    followed.current = following
+    const stopNetwork = onNetworkBack(following.again)
+    return () => {
+      stopNetwork()
+      following.stop()
+    }
+  }, [api, id])
+  useEffect(() => {
+    if (focused) followed.current?.again()
+  }, [focused])
+  return privacy
+}
+
+/** The shown topic, if it is one of its own; a topic that was deleted sends the person back. */
+function useShownTopic(id: string, isForum: boolean, topicId: string | null | undefined, leave: () => void) {
+  const { topics: texts } = useI18n().text
+  const { topics, fresh, error } = useTopics(id, isForum)
+  const shown = topics.find(topic => topic.id === topicId)
+  const gone = isForum && typeof topicId === 'string' && fresh && !error && !shown
+  const tellGone = useEffectEvent(() => {
+    notice(texts.gone)
+    leave()
+  })
+  useEffect(() => {
+    if (gone) tellGone()
+  }, [gone])
+  return shown
+}
+
+function viewOf(
+  { missing, loading }: ChatSession,
+  conversation: ConversationView | null,
+  { waits, isTopicList, isEmpty }: { waits: boolean; isTopicList: boolean; isEmpty: boolean },
+): ChatNow['view'] {
+  if (missing && !loading) return 'missing'
+  if (isTopicList) return 'topics'
+  if (loading || waits) return 'loading'
+  if (conversation?.kind === 'channel' && !conversation.myRole && conversation.handle) return 'join'
+  if (!isEmpty) return 'messages'
+  return conversation?.peerIsBot ? 'bot' : 'empty'
+}
+
+const isClosedFor = (conversation: ConversationView | null, topic?: Topic) =>
+  Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
+
+/** Opens the chat and everything that follows it, and gives what its views share. */
+export function useChatBody(props: BodyProps): OwnBody {
+  const { id, share, openComments, embedded = false, covered = false, onPlace } = props
+  const topic = props.topic || undefined
+  const topicId = topicIdOf(topic)
+  const { focus, focusLocally } = useFocusPoint(props.focus)
+
+  const session = useChat(id, focus, topicId)
+  const { conversation } = session
+  const isForum = conversation?.kind === 'group' && conversation.topicsOn === true
+  const rows = useHistoryRows(id, session, conversation?.kind === 'group')
+  const privacy = usePrivacy(id)
+  const waits = useWaitForPlace(id, session)
+  const shownTopic = useShownTopic(id, isForum, topicId, () => body.leaveTopic())
+  useChatPresence(id)
+
+  const readOnly = conversation?.kind === 'channel' && conversation.canPost === false
+  const given: Given = {
+    session,
+    conversation,
+    view: viewOf(session, conversation, {
+      waits,
+      isTopicList: isForum && !topic && !focus,
+      isEmpty: !rows.length,
+    }),
+    shownTopic,
+    focus,
+    share,
+    openComments,
+    covered,
+    privacy,
+    canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
+    rows,
+  }
+  const outside = { onPlace, focusLocally, cameFor: props.focus }
+  const [body] = useState(() =>
+    createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
+  )
+  useLayoutEffect(() => body.tell(given, outside))
+
+  const { canCompose } = given
+  useEffect(() => {
+    if (!canCompose) body.set({ reply: null, quote: null, editing: null })
+  }, [body, canCompose])
+  useEffect(
+    () => () => {
+      commitDrafts()
+      body.stop()
+    },
+    [body],
+  )
+  useRefreshOnReturn(session.refreshConversation)
+  return body
+}
+
+/** What nobody told meanwhile: others may have renamed the chat or changed my rights in it. */
+function useRefreshOnReturn(refresh: () => Promise<void>) {
+  const focused = useFocused()
+  const before = useRef(focused)
+  useEffect(() => {
+    const back = focused && !before.current
+    before.current = focused
+    if (back) refresh().catch(() => {})
+  }, [focused, refresh])
+}
