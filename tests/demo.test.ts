@@ -13,10 +13,11 @@ test('one writes to somebody, sees them typing, gets an answer, and finds it all
   const answer = page.locator('article').nth(4)
   await answer.waitFor()
   const words = await answer.innerText()
-  expect(await typing.innerText()).toBe('')
+  expect(await typing.count()).toBe(0)
 
   await page.reload()
   await answer.waitFor()
-  expect((await page.locator('article').allInnerTexts()).slice(-2)).toEqual(['Уже иду', words])
+  const last = (await page.locator('article').allInnerTexts()).slice(-2)
+  expect(last).toEqual([expect.stringContaining('Уже иду'), words])
   expect(page.errors).toEqual([])
 })

@@ -58,12 +58,14 @@ function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] 
   const callbacks = { ...bound }
   for (const name in allowed) if (!allowed[name]) delete callbacks[name as Name]
   return (
-    <Bubble
-      {...callbacks}
-      {...chat}
-      {...{ message, parent, parentPending, headed, tailed, fresh }}
-      conversationId={body.id}
-    />
+    <article>
+      <Bubble
+        {...callbacks}
+        {...chat}
+        {...{ message, parent, parentPending, headed, tailed, fresh }}
+        conversationId={body.id}
+      />
+    </article>
   )
 }
 
