@@ -95,7 +95,7 @@ export function addMessages(
 /** What changed here while the answer was on its way is newer than the answer. */
 function takeFresh(before: MessageView | undefined, now: MessageView | undefined, fresh: MessageView) {
   if (!now) return fresh
-  const merged = { ...fresh } as Record<string, unknown>
+  const merged = { ...(fresh.mediaMissing ? withMedia(fresh, now) : fresh) } as Record<string, unknown>
   if (before && before !== now) {
     const [old, present] = [before, now] as unknown as Record<string, unknown>[]
     for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))
