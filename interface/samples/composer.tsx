@@ -2,6 +2,8 @@ import { useRef, useState } from 'react'
 import { AlbumDraftBar, ClipboardPhotoBar, ComposerContext } from '@/ui/composer/bars'
 import { Composer } from '@/ui/composer/Composer'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
+import { useWhenLabel } from '@/ui/composer/useWhenLabel'
+import { WhenPicker } from '@/ui/composer/WhenPicker'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import css from './panel.module.css'
@@ -56,10 +58,32 @@ function Live() {
   )
 }
 
+/** Opens the picker, and says what was chosen. */
+function Later() {
+  const [open, setOpen] = useState(false)
+  const [picked, setPicked] = useState<string>()
+  const label = useWhenLabel()
+  return (
+    <>
+      <Pressable onPress={() => setOpen(true)}>Pick a time{picked && `: ${label(picked)}`}</Pressable>
+      <WhenPicker
+        visible={open}
+        initial={picked}
+        onClose={() => setOpen(false)}
+        onPick={moment => {
+          setPicked(moment)
+          setOpen(false)
+        }}
+      />
+    </>
+  )
+}
+
 export default function Writing() {
   return (
     <div className={css.column}>
       <Live />
+      <Later />
       <ComposerContext
         {...place}
         icon="arrow-undo"

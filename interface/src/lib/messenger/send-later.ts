@@ -55,6 +55,4 @@ export function onDay(moment: number, day: number): number {
   return new Date(day).setHours(clock.getHours(), clock.getMinutes(), 0, 0)
 }
 
-export const isSameDay = (a: number, b: number) => new Date(a).toDateString() === new Date(b).toDateString()
-
 export const canBePicked = (moment: number, now: number) => moment - now >= MINUTE
