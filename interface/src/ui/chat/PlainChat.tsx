@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
+import { TAB_BAR_SPACE, useWideNav } from '@/lib/layout'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { useMessenger } from '@/providers/messenger/context'
 import { useEscapeSteps } from '@/router/back'
@@ -100,13 +101,15 @@ export function PlainChat({ id, covered = false, onClose }: Props) {
     return true
   }
   useEscapeSteps([close], Boolean(onClose) && !covered, screen)
+  // The tab bar floats over the foot of a pane, but not of a screen.
+  const free = useWideNav() || !onClose ? undefined : TAB_BAR_SPACE
 
   useEffect(() => {
     if (focused && unread > 0) void api.markRead(id)
   }, [api, id, focused, unread])
 
   return (
-    <main ref={screen} className={css.screen}>
+    <main ref={screen} className={css.screen} style={{ paddingBottom: free }}>
       <NavHeader
         title={conversation === null ? text.chat.fallbackTitle : conversation?.title}
         onBack={onClose}

@@ -114,9 +114,11 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
       {item.peerIsBot && <BotBadge label={text.bots.badge} />}
       {item.kind === 'channel' && <VerifiedBadge conversationId={item.id} size={15} />}
       {note && (
-        <Txt variant="caption" tone="faint" className={css.note} numberOfLines={1}>
-          {note}
-        </Txt>
+        <span className={css.note}>
+          <Txt variant="caption" tone="faint" numberOfLines={1}>
+            {note}
+          </Txt>
+        </span>
       )}
       <span className={css.marks}>
         {item.pinned && <Icon name="pin" size={13} />}
