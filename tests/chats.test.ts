@@ -34,11 +34,11 @@ test('tabs count their unread messages, go and come back, and a folder is one of
   await press(page, 'Remove the Personal tab')
   await page.reload()
   await expect.poll(() => tabs(page).allInnerTexts()).toEqual(['All\n16', 'Channels\n12'])
-  await press(page, 'New folder')
+  await list(page).getByLabel('New folder').click()
   await press(page, 'Bring back the Personal tab')
   await expect.poll(() => tabs(page).count()).toBe(3)
 
-  await press(page, 'New folder')
+  await list(page).getByLabel('New folder').click()
   await page.getByPlaceholder('For example, Work').fill('Groups')
   await page.getByRole('checkbox', { name: 'All groups' }).click()
   await press(page, 'Save')
@@ -142,6 +142,19 @@ test('a chat at a topic and a message moves with the window, from the pane to a 
   await page.goBack()
   await front(page, '(tabs)/chats').getByText('Айгерим Омарова').waitFor()
   expect(page.errors).toEqual([])
+})
+
+test('a chat that could not load leaves the list usable, and comes with the network', async () => {
+  const page = await open()
+  await page.route('**/ChatView-*.js', route => route.abort())
+  await row(page, 'Семья').click()
+  const again = page.locator('[data-pane]').getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  await tabs(page).getByText('Channels').click()
+  await expect.poll(() => row(page, 'Семья').count()).toBe(0)
+  await page.unroute('**/ChatView-*.js')
+  await again.click()
+  await page.getByPlaceholder('Message').waitFor()
 })
 
 test('of two thousand chats only what one sees is drawn, and for a new message one row', async () => {

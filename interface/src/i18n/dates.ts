@@ -4,6 +4,7 @@ export type Moment = string | number | Date
 const STYLES = {
   clock: { hour: '2-digit', minute: '2-digit' },
   weekday: { weekday: 'short' },
+  weekdayDay: { weekday: 'short', day: 'numeric', month: 'short' },
   dayMonth: { day: '2-digit', month: '2-digit' },
   day: { day: 'numeric', month: 'long' },
   dayYear: { day: 'numeric', month: 'long', year: 'numeric' },

@@ -1,4 +1,5 @@
 const env = import.meta.env
+const webHost = env.VELMO_WEB_HOST ?? 'velmo.example'
 
 /** What is fixed when the interface is built. Every value can be set as `VELMO_…` in the environment. */
 export const config = {
@@ -6,7 +7,7 @@ export const config = {
   backendUrl: env.VELMO_BACKEND_URL ?? '',
   backendKey: env.VELMO_BACKEND_KEY ?? '',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */
-  webHost: env.VELMO_WEB_HOST ?? 'velmo.example',
+  webHost,
   /** The host of the interface in the browser. */
   appHost: env.VELMO_APP_HOST ?? 'app.velmo.example',
   filesUrl: env.VELMO_FILES_URL ?? 'https://files.velmo.example',
@@ -26,6 +27,12 @@ export const config = {
     env.VELMO_SYSTEM_HOSTS ??
     'apps.apple.com itunes.apple.com testflight.apple.com maps.apple.com play.google.com rustore.ru ' +
       'appgallery.huawei.com t.me telegram.me wa.me api.whatsapp.com chat.whatsapp.com'
+  ).split(' '),
+  /** Serves the pictures of the small maps. */
+  tilesUrl: env.VELMO_TILES_URL ?? `https://${webHost}/tiles`,
+  /** Where a place can be opened, in the order of `mapLinks`. */
+  mapHosts: (
+    env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'
   ).split(' '),
   /** The app's reverse-domain name, which is a link scheme as well. */
   appScheme: env.VELMO_APP_SCHEME ?? 'example.velmo',

@@ -65,8 +65,18 @@ function readSafeBottom() {
 const safeBottom = createStore(readSafeBottom())
 onResize(() => safeBottom.set(readSafeBottom()))
 
+const useBottomEdge = () => Math.max(useStore(safeBottom), BAR_MARGIN)
+
 /** What a tab screen leaves free under its scrolling content. */
 export function useTabBarSpace() {
-  const edge = Math.max(useStore(safeBottom), BAR_MARGIN)
+  const edge = useBottomEdge()
   return useWideNav() ? edge : BAR_HEIGHT + edge + BAR_MARGIN
+}
+
+/** What is free around a composer, and around the bars and panels that take its place. */
+export function useComposerInsets(inTabs: boolean) {
+  const wide = useWideNav()
+  const tabBarSpace = inTabs && !wide && !TOP_TABS ? TAB_BAR_SPACE : 0
+  const pad = useBottomEdge() + tabBarSpace
+  return { tabBarSpace, composerEdge: BAR_MARGIN, composerPad: pad, barPad: pad, stickerPad: pad }
 }

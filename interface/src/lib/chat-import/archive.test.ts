@@ -133,14 +133,11 @@ test('A file that only is named like an archive holds no chat', async () => {
     await expect(openFile('chat.zip', content)).rejects.toThrow('import_unknown_file')
 })
 
-test('The text of a chat has a limit, and nothing above it is read', async () => {
-  const start = `${whatsApp}\n`
-  const open = async (size: number) => {
-    const file = fileOf(start, { at: start.length, size: size - start.length })
-    return { file, opening: openArchive(archiveFromFolder('A', [{ path: '_chat.txt', source: file }])) }
-  }
-  const larger = await open(EXPORT_MAX_BYTES + 1)
-  await expect(larger.opening).rejects.toThrow('import_too_big')
-  expect(larger.file.reads).toEqual([])
-  await expect((await open(EXPORT_MAX_BYTES)).opening).resolves.toBeTruthy()
+test.each([
+  [EXPORT_MAX_BYTES, 'was read'],
+  [EXPORT_MAX_BYTES + 1, 'import_too_big'],
+])('The text of a chat of %d bytes: %s', async (size, message) => {
+  const source = { size, read: () => Promise.reject(new Error('was read')) }
+  const archive = archiveFromFolder('Chat', [{ path: '_chat.txt', source }])
+  await expect(openArchive(archive)).rejects.toThrow(message)
 })

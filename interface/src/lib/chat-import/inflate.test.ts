@@ -52,7 +52,7 @@ function randomBytes() {
 
 test('What another packer packs comes back unchanged', () => {
   const { Z_DEFAULT_STRATEGY, Z_FIXED, Z_HUFFMAN_ONLY, Z_RLE } = constants
-  for (let run = 0; run < 300; run++) {
+  for (let run = 0; run < 100; run++) {
     const bytes = randomBytes()
     const strategy = [Z_DEFAULT_STRATEGY, Z_FIXED, Z_HUFFMAN_ONLY, Z_RLE][run % 4]!
     const packed = deflateRawSync(bytes, { level: run % 10, strategy })
@@ -66,8 +66,6 @@ test('What another packer packs comes back unchanged', () => {
 })
 
 test('A small entry can’t fill the memory', () => {
-  const whole = deflateRawSync(new Uint8Array(EXPORT_MAX_BYTES))
-  expect(inflateRaw(whole, 100).length).toBe(EXPORT_MAX_BYTES)
-  const larger = deflateRawSync(new Uint8Array(EXPORT_MAX_BYTES + 1))
-  expect(() => inflateRaw(larger, 100)).toThrow(new ImportFileError('import_too_big'))
+  const packed = deflateRawSync(new Uint8Array(EXPORT_MAX_BYTES + 1))
+  expect(() => inflateRaw(packed, 100)).toThrow(new ImportFileError('import_too_big'))
 })

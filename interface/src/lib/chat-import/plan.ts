@@ -81,6 +81,7 @@ export function stubOf(
 /** Without what a database can't store: one such character would make it refuse the whole batch. */
 const storable = (text: string) => text.replaceAll('\0', '').replace(/\p{Surrogate}/gu, '\ufffd')
 
+/** Of other years the text has a sign or no meaning, which a database refuses as well. */
 const STORABLE_YEAR = /^(?!0000)\d/
 
 function cut(text: string): string {

@@ -75,19 +75,20 @@ export function readHeader(line: string): WhatsAppHeader | null {
 }
 
 /** Each header with all that stands below it in `rest`. */
-export function* headersOf(lines: string[]): Generator<WhatsAppHeader> {
+export function* headersOf(text: string): Generator<WhatsAppHeader> {
   let open: WhatsAppHeader | null = null
-  for (const line of lines) {
-    const header = readHeader(line)
+  let restStart = 0
+  for (let start = 0, end = 0; end < text.length; start = end + 1) {
+    end = text.indexOf('\n', start)
+    if (end < 0) end = text.length
+    const header = readHeader(text.slice(start, end))
     // A line that is written otherwise than the first header was pasted into a message.
-    if (header && header.style === (open ?? header).style) {
-      if (open) yield open
-      open = header
-    } else if (open) {
-      open.rest += `\n${line}`
-    }
+    if (!header || header.style !== (open ?? header).style) continue
+    if (open) yield { ...open, rest: text.slice(restStart, start - 1) }
+    open = header
+    restStart = end - header.rest.length
   }
-  if (open) yield open
+  if (open) yield { ...open, rest: text.slice(restStart) }
 }
 
 /** The colon stands inside a quote that is still open. */

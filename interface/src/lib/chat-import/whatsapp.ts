@@ -85,11 +85,14 @@ export function parseWhatsApp(
   exists: (name: string) => boolean = () => false,
   title: string | null = null,
 ): ImportedChat {
-  const lines = text.replace(/^\ufeff/, '').split(/\r\n|\n|\r/)
+  const whole = text
+    .replace(/^\ufeff/, '')
+    .replaceAll('\r\n', '\n')
+    .replaceAll('\r', '\n')
   // Read twice and never kept: half a million headers would fill the memory.
-  const order = dateOrder(headersOf(lines))
+  const order = dateOrder(headersOf(whole))
   const messages: ImportedMessage[] = []
-  for (const header of headersOf(lines)) {
+  for (const header of headersOf(whole)) {
     const said = splitAuthor(header.rest)
     const content = said && contentOf(said.text, exists)
     if (content) messages.push({ at: headerTime(header, order), author: said.author, ...content })

@@ -71,31 +71,34 @@ export function fillMedia(shown: List, copies: List): List {
   )
 }
 
-/**
- * Takes in messages of the server, in its order: an older page, what was missed, what has just arrived or was sent.
- * `asked` is the list as it stood when the server was asked, so that what was deleted since doesn't come back.
- */
+type AddOptions = {
+  findDraft?: FindDraft
+  /** The list as it stood when the server was asked: what was deleted since doesn't come back. */
+  asked?: List
+  /** Older pages are still to come. What stands before the list then comes with them: alone it would hide a gap. */
+  hasOlder?: boolean
+}
+
+/** Takes in messages of the server, in its order: an older page, what was missed, what has just arrived or was sent. */
 export function addMessages(
   shown: List,
   messages: List,
-  { findDraft = noDraft, asked = [] }: { findDraft?: FindDraft; asked?: List } = {},
+  { findDraft = noDraft, asked = [], hasOlder = false }: AddOptions = {},
 ): List {
   const drafts = messages.flatMap(({ id, mine }) => (mine && findDraft(id)) || [])
-  const known = byId(shown)
-  const before = asked.length ? byId(asked) : known
-  const fresh = messages.filter(({ id }) => !known.has(id) && !before.has(id))
   const list = fillMedia(withoutMessages(shown, drafts), messages)
-  if (!fresh.length) return list
-
+  const known = byId([...asked, ...list])
   const oldest = list.find(({ id }) => !isDraft(id))
-  if (oldest && compareMessages(fresh.at(-1)!, oldest) < 0) return [...fresh, ...list]
-  return fresh.reduce(insertByTime, list)
+  const isBefore = (message: MessageView) => oldest !== undefined && compareMessages(message, oldest) < 0
+  const fresh = messages.filter(message => !known.has(message.id) && !(hasOlder && isBefore(message)))
+  if (!fresh.length) return list
+  return isBefore(fresh.at(-1)!) ? [...fresh, ...list] : fresh.reduce(insertByTime, list)
 }
 
 /** What changed here while the answer was on its way is newer than the answer. */
 function takeFresh(before: MessageView | undefined, now: MessageView | undefined, fresh: MessageView) {
   if (!now) return fresh
-  const merged = { ...fresh } as Record<string, unknown>
+  const merged = { ...(fresh.mediaMissing ? withMedia(fresh, now) : fresh) } as Record<string, unknown>
   if (before && before !== now) {
     const [old, present] = [before, now] as unknown as Record<string, unknown>[]
     for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))

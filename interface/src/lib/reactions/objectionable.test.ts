@@ -1,16 +1,20 @@
 import { afterEach, expect, it } from 'vitest'
-import { hasObjectionable, maskObjectionable, setFilterObjectionable, shownText } from './objectionable'
+import { createWordFilter, hasObjectionable, setFilterObjectionable, shownText } from './objectionable'
+import { STEMS } from './objectionable-stems'
 
 afterEach(() => setFilterObjectionable(true))
 
+// Harmless, so that the words themselves stand in one file only.
+const { mask } = createWordFilter(['rude', 'чуш[ьи]', 'зуд', 'рукав', 'ок'])
+
 it.each([
-  ['Oh, SHIT! Really?', 'Oh, •••! Really?'],
-  ['fffuuuccckkk-off', '•••-off'],
-  ['переебать и подъебать', '••• и •••'],
-  ['xyй, cyka', '•••, •••'],
-  ['ну на хуй', 'ну на •••'],
-  ['бл, ok', 'бл, ok'],
-])('%s', (text, masked) => expect(maskObjectionable(text)).toBe(masked))
+  ['Oh, RUDE! Really?', 'Oh, •••! Really?'],
+  ['rrruuudddeee-off', '•••-off'],
+  ['перечушь и подчушить', '••• и •••'],
+  ['беззуд, pykaв', '•••, •••'],
+  ['ну на рукав', 'ну на •••'],
+  ['чушка, crude, ок', 'чушка, crude, ок'],
+])('%s', (text, masked) => expect(mask(text)).toBe(masked))
 
 it('leaves harmless words alone', () => {
   const tricky =
@@ -20,7 +24,8 @@ it('leaves harmless words alone', () => {
 })
 
 it('masks what others write, as long as the reader wants it', () => {
-  expect([shownText('shit', false), shownText('shit', true)]).toEqual(['•••', 'shit'])
+  const word = STEMS.find(stem => /^[a-z]{4,}$/.test(stem))!
+  expect([shownText(word, false), shownText(word, true)]).toEqual(['•••', word])
   setFilterObjectionable(false)
-  expect([shownText('shit', false), hasObjectionable('shit')]).toEqual(['shit', true])
+  expect([shownText(word, false), hasObjectionable(word)]).toEqual([word, true])
 })

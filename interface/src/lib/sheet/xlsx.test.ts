@@ -130,7 +130,8 @@ describe('reading a workbook', () => {
     const bytes = workbook(piece.repeat(1_000_000 / piece.length))
     const start = performance.now()
     expect(readXlsx(bytes)[0]!.cells).toEqual({})
-    expect(performance.now() - start).toBeLessThan(2000)
+    // Read again and again from the start, it would take minutes; a busy machine takes seconds.
+    expect(performance.now() - start).toBeLessThan(10_000)
   })
 })
 

@@ -64,12 +64,14 @@ export async function translateItems(
   if (!wanted.length) return {}
 
   const loading: Translation = { phase: 'loading' }
-  const put = (entryFor: (id: string) => Translation) => {
+  const put = (entryFor: (id: string) => Translation, final = ['mt_unavailable']) => {
     const entries = wanted.map(item => [item.id, entryFor(item.id)] as const)
     for (const [i, [, entry]] of entries.entries()) {
       const key = mtKey(kind, language, wanted[i]!)
       // Forgotten meanwhile, with the account it was asked for.
-      if (entry === loading || mtEntry(key) === loading) translations.set(key, entry)
+      if (entry !== loading && mtEntry(key) !== loading) continue
+      translations.set(key, entry)
+      if (entry.phase === 'error' && final.includes(entry.code)) available = false
     }
     tell()
     return Object.fromEntries(entries)
@@ -81,8 +83,7 @@ export async function translateItems(
     return put(id => entryOf(answers[id]))
   } catch (error) {
     const code = codeOf(error)
-    if (code === 'mt_unsupported') available = false
-    put(() => ({ phase: 'error', code }))
+    put(() => ({ phase: 'error', code }), ['mt_unavailable', 'mt_unsupported'])
     throw error
   }
 }

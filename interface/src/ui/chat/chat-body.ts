@@ -5,6 +5,7 @@ import type { HistoryRow } from '@/lib/messenger/history-rows'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { ChatSession } from '@/providers/messenger/chat/session'
+import type { ComposerHandle } from '@/ui/composer/composer-props'
 import type { ChatListHandle } from './ChatList'
 import type { ChatActions } from './chat-actions'
 import type { ChatPlace } from './chat-props'
@@ -60,15 +61,6 @@ export type ChatNow = Held & {
   layers: ReadonlySet<Layer>
   /** What lies over the ends of the list, and the header's lower edge in the window. */
   space: { top: number; bottom: number; ceiling: number }
-}
-
-export type ComposerHandle = {
-  focus(): void
-  getText(): string
-  setText(text: string): void
-  insertEmoji(emoji: string): void
-  insertMention(handle: string): void
-  insertTable(): void
 }
 
 /** One open chat: the same object for as long as it is on the screen. */

@@ -29,6 +29,8 @@ type Props = {
   active?: boolean
   /** While chats are being selected: whether this one is. */
   picked?: boolean
+  /** The row's time is written anew when it changes. */
+  today?: string
   /** These are those of the row's last drawing: they may remember nothing that changes. */
   onOpen: (chatId: string) => void
   onPeek: (chatId: string) => void
@@ -72,7 +74,10 @@ export const ChatRow = memo(
     )
   },
   (before, after) =>
-    before.active === after.active && before.picked === after.picked && sameFields(before.item, after.item),
+    before.active === after.active &&
+    before.picked === after.picked &&
+    before.today === after.today &&
+    sameFields(before.item, after.item),
 )
 
 function Face({ item }: { item: ConversationRow }) {
@@ -109,9 +114,11 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
       {item.peerIsBot && <BotBadge label={text.bots.badge} />}
       {item.kind === 'channel' && <VerifiedBadge conversationId={item.id} size={15} />}
       {note && (
-        <Txt variant="caption" tone="faint" className={css.note} numberOfLines={1}>
-          {note}
-        </Txt>
+        <span className={css.note}>
+          <Txt variant="caption" tone="faint" numberOfLines={1}>
+            {note}
+          </Txt>
+        </span>
       )}
       <span className={css.marks}>
         {item.pinned && <Icon name="pin" size={13} />}

@@ -12,6 +12,7 @@ import { openAt, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import type { ChatsSlots } from './slots'
 import { useArrival } from './useArrival'
+import { useListMoments } from './useListMoments'
 import { usePane } from './usePane'
 import { useSteady } from './useSteady'
 
@@ -34,6 +35,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   const split = useSplitChats()
   const listWidth = useSplitListWidth()
   const { pane, change } = usePane(list, split)
+  useListMoments()
   useArrival({ list, split, change, canPreview: Boolean(slots.ChannelPreview) })
 
   const isListed = (id: string) => list.items.some(row => row.id === id)

@@ -5,6 +5,7 @@ import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { type ChatListEntry, rowsBeforeLabel } from '@/lib/messenger/chat-filter'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { usePullRefresh } from '@/lib/pull-refresh'
+import { useToday } from '@/lib/today'
 import { ListHeader, ListSeparator } from '@/ui/kit/ListGroup'
 import { PullRefresh } from '@/ui/kit/PullRefresh'
 import { ChatRow } from './ChatRow'
@@ -51,6 +52,7 @@ type Shown = ChatListEntry | { kind: 'head'; key: string }
 export function EntryList(props: Props) {
   const { entries, items, query, topic, activeId, picked, on, head, foot, bottomSpace } = props
   const { refreshing, onRefresh } = usePullRefresh(props.onRefresh)
+  const today = useToday()
   const list = useRef<VirtualizerHandle>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the topic is what it waits for
   useEffect(() => {
@@ -77,6 +79,7 @@ export function EntryList(props: Props) {
             item={entry.chat}
             active={entry.chat.id === activeId}
             picked={picked?.has(entry.chat.id)}
+            today={today}
             onOpen={on.open}
             onPeek={on.peek}
             onRemove={on.remove}

@@ -2,7 +2,7 @@ import { appActive } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
 import { addMessages, applyChanges, isUnsent } from '@/lib/messenger/chat-merge'
-import { compareMessages, microsOf } from '@/lib/messenger/order'
+import { microsOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { later } from '@/lib/timers'
@@ -87,14 +87,10 @@ export function createCatchUp(room: Room, reads: ReadMarks) {
   }
 
   function take(messages: Messages, asked: Messages) {
-    const { messages: shown, hasOlder } = room.now()
-    // A fresh page may have begun the list anew meanwhile. What lies before it then comes with the older pages.
-    const first = hasOlder ? shown.find(message => !isUnsent(message)) : undefined
-    const news = first ? messages.filter(message => compareMessages(message, first) >= 0) : messages
     see(messages)
-    const known = new Set(shown.map(({ id }) => id))
-    room.change(list => addMessages(list, news, { asked, findDraft: takeDraft }))
-    if (news.some(({ id, mine }) => !mine && !known.has(id))) noteArrival(room, reads)
+    const known = new Set(room.now().messages.map(({ id }) => id))
+    room.change((shown, hasOlder) => addMessages(shown, messages, { asked, hasOlder, findDraft: takeDraft }))
+    if (room.now().messages.some(({ id, mine }) => !mine && !known.has(id))) noteArrival(room, reads)
   }
 
   /** Ends the retries. */

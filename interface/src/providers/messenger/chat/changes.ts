@@ -75,7 +75,7 @@ export function createChanges(room: Room) {
       await askInTurn(room, first, ask)
     } catch (error) {
       const back = gone.map((message, i) => ({ ...message, ...known[i]?.fields }))
-      if (stillMine()) room.change(shown => addMessages(shown, back))
+      if (stillMine()) room.change((shown, hasOlder) => addMessages(shown, back, { hasOlder }))
       throw error
     }
   }

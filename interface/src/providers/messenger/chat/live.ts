@@ -26,7 +26,7 @@ export function listen(room: Room, reads: ReadMarks, catchUp: CatchUp, resync: (
     if (topic !== undefined && (message.topicId ?? null) !== topic) return
     chatDiag('rt:insert', chatId, { m: diagIds([message]) })
     const isNew = !room.now().messages.some(({ id }) => id === message.id)
-    room.change(shown => addMessages(shown, [message], { findDraft: takeDraft }))
+    room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
     if (isNew && !message.mine) noteArrival(room, reads)
   }
 

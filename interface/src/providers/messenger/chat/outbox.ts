@@ -35,7 +35,9 @@ export function createOutbox(room: Room) {
     replace(draft: MessageView, sent: MessageView) {
       noteSent(draft.id, sent.id)
       releaseDraftMedia(draft, sent)
-      changeSent(room, draft.id, shown => addMessages(withoutMessages(shown, [draft.id]), [sent]))
+      changeSent(room, draft.id, (shown, hasOlder) =>
+        addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
+      )
     },
 
     giveUp(draft: MessageView) {

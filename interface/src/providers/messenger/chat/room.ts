@@ -15,6 +15,7 @@ import type { ChatSession } from './session'
 const LONGEST_TIMER_MS = 2_000_000_000
 
 type Messages = readonly MessageView[]
+type Change = (shown: Messages, hasOlder: boolean) => Messages
 
 export type RoomState = Pick<
   ChatSession,
@@ -72,8 +73,9 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
     },
-    change(next: (shown: Messages) => Messages) {
-      room.set({ messages: next(state.get().messages) })
+    change(next: Change) {
+      const { messages, hasOlder } = state.get()
+      room.set({ messages: next(messages, hasOlder) })
     },
 
     isOpen: () => open.has(room),
@@ -134,9 +136,9 @@ export type Room = ReturnType<typeof createRoom>
  * Changes a message that this room sends wherever it is shown by now: the screen may have been left and opened again
  * since.
  */
-export function changeSent(room: Room, draftId: string, next: (shown: Messages) => Messages) {
+export function changeSent(room: Room, draftId: string, next: Change) {
   for (const other of new Set([room, ...open])) if (other.key === room.key) other.change(next)
   const entry = CHAT_CACHE.get(room.key)
   if (entry?.messages.some(({ id }) => id === draftId))
-    CHAT_CACHE.set(room.key, { ...entry, messages: next(entry.messages) })
+    CHAT_CACHE.set(room.key, { ...entry, messages: next(entry.messages, true) })
 }

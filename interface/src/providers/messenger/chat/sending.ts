@@ -76,7 +76,7 @@ export function createTextSending(room: Room, outbox: Outbox) {
   async function sendPoll(draft: PollDraft, replyToId: string | null = null) {
     const sent = await askInTurn(room, chatId, api => api.createPoll(chatId, draft, replyToId, topic))
     playSent()
-    room.change(shown => addMessages(shown, [sent]))
+    room.change((shown, hasOlder) => addMessages(shown, [sent], { hasOlder }))
     if (sent.poll) showPoll(sent.id, sent.poll)
   }
 

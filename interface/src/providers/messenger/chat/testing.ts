@@ -1,7 +1,7 @@
-import { vi } from 'vitest'
+import { afterEach, beforeEach, vi } from 'vitest'
 import { en } from '@/i18n/en'
 import { createFormatter } from '@/i18n/format'
-import type { ScriptedServer } from '@/lib/messenger/scripted/server'
+import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
 
 /** A page of one person's own, with nothing in memory that another page has. Call it again for the next one. */
 export async function startPage(server: ScriptedServer, person: string) {
@@ -58,3 +58,45 @@ export async function startPage(server: ScriptedServer, person: string) {
 
 export type Page = Awaited<ReturnType<typeof startPage>>
 export type OpenedChat = ReturnType<Page['open']>
+
+export const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+/** Ann's page, and Bob who writes to her in the chat "c". `now` is made anew for each test. */
+export function twoPeople() {
+  const now = {} as { server: ScriptedServer; page: Page }
+
+  beforeEach(async () => {
+    window.localStorage.clear()
+    vi.useFakeTimers()
+    vi.clearAllMocks()
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    now.server = createScriptedServer()
+    now.server.addPerson('ann', 'Ann')
+    now.server.addPerson('bob', 'Bob')
+    now.server.addChat({ id: 'c', members: ['ann', 'bob'] })
+    now.page = await startPage(now.server, 'ann')
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  return {
+    now,
+    requests: (operation: string) =>
+      now.server.link.requests.filter(request => request.operation === operation),
+    fail(operation: string, lost: 'there' | 'back' = 'there') {
+      now.server.link.fateOf = request => (request.operation === operation ? { lost } : {})
+    },
+    heal() {
+      now.server.link.fateOf = () => ({})
+    },
+    async write(count: number) {
+      for (let i = 0; i < count; i++) now.server.write('c', 'bob', `b${i}`)
+      await pass(10)
+    },
+  }
+}
+
+/** "Hello sent" for one's own messages, "Hello" for others. */
+export const texts = ({ now }: Pick<OpenedChat, 'now'>) =>
+  now().messages.map(({ body, status }) => (status ? `${body} ${status}` : body))

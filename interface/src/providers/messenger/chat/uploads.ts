@@ -108,7 +108,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       if (!stillMine()) return
       const sent = await api.sendAlbum(chatId, ready, caption, replyToId, topic, onUploaded)
       if (!stillMine()) return
-      room.change(list => addMessages(list, [sent]))
+      room.change((list, hasOlder) => addMessages(list, [sent], { hasOlder }))
       playSent()
     } catch (error) {
       if (stillMine() && tellWhy(error, room.around) && error instanceof Object)

@@ -1,0 +1,141 @@
+import { useRef, useState } from 'react'
+import { AlbumDraftBar, ClipboardPhotoBar, ComposerContext } from '@/ui/composer/bars'
+import { Composer } from '@/ui/composer/Composer'
+import type { ComposerHandle } from '@/ui/composer/composer-props'
+import { useWhenLabel } from '@/ui/composer/useWhenLabel'
+import { WhenPicker } from '@/ui/composer/WhenPicker'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import css from './panel.module.css'
+
+export const title = 'Writing'
+
+const nothing = () => {}
+const place = { pad: 12, edge: 0 }
+const picture = (color: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9" fill="${color}"/></svg>`)}`
+
+/** A composer whose calls are listed under it. */
+function Live() {
+  const composer = useRef<ComposerHandle>(null)
+  const [heard, setHeard] = useState<string[]>([])
+  const [editing, setEditing] = useState(false)
+  const hear = (what: string) => (value?: unknown) =>
+    setHeard(before => [...before, value === undefined ? what : `${what} ${JSON.stringify(value)}`])
+  const act = (label: string, run: (composer: ComposerHandle) => void) => (
+    <Pressable onMouseDown={event => event.preventDefault()} onPress={() => run(composer.current!)}>
+      {label}
+    </Pressable>
+  )
+  return (
+    <section data-live className={css.column}>
+      <Composer
+        {...place}
+        ref={composer}
+        chatId="sample"
+        editing={editing}
+        onSubmit={text => {
+          hear('submit')(text)
+          composer.current!.setText('')
+        }}
+        onMention={hear('mention')}
+        onBotTail={hear('bot')}
+        onSendMenu={hear('menu')}
+        onInputFocus={hear('focus')}
+      />
+      <div className={css.row}>
+        {act('Same text', each => each.setText(text => text))}
+        {act('Set', each => each.setText('Set by the page'))}
+        {act('Mention', each => each.insertMention('alice'))}
+        {act('Emoji', each => each.insertEmoji('👍'))}
+        {act('Table', each => each.insertTable())}
+        <Pressable aria-pressed={editing} onPress={() => setEditing(!editing)}>
+          Editing
+        </Pressable>
+      </div>
+      <Txt data-heard>{heard.join('\n')}</Txt>
+    </section>
+  )
+}
+
+/** Opens the picker, and says what was chosen. */
+function Later() {
+  const [open, setOpen] = useState(false)
+  const [picked, setPicked] = useState<string>()
+  const label = useWhenLabel()
+  return (
+    <>
+      <Pressable onPress={() => setOpen(true)}>Pick a time{picked && `: ${label(picked)}`}</Pressable>
+      <WhenPicker
+        visible={open}
+        initial={picked}
+        onClose={() => setOpen(false)}
+        onPick={moment => {
+          setPicked(moment)
+          setOpen(false)
+        }}
+      />
+    </>
+  )
+}
+
+export default function Writing() {
+  return (
+    <div className={css.column}>
+      <Live />
+      <Later />
+      <ComposerContext
+        {...place}
+        icon="arrow-undo"
+        title="Айгерим Омарова"
+        body="Дорисовала двор. Старую яблоню оставила, вокруг неё будет скамейка"
+        cancelLabel="Cancel"
+        onCancel={nothing}
+        onPress={nothing}
+        pressLabel="Quote"
+      />
+      <AlbumDraftBar
+        {...place}
+        photos={['#1b6ef3', '#2ac4f4', '#21c36a', '#f0475b', '#93a1b6', '#0e1a2b'].map(color => ({
+          uri: picture(color),
+          width: 9,
+          height: 9,
+        }))}
+        onOpen={nothing}
+        onDrop={nothing}
+      />
+      <ClipboardPhotoBar {...place} onPaste={nothing} onHide={nothing} />
+      <Composer
+        {...place}
+        chatId="sample-full"
+        onSubmit={nothing}
+        onAttach={nothing}
+        onStickers={nothing}
+        onBotCommands={nothing}
+        botKeyboard={{ open: false, onToggle: nothing }}
+        scheduledCount={2}
+        onScheduled={nothing}
+      />
+      <Composer
+        {...place}
+        chatId="sample-bot"
+        onSubmit={nothing}
+        onAttach={nothing}
+        onStickers={nothing}
+        stickersOpen
+        placeholder="Ask for the weather"
+        botApp={{ label: 'Weather of the whole week', onOpen: nothing }}
+      />
+      <Composer {...place} chatId="sample-voice" onSubmit={nothing} voice="hold" voiceMs={75_400} />
+      <Composer
+        {...place}
+        chatId="sample-free"
+        onSubmit={nothing}
+        voice="free"
+        voiceLive={false}
+        onVoiceSend={nothing}
+        frozen
+      />
+    </div>
+  )
+}

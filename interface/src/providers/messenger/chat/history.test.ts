@@ -1,0 +1,277 @@
+// @vitest-environment jsdom
+import { describe, expect, it, vi } from 'vitest'
+import { pass, startPage, texts, twoPeople } from './testing'
+
+const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
+vi.mock('@/lib/sounds', () => sounds)
+
+const { now, requests, fail, heal, write } = twoPeople()
+
+describe('history', () => {
+  it('shows what there is, and what arrives', async () => {
+    await write(3)
+    const chat = now.page.open('c')
+    expect(chat.now().loading).toBe(true)
+    await pass(10)
+    expect([texts(chat), chat.now().loading]).toEqual([['b0', 'b1', 'b2'], false])
+    await chat.send('Hello')
+    now.server.write('c', 'bob', 'Hi')
+    await pass(10)
+    expect(texts(chat)).toEqual(['b0', 'b1', 'b2', 'Hello sent', 'Hi'])
+    expect(sounds.playReceived).toHaveBeenCalledTimes(1)
+  })
+
+  it('opens a chat that was open before at once, and after a restart too', async () => {
+    await write(70)
+    const first = now.page.open('c')
+    await pass(10)
+    await first.loadOlder()
+    first.close()
+    now.server.link.freeze()
+    const again = now.page.open('c')
+    expect([again.now().loading, again.now().messages.length]).toEqual([false, 70])
+    again.reloadMessages()
+    expect(again.now().loading).toBe(false)
+    again.close()
+    await pass(2000)
+
+    now.page = await startPage(now.server, 'ann')
+    const restarted = now.page.open('c')
+    expect([restarted.now().loading, texts(restarted).at(-1)]).toEqual([false, 'b69'])
+    const focused = now.page.open('c', { focusId: 'x' })
+    expect([focused.now().loading, texts(focused)]).toEqual([true, []])
+  })
+
+  it.each([
+    [59, false],
+    [60, true],
+  ])('with %i messages on the first page, older ones: %s', async (count, hasOlder) => {
+    await write(count)
+    const chat = now.page.open('c')
+    await pass(10)
+    expect(chat.now().hasOlder).toBe(hasOlder)
+  })
+
+  it('asks for older pages until there are none, after a failure only when it is told to', async () => {
+    await write(170)
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('listMessages')
+    await chat.loadOlder()
+    heal()
+    await chat.loadOlder()
+    expect([chat.now().olderFailed, chat.now().messages.length]).toEqual([true, 60])
+    await chat.loadOlder(true)
+    expect([chat.now().olderFailed, chat.now().messages.length]).toEqual([false, 160])
+    chat.reloadMessages()
+    await pass(10)
+    expect([chat.now().hasOlder, chat.now().messages.length]).toEqual([true, 160])
+    await chat.loadOlder()
+    await chat.loadOlder()
+    expect([chat.now().hasOlder, chat.now().messages.length]).toEqual([false, 170])
+  })
+
+  it('tries a failed load once more by itself', async () => {
+    fail('listMessages')
+    const chat = now.page.open('c')
+    await pass(2400)
+    expect([chat.now().loading, requests('listMessages').length]).toEqual([false, 1])
+    await pass(8000)
+    expect(requests('listMessages')).toHaveLength(2)
+    heal()
+    await write(1)
+    chat.reloadMessages()
+    await pass(10)
+    expect(texts(chat)).toEqual(['b0'])
+  })
+
+  it('tells a chat that is missing from one that could not be asked for', async () => {
+    const missing = now.page.open('nowhere')
+    now.page.api.listMessages = async () => []
+    missing.reloadMessages()
+    await pass(10)
+    expect(missing.now().missingFor).toBe(now.page.api)
+    fail('getConversation')
+    const unknown = now.page.open('c')
+    await pass(10)
+    expect(unknown.now().missingFor).toBeNull()
+  })
+
+  it('stands around an old message without being remembered', async () => {
+    await write(400)
+    const [old] = now.server.messagesOf('c', 'ann').slice(100)
+    const chat = now.page.open('c', { focusId: old!.id })
+    await pass(10)
+    expect(chat.now().messages.map(({ id }) => id)).toContain(old!.id)
+    chat.close()
+    expect(now.page.open('c').now().messages).toEqual([])
+  })
+
+  it('drops a message when its time has come', async () => {
+    const expiresAt = new Date(Date.now() + 5000).toISOString()
+    now.server.write('c', 'bob', 'Secret', { expiresAt })
+    const chat = now.page.open('c')
+    await pass(4900)
+    expect(texts(chat)).toEqual(['Secret'])
+    await pass(200)
+    expect(texts(chat)).toEqual([])
+  })
+})
+
+describe('read marks', () => {
+  const marks = () => requests('markRead').length
+  const say = async (text: string, ms = 0) => {
+    now.server.write('c', 'bob', text)
+    await pass(ms)
+  }
+
+  it('go out at once, and then every 2.5 seconds at most', async () => {
+    const chat = now.page.open('c')
+    await pass(5000)
+    const before = marks()
+    for (const text of ['one', 'two', 'three']) await say(text, 300)
+    expect(marks() - before).toBe(1)
+    await pass(5000)
+    expect(marks() - before).toBe(2)
+    expect(chat.markReadLocally).toHaveBeenCalledWith('c')
+  })
+
+  it('wait for the person, and then go out once', async () => {
+    const chat = now.page.open('c')
+    await pass(5000)
+    const before = marks()
+    await say('seen', 100)
+    await say('just seen', 100)
+    now.page.appActive.set(false)
+    await pass(0)
+    expect(marks() - before).toBe(2)
+    chat.markReadLocally.mockClear()
+    await say('unseen', 10_000)
+    expect([marks() - before, chat.markReadLocally.mock.calls.length]).toEqual([2, 0])
+    now.page.appActive.set(true)
+    await pass(1000)
+    expect(marks() - before).toBe(3)
+
+    now.page.setReadsProbe(() => true)
+    await say('locked', 10_000)
+    expect(marks() - before).toBe(3)
+    now.page.setReadsProbe(() => false)
+    await pass(10_000)
+    expect(marks() - before).toBe(4)
+  })
+
+  it('are tried three times, and not while the person is away', async () => {
+    const chat = now.page.open('c')
+    await pass(5000)
+    fail('markRead')
+    const start = Date.now()
+    now.server.link.requests.length = 0
+    await say('Hello', 10_000)
+    expect(requests('markRead').map(({ at }) => at - start)).toEqual([0, 800, 2400])
+    await say('Hello', 100)
+    now.page.appActive.set(false)
+    await pass(10_000)
+    expect(marks()).toBe(4)
+    heal()
+    now.page.appActive.set(true)
+    await pass(1000)
+    expect(marks()).toBe(5)
+    chat.close()
+  })
+
+  it('leave a group with topics to its topics', async () => {
+    const { getConversation } = now.page.api
+    now.page.api.getConversation = async id => ({ ...(await getConversation(id))!, topicsOn: true })
+    const whole = now.page.open('c')
+    await say('Hello', 5000)
+    expect([marks(), sounds.playReceived.mock.calls.length]).toEqual([0, 0])
+    whole.close()
+    now.page.open('c', { topic: null })
+    await pass(5000)
+    expect(marks()).toBe(1)
+  })
+})
+
+describe('what was missed', () => {
+  const drop = () => {
+    now.server.link.arrivalsOf = () => []
+  }
+  const looks = () =>
+    requests('listMessages').filter(({ args }) => (args[1] as { after?: string }).after).length
+  const loads = () => requests('listMessages').length - looks()
+
+  it('comes within 15 seconds, with edits and deletions', async () => {
+    await write(3)
+    const chat = now.page.open('c')
+    await pass(1000)
+    drop()
+    const [first, second] = now.server.messagesOf('c', 'bob')
+    const bob = now.server.connect('bob')
+    await bob.editMessage(first!.id, 'edited')
+    await bob.deleteMessage(second!.id)
+    await write(1)
+    expect(texts(chat)).toEqual(['b0', 'b1', 'b2'])
+    await pass(15_000)
+    expect(texts(chat)).toEqual(['edited', 'b2', 'b0'])
+    expect(sounds.playReceived).toHaveBeenCalledTimes(1)
+  })
+
+  it('is asked for every 2 seconds after a return, and later every 4', async () => {
+    await write(1)
+    now.page.open('c')
+    await pass(1000)
+    now.page.appActive.set(false)
+    await pass(1000)
+    fail('listMessages')
+    const before = looks()
+    now.page.appActive.set(true)
+    await pass(7000)
+    expect(looks() - before).toBe(4)
+    await pass(60_000)
+    const later = looks()
+    await pass(20_000)
+    expect(looks() - later).toBeLessThanOrEqual(7)
+  })
+
+  it('may be so much that the history is read anew: after a long absence, and once a minute after a break', async () => {
+    await write(1)
+    now.page.open('c')
+    await pass(1000)
+    const leave = async (ms: number) => {
+      now.page.appActive.set(false)
+      await pass(ms)
+      now.page.appActive.set(true)
+      await pass(100)
+      return loads()
+    }
+    expect([await leave(10_000), await leave(30_000)]).toEqual([1, 2])
+    now.server.resync()
+    await pass(5000)
+    expect(loads()).toBe(2)
+    await pass(10_000)
+    now.server.resync()
+    now.server.resync()
+    await pass(100)
+    expect(loads()).toBe(3)
+  })
+
+  it('leaves no gap when a hundred messages are not enough', async () => {
+    await write(1)
+    const chat = now.page.open('c')
+    await pass(30_000)
+    drop()
+    now.page.appActive.set(false)
+    for (let i = 0; i < 3; i++) {
+      await write(100)
+      await pass(10_000)
+    }
+    now.server.link.fateOf = ({ args: [, query] }) =>
+      (query as { after?: string })?.after ? { back: 6000 } : {}
+    now.page.appActive.set(true)
+    await pass(20_000)
+    const shown = chat.now().messages.map(({ id }) => id)
+    const all = now.server.messagesOf('c', 'ann').map(({ id }) => id)
+    expect(shown).toEqual(all.slice(-shown.length))
+    expect(chat.now().hasOlder).toBe(true)
+  })
+})

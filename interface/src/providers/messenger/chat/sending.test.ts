@@ -1,0 +1,339 @@
+// @vitest-environment jsdom
+import { describe, expect, it, vi } from 'vitest'
+import type { MessageView, Reaction } from '@/lib/messenger/records/message'
+import { pass, texts, twoPeople } from './testing'
+
+const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
+vi.mock('@/lib/sounds', () => sounds)
+
+const notice = vi.hoisted(() => vi.fn())
+vi.mock('@/lib/dialogs', () => ({ notice }))
+
+const { now, requests, fail, heal } = twoPeople()
+
+describe('a text', () => {
+  it('waits for those before it, and stands where the server has it', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { back: 500 } : {})
+    now.server.link.arrivalsOf = person => (person === 'ann' ? [2000] : [0])
+    void chat.send('one')
+    void chat.send('two')
+    await pass(100)
+    expect(requests('sendMessage')).toHaveLength(1)
+    now.server.link.arrivalsOf = () => [0]
+    now.server.write('c', 'bob', 'between')
+    await pass(2000)
+    expect(texts(chat)).toEqual(['one sent', 'between', 'two sent'])
+  })
+
+  it.each([
+    ['sent', {}],
+    ['failed', { lost: 'there' }],
+  ] as const)('is there once, %s, when the chat is left before the answer', async (status, fate) => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { back: 1000, ...fate } : {})
+    now.server.link.arrivalsOf = () => []
+    void chat.send('Hello')
+    chat.close()
+    const soon = now.page.open('c')
+    expect(texts(soon)).toEqual(['Hello pending'])
+    await pass(100)
+    soon.close()
+    await pass(2000)
+    const later = now.page.open('c')
+    await pass(100)
+    expect(texts(later)).toEqual([`Hello ${status}`])
+    heal()
+    const [message] = later.now().messages
+    await later.retry(message!.id)
+    expect(texts(later)).toEqual(['Hello sent'])
+  })
+
+  it('goes out under the same id again, and is shown once when only the answer was lost', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    await chat.send('Hello')
+    const draft = chat.now().messages[0]!
+    expect(texts(chat)).toEqual(['Hello failed'])
+    await chat.retry(draft.id)
+    chat.reloadMessages()
+    await pass(10)
+    expect(texts(chat)).toEqual(['Hello sent'])
+    expect(new Set(requests('sendMessage').map(({ args }) => args[6])).size).toBe(1)
+    expect(now.page.entryId(chat.now().messages[0]!.id)).toMatch(/^draft-/)
+  })
+
+  it('is sent by itself when the network is back, three times', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage')
+    await chat.send('Hello')
+    for (let i = 0; i < 5; i++) {
+      window.dispatchEvent(new Event('online'))
+      await pass(100)
+    }
+    expect([texts(chat), requests('sendMessage').length]).toEqual([['Hello failed'], 4])
+  })
+
+  it('never goes out for another account', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage')
+    await chat.send('Secret failed')
+    heal()
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { back: 5000 } : {})
+    void chat.send('First')
+    void chat.send('Secret queued')
+    await pass(10)
+
+    now.page.switchTo('bob')
+    chat.room.around = { ...chat.room.around, api: now.page.api, me: 'bob' }
+    now.server.link.requests.length = 0
+    chat.reloadMessages()
+    window.dispatchEvent(new Event('online'))
+    await pass(20_000)
+    expect(requests('sendMessage')).toEqual([])
+    expect(JSON.stringify([chat.now().messages, { ...localStorage }])).not.toContain('Secret')
+  })
+
+  it('that answers an unsent one goes out alone', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage')
+    await chat.send('one')
+    await chat.send('two', chat.now().messages[0]!.id, 'on')
+    heal()
+    await chat.retry(chat.now().messages[1]!.id)
+    expect(requests('sendMessage').at(-1)!.args.slice(1, 5)).toEqual(['two', null, null, null])
+  })
+})
+
+describe('a change', () => {
+  const open = async (more: Pick<MessageView, 'attachment' | 'attachments'> = {}) => {
+    now.server.write('c', 'ann', 'one', more)
+    now.server.write('c', 'ann', 'two')
+    const chat = now.page.open('c')
+    await pass(10)
+    return { chat, id: chat.now().messages[0]!.id }
+  }
+
+  it('shows at once, and goes back alone when it is refused', async () => {
+    const { chat, id } = await open()
+    fail('editMessage')
+    const edits = [chat.edit(id, ' first '), chat.edit(id, 'second')].map(edit =>
+      expect(edit).rejects.toThrow(),
+    )
+    expect(texts(chat)).toEqual(['second sent', 'two sent'])
+    now.server.write('c', 'bob', 'three')
+    await Promise.all(edits)
+    await pass(10)
+    expect([texts(chat), chat.now().messages[0]!.editedAt]).toEqual([
+      ['one sent', 'two sent', 'three'],
+      undefined,
+    ])
+    fail('deleteMessage')
+    const removal = expect(chat.remove(id)).rejects.toThrow()
+    expect(texts(chat)).toEqual(['two sent', 'three'])
+    await removal
+    expect(texts(chat)).toEqual(['one sent', 'two sent', 'three'])
+  })
+
+  const heart = { emoji: '❤️', sticker: null }
+  const own = (emoji: string, sticker: string | null = null): Reaction => ({
+    emoji,
+    sticker,
+    count: 1,
+    mine: true,
+  })
+
+  it('of reactions: up to three, and the same emoji as a sticker takes the place of the plain one', async () => {
+    const { chat, id } = await open()
+    for (const emoji of ['👍', '🔥', '❤️', '😂']) await chat.toggleReaction(id, emoji)
+    expect(notice).toHaveBeenCalledTimes(1)
+    await chat.toggleReaction(id, '❤️', 's1')
+    const reactions = () => chat.now().messages[0]!.reactions
+    expect(reactions()).toEqual([own('👍'), own('🔥'), own('❤️', 's1')])
+    chat.reloadMessages()
+    await pass(10)
+    expect(reactions()).toEqual([own('👍'), own('🔥'), own('❤️', 's1')])
+    await chat.toggleReaction(id, '❤️', 's1')
+    expect(reactions()).toHaveLength(2)
+  })
+
+  it('of a reaction that fails halfway leaves the old one, here and on the server', async () => {
+    const { chat, id } = await open()
+    await chat.toggleReaction(id, '❤️')
+    now.server.link.fateOf = ({ args }) => (args[2] && args[3] ? { lost: 'there' } : {})
+    await chat.toggleReaction(id, '❤️', 's1')
+    await pass(10)
+    expect(chat.now().messages[0]!.reactions).toEqual([own('❤️')])
+    expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
+  })
+
+  it('by others counts once when the line repeats it', async () => {
+    const { chat, id } = await open()
+    now.server.link.arrivalsOf = () => [0, 5]
+    await now.server.connect('bob').toggleReaction(id, '❤️', true)
+    await chat.toggleReaction(id, '❤️')
+    await pass(10)
+    expect(chat.now().messages[0]!.reactions).toEqual([{ ...heart, count: 2, mine: true }])
+  })
+
+  it('of an album’s photo shows the new one until the server’s is there', async () => {
+    const photo = (path: string) => ({ kind: 'image', url: `at/${path}`, mime: 'image/jpeg', path }) as const
+    const attachments = [photo('a'), photo('b')]
+    const { chat, id } = await open({ attachments, attachment: attachments[0] })
+    const urls = () => chat.now().messages[0]!.attachments!.map(({ url }) => url)
+    let answer = (_: ReturnType<typeof photo>) => {}
+    now.page.api.replaceMessagePhoto = () =>
+      new Promise(done => {
+        answer = done
+      })
+    const replaced = chat.replacePhoto(id, 'b', { uri: 'blob:new', mime: 'image/png' })
+    expect(urls()).toEqual(['at/a', 'blob:new'])
+    await pass(0)
+    answer(photo('c'))
+    await replaced
+    expect(urls()).toEqual(['at/a', 'at/c'])
+    await expect(chat.removePhoto(id, 'a')).rejects.toThrow('not_ready')
+    expect(urls()).toEqual(['at/a', 'at/c'])
+  })
+})
+
+describe('media', () => {
+  const video = { uri: 'blob:v', mime: 'video/mp4', width: 4, height: 3, durationMs: 9, size: 2 ** 31 }
+  const sent = (fields: Partial<MessageView>): MessageView => ({
+    id: 'm1',
+    body: '',
+    senderId: 'ann',
+    createdAt: new Date().toISOString(),
+    mine: true,
+    status: 'sent',
+    ...fields,
+  })
+
+  it('tells how far an upload is, and forgets it when it is cancelled', async () => {
+    const chat = now.page.open('c')
+    now.page.api.sendVideo = (_chat, _video, _caption, _reply, hooks) =>
+      new Promise((_, refuse) => {
+        hooks?.onProgress?.(0.5)
+        hooks?.signal?.addEventListener('abort', () => refuse(new Error('aborted')))
+      })
+    const poster = Promise.resolve({ uri: 'blob:p', width: 4, height: 3 })
+    const done = chat.sendVideo({ ...video, note: true }, ' Look ', null, poster)
+    await pass(10)
+    const [draft] = chat.now().messages
+    expect(draft).toMatchObject({ body: 'Look', uploadProgress: 0.5, status: 'pending' })
+    expect(draft!.attachment).toMatchObject({ posterUrl: 'blob:p', name: 'velmo-video-note.mp4' })
+    chat.cancelUpload(draft!.id)
+    await done
+    expect([texts(chat), notice.mock.calls.length]).toEqual([[], 0])
+  })
+
+  it('that fail say why, wait for a retry and are never sent by themselves', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const { FilesError } = await import('@/providers/messenger/remote/uploads')
+    now.page.api.sendVideo = async () => {
+      throw new FilesError('too_large')
+    }
+    await chat.sendVideo(video, 'Look')
+    window.dispatchEvent(new Event('online'))
+    const [draft] = chat.now().messages
+    expect(notice.mock.calls).toEqual([['This video is over 1 GB', expect.stringContaining('2048 MB')]])
+    expect([draft!.status, chat.canRetry(draft!)]).toEqual(['failed', true])
+    const send = vi.fn(async () => sent({ attachment: { kind: 'video', url: 'at/v', mime: 'video/mp4' } }))
+    now.page.api.sendVideo = send
+    await chat.retry(draft!.id)
+    expect(send).toHaveBeenCalledWith('c', video, 'Look', null, expect.anything(), null)
+    expect(chat.now().messages.map(({ id, status }) => [id, status])).toEqual([['m1', 'sent']])
+    expect(now.page.entryId('m1')).toMatch(/^draft-/)
+  })
+
+  it('of an album show at once, and are prepared one after another', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const send = vi.fn(async () => sent({ body: 'Trip' }))
+    now.page.api.sendAlbum = send
+    const prepare = vi.fn(async ({ uri }: { uri: string }) => ({ uri: `small ${uri}`, mime: 'image/jpeg' }))
+    const done = chat.sendAlbumQuick([{ uri: 'a' }, { uri: 'b' }], 'Trip', null, prepare)
+    expect(chat.now().messages[0]!.attachments).toHaveLength(2)
+    expect(prepare).toHaveBeenCalledTimes(1)
+    await pass(10)
+    await done
+    expect(send.mock.calls[0]!.at(1)).toMatchObject([{ uri: 'small a' }, { uri: 'small b' }])
+    expect(texts(chat)).toEqual(['Trip sent'])
+  })
+
+  it('that are still missing are asked for again, while somebody looks', async () => {
+    const attachment = { kind: 'image', url: 'at/a', mime: 'image/jpeg' } as const
+    now.server.write('c', 'bob', '', { mediaMissing: true })
+    const chat = now.page.open('c')
+    await pass(3000)
+    expect(requests('messagesByIds')).toHaveLength(1)
+    now.page.appActive.set(false)
+    await pass(20_000)
+    expect(requests('messagesByIds')).toHaveLength(1)
+    const { messagesByIds } = now.page.api
+    now.page.api.messagesByIds = async (...asked) =>
+      (await messagesByIds(...asked)).map(message => ({ ...message, mediaMissing: false, attachment }))
+    now.page.appActive.set(true)
+    await pass(10)
+    expect(chat.now().messages[0]).toMatchObject({ attachment })
+    expect(chat.now().messages[0]).not.toHaveProperty('mediaMissing')
+  })
+})
+
+it('tells the others of typing every three seconds, and of its end', async () => {
+  const signals = vi.fn()
+  now.page.api.setTyping = signals
+  const chat = now.page.open('c')
+  for (let i = 0; i < 40; i++) {
+    chat.notifyTyping()
+    await pass(100)
+  }
+  await pass(5000)
+  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, false, true, false])
+  signals.mockClear()
+  chat.notifyActivity('voice')
+  await pass(3500)
+  chat.notifyActivity()
+  await pass(9000)
+  expect(signals.mock.calls.map(([, on, kind]) => [on, kind])).toEqual([
+    [true, 'voice'],
+    [true, 'voice'],
+    [false, undefined],
+  ])
+})
+
+it('reveals the answer of a quiz when it is closed', async () => {
+  const poll = { id: 'q', question: '?', options: ['a', 'b'], anonymous: true, multiple: false, quiz: true }
+  const open = {
+    ...poll,
+    correct: null,
+    closed: false,
+    counts: [0, 0],
+    voters: 0,
+    mine: null,
+    authorId: 'bob',
+  }
+  now.server.write('c', 'bob', '', { id: 'q', poll: open })
+  let tell: Parameters<typeof now.page.api.watchPolls>[1] = () => {}
+  now.page.api.watchPolls = (_, listener) => {
+    tell = listener
+    return () => {}
+  }
+  const states = vi.fn(async () => new Map([['q', { ...open, closed: true, correct: 1 }]]))
+  now.page.api.pollStates = states
+  const chat = now.page.open('c')
+  await pass(10)
+  tell({ id: 'q', counts: [1, 0], voters: 1, closed: false })
+  expect(chat.now().messages[0]!.poll).toMatchObject({ counts: [1, 0], closed: false })
+  for (let i = 0; i < 2; i++) tell({ id: 'q', counts: [1, 1], voters: 2, closed: true })
+  await pass(10)
+  expect([chat.now().messages[0]!.poll!.correct, states.mock.calls.length]).toEqual([1, 1])
+})

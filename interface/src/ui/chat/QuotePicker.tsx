@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import type { MessageView } from '@/lib/messenger/records/message'
+import type { Selection } from '@/lib/text/format'
+import { quoteFragment } from '@/lib/text/quote'
+import { parseRich } from '@/lib/text/rich'
+import { Glass } from '@/ui/backdrop/Glass'
+import { AppModal } from '@/ui/kit/AppModal'
+import { SheetBackdrop, SheetCancel, SheetRise, SheetRow } from '@/ui/kit/sheet'
+import { TextInput } from '@/ui/kit/TextInput'
+import { Txt } from '@/ui/kit/Txt'
+import css from './QuotePicker.module.css'
+
+type Props = {
+  /** The sheet is open while it is there. */
+  message: MessageView | null
+  onClose: () => void
+  onQuote: (message: MessageView, fragment: string) => void
+}
+
+/** Shows a message's words, to choose those that a reply quotes. */
+export function QuotePicker({ message, onClose, onQuote }: Props) {
+  const { chat } = useI18n().text
+  return (
+    <AppModal
+      visible={message !== null}
+      transparent
+      animationType="fade"
+      accessibilityLabel={chat.quoteAction}
+      onRequestClose={onClose}
+    >
+      <SheetBackdrop onPress={onClose} />
+      <SheetRise className={css.place}>
+        {message && (
+          <Choice key={message.id} body={message.body} onQuote={fragment => onQuote(message, fragment)} />
+        )}
+        <SheetCancel onPress={onClose} />
+      </SheetRise>
+    </AppModal>
+  )
+}
+
+function Choice({ body, onQuote }: { body: string; onQuote: (fragment: string) => void }) {
+  const { chat } = useI18n().text
+  const [selection, select] = useState<Selection>()
+  const some = selection !== undefined && selection.start !== selection.end
+  const quote = () => {
+    const fragment = quoteFragment(body, selection)
+    if (fragment) onQuote(fragment)
+  }
+  return (
+    <Glass strong contentClassName={css.card}>
+      <Txt className={css.hint} variant="callout" tone="muted">
+        {chat.quoteHint}
+      </Txt>
+      <TextInput
+        className={css.words}
+        multiline
+        editable={false}
+        dir="auto"
+        value={parseRich(body).plain}
+        onSelect={({ currentTarget: { selectionStart, selectionEnd } }) =>
+          select({ start: selectionStart ?? 0, end: selectionEnd ?? 0 })
+        }
+      />
+      <SheetRow
+        icon="chatbox-ellipses-outline"
+        label={some ? chat.quoteAction : chat.quoteWhole}
+        onPress={quote}
+      />
+    </Glass>
+  )
+}

@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
+import { schedulableKind } from '@/lib/messenger/send-later'
+import { showToast } from '@/lib/toast'
+import { useMessenger } from '@/providers/messenger/context'
+import { useScheduledSummary } from '@/ui/composer/useScheduledSummary'
+import { useWhenLabel } from '@/ui/composer/useWhenLabel'
+import { WhenPicker } from '@/ui/composer/WhenPicker'
+import { ActionSheet } from '@/ui/kit/ActionSheet'
+import type { ChatBody } from './chat-body'
+import { emptyComposer, giveBack } from './writing'
+
+/** What is open on the way to a message that goes out later. */
+type Step = 'nothing' | 'menu' | 'time'
+
+export function useSendLater(body: ChatBody) {
+  const api = useMessenger()
+  const { text, fill } = useI18n()
+  const whenLabel = useWhenLabel()
+  const available = body.use(
+    ({ conversation, canCompose, view }) => schedulableKind(conversation) && canCompose && view !== 'missing',
+  )
+  const { summary, refresh } = useScheduledSummary(api, body.id, available)
+  const [step, go] = useState<Step>('nothing')
+
+  async function schedule(sendAt: string) {
+    go('nothing')
+    const words = body.composer.current?.getText().trim()
+    if (!words) return
+    const { reply, quote } = body.now()
+    const taken = body.takeReply()
+    emptyComposer(body)
+    const stillMine = accountScope(api)
+    try {
+      await api.scheduleMessage(body.id, {
+        body: words,
+        sendAt,
+        replyToId: taken.replyTo,
+        quote: taken.quote,
+        topicId: body.topicId ?? null,
+      })
+    } catch (error) {
+      if (!stillMine()) return
+      giveBack(body.chatKey, words)
+      if (!body.now().reply) body.set({ reply, quote })
+      notice(text.scheduled.failed, errorText(error))
+      return
+    }
+    haptics.success()
+    showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })
+    void refresh()
+  }
+
+  return {
+    count: summary?.count ?? 0,
+    openMenu: available ? () => go('menu') : undefined,
+    sheets: (
+      <>
+        <ActionSheet
+          visible={step === 'menu'}
+          title={text.chat.send}
+          actions={[
+            {
+              key: 'later',
+              label: text.scheduled.sendLater,
+              icon: 'time-outline',
+              onPress: () => go('time'),
+            },
+          ]}
+          onClose={() => go('nothing')}
+        />
+        <WhenPicker
+          visible={step === 'time'}
+          title={text.scheduled.pickTime}
+          onPick={schedule}
+          onClose={() => go('nothing')}
+        />
+      </>
+    ),
+  }
+}

@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { askPushOnce, pushStringsFrom } from '@/lib/push/system'
+import type { ChatBody } from './chat-body'
+import { emptyComposer, giveBack } from './writing'
+
+/** What the composer's text becomes: a message, or the new words of the one that is being edited. */
+export function useSubmit(body: ChatBody) {
+  const { text } = useI18n()
+  const [saving, setSaving] = useState(false)
+
+  async function saveEdit(message: MessageView, words: string) {
+    setSaving(true)
+    // The draft is back at once: whatever is typed while the edit is on its way belongs to it.
+    body.set({ editing: null })
+    try {
+      await body.now().session.edit(message.id, words)
+    } catch (error) {
+      if (body.now().editing) giveBack(body.chatKey, words)
+      else body.set({ editing: { ...message, body: words } })
+      notice(text.common.error, errorText(error))
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  async function send(words: string) {
+    emptyComposer(body)
+    const { replyTo, quote } = body.takeReply()
+    body.scrollToNewest()
+    await body.now().session.send(words, replyTo, quote)
+    await askPushOnce(pushStringsFrom(text.settings))
+  }
+
+  function submit(typed: string) {
+    const words = typed.trim()
+    if (!words || saving) return
+    haptics.tap()
+    const { editing } = body.now()
+    void (editing ? saveEdit(editing, words) : send(words))
+  }
+  return { submit, saving }
+}

@@ -1,0 +1,43 @@
+import { useEffect, useLayoutEffect } from 'react'
+import { readDraft, writeDraft } from '@/lib/drafts/texts'
+import type { MessageView } from '@/lib/messenger/records/message'
+import type { ChatBody } from './chat-body'
+
+/** Bodies with a composer, by chat key: a text may come back when the person has left the chat and is here again. */
+const open = new Map<string, ChatBody>()
+
+export function replyTo(body: ChatBody, message: MessageView, quote?: string) {
+  body.set({ editing: null, reply: message, quote: quote ? { id: message.id, text: quote } : null })
+  body.composer.current?.focus()
+}
+
+export function emptyComposer(body: ChatBody) {
+  body.composer.current?.setText('')
+  writeDraft(body.chatKey, '')
+}
+
+/** Returns a text that could not be sent, in front of whatever has been typed since. */
+export function giveBack(chatKey: string, text: string) {
+  const typed = readDraft(chatKey)
+  const all = typed.trim() ? `${text}\n${typed}` : text
+  writeDraft(chatKey, all)
+  const body = open.get(chatKey)
+  if (!body?.now().editing) body?.composer.current?.setText(all)
+}
+
+/** Shows the edited message's text in the composer, and afterwards the chat's draft again. */
+export function useComposerText(body: ChatBody) {
+  const editing = body.use(now => now.editing)
+  useLayoutEffect(() => {
+    if (!editing) return
+    body.composer.current?.setText(editing.body)
+    body.composer.current?.focus()
+    return () => body.composer.current?.setText(readDraft(body.chatKey))
+  }, [body, editing])
+  useEffect(() => {
+    open.set(body.chatKey, body)
+    return () => {
+      if (open.get(body.chatKey) === body) open.delete(body.chatKey)
+    }
+  }, [body])
+}

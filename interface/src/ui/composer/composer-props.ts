@@ -1,0 +1,85 @@
+import type { Ref } from 'react'
+import type { BotTail } from '@/lib/messenger/bot-tail'
+
+type MicKind = 'voice' | 'video'
+
+/** `hold`: recording while a finger holds the button; `free`: without it. */
+export type VoiceState = 'off' | 'hold' | 'free'
+
+type RecordingProps = {
+  voice?: VoiceState
+  /** The recorder runs. */
+  voiceLive?: boolean
+  voiceMs?: number
+  onVoiceSend?: () => void
+  onVoiceCancel?: () => void
+  /** What the microphone button needs; until there is one, nobody asks for these. */
+  recorder?: MediaStream
+  canVideo?: boolean
+  onMicArm?: (kind: MicKind) => void
+  onMicDisarm?: () => void
+  onMicHold?: (kind: MicKind) => void
+  onMicRelease?: (kind: MicKind) => void
+  /** `stolen`: the touch was taken away. */
+  onMicLock?: (kind: MicKind, stolen: boolean) => void
+  onMicCancel?: (kind: MicKind, stolen: boolean) => void
+  onMicStartFree?: (kind: MicKind) => void
+}
+
+type BotProps = {
+  /** What the text asks of a bot, whenever that changes. */
+  onBotTail?: (tail: BotTail | null) => void
+  onBotCommands?: () => void
+  botApp?: { label: string; onOpen: () => void }
+  botKeyboard?: { open: boolean; onToggle: () => void }
+}
+
+type StickerProps = {
+  stickersOpen?: boolean
+  onStickers?: () => void
+  /** A sticker in place of the text, or attached to it. */
+  onSticker?: (stickerId: string) => void
+  onAttachSticker?: (stickerId: string) => void
+}
+
+/** A control is there only when its callback is. */
+export type ComposerProps = RecordingProps &
+  BotProps &
+  StickerProps & {
+    /** Under which the text is kept as a draft; another one needs a new composer. */
+    chatId: string
+    /** A sent message is being edited: the draft stays as it is. */
+    editing?: boolean
+    /** The last text is still on its way. */
+    sending?: boolean
+    /** What is free below the row, and beside it. */
+    pad: number
+    edge: number
+    /** Dimmed, and out of reach. */
+    frozen?: boolean
+    placeholder?: string
+    /** With the text as it was typed. */
+    onSubmit: (text: string) => void
+    /** What stands after an "@" at the end of the text, whenever that changes; null: no "@". */
+    onMention?: (query: string | null) => void
+    onTyping?: () => void
+    onAttach?: () => void
+    onInputFocus?: () => void
+    onSendMenu?: () => void
+    scheduledCount?: number
+    onScheduled?: () => void
+    ref?: Ref<ComposerHandle>
+  }
+
+export type ComposerHandle = {
+  getText(): string
+  /** Stores no draft. */
+  setText(next: string | ((now: string) => string)): void
+  /** In place of the "@" at the end of the text and what follows it. */
+  insertMention(handle: string): void
+  /** At the end of the text. */
+  insertEmoji(emoji: string): void
+  /** These two wait until a sheet that closes has given the focus back. */
+  focus(): void
+  insertTable(): void
+}

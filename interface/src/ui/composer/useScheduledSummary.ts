@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useAppActive } from '@/lib/app-active'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
+import { summaryRefreshDelay } from '@/lib/messenger/send-later'
+import { later } from '@/lib/timers'
+import { useFocused } from '@/router/router'
+
+/** How many of my messages wait in a chat to be sent. Undefined: not known yet. */
+export function useScheduledSummary(api: MessengerApi, conversationId: string | undefined, enabled: boolean) {
+  const [answer, setAnswer] = useState<{ id: string; summary: ScheduledSummary | null }>()
+  const [inFront, active] = [useFocused(), useAppActive()]
+  const latest = useRef(0)
+
+  const refresh = useCallback(async () => {
+    if (!enabled || !conversationId) return
+    const turn = ++latest.current
+    const summary = await api.scheduledSummary(conversationId).catch(() => undefined)
+    if (summary !== undefined && turn === latest.current) setAnswer({ id: conversationId, summary })
+  }, [api, conversationId, enabled])
+
+  useEffect(() => {
+    if (inFront && active) void refresh()
+  }, [refresh, inFront, active])
+
+  const summary = answer?.id === conversationId ? (answer?.summary ?? undefined) : undefined
+  const next = summary?.next ?? null
+  useEffect(() => {
+    const delay = summaryRefreshDelay(next, Date.now())
+    return delay === null ? undefined : later(delay, () => void refresh())
+  }, [next, refresh])
+
+  return { summary, refresh }
+}
