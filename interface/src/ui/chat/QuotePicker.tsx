@@ -1,13 +1,14 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { Selection } from '@/lib/text/format'
 import { quoteFragment } from '@/lib/text/quote'
 import { parseRich } from '@/lib/text/rich'
 import { Glass } from '@/ui/backdrop/Glass'
+import { onSelection } from '@/ui/composer/on-selection'
 import { AppModal } from '@/ui/kit/AppModal'
 import { SheetBackdrop, SheetCancel, SheetRise, SheetRow } from '@/ui/kit/sheet'
-import { TextInput } from '@/ui/kit/TextInput'
+import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './QuotePicker.module.css'
 
@@ -59,9 +60,7 @@ function Choice({ body, onQuote }: { body: string; onQuote: (fragment: string) =
         editable={false}
         dir="auto"
         value={parseRich(body).plain}
-        onSelect={({ currentTarget: { selectionStart, selectionEnd } }) =>
-          select({ start: selectionStart ?? 0, end: selectionEnd ?? 0 })
-        }
+        ref={useCallback((field: TextInputElement) => onSelection(field as HTMLTextAreaElement, select), [])}
       />
       <SheetRow
         icon="chatbox-ellipses-outline"

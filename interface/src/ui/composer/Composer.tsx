@@ -108,7 +108,6 @@ export function Composer(props: ComposerProps) {
               placeholder={props.placeholder ?? text.chat.placeholder}
               onInput={writer.onInput}
               onKeyDown={event => writer.onKeyDown(event.nativeEvent)}
-              onSelect={writer.onSelect}
               onFocus={writer.onFocus}
               onBlur={writer.onBlur}
               onCompositionStart={writer.onCompositionStart}

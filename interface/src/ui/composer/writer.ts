@@ -1,9 +1,17 @@
 import { readDraft, writeDraft } from '@/lib/drafts/texts'
 import { botTailKey, botTailOf } from '@/lib/messenger/bot-tail'
 import { createStore } from '@/lib/store'
-import { applyFormat, type EditResult, type FormatKind, formatForKey, insertTable } from '@/lib/text/format'
+import {
+  applyFormat,
+  type EditResult,
+  type FormatKind,
+  formatForKey,
+  insertTable,
+  type Selection,
+} from '@/lib/text/format'
 import { createAlarms } from '@/lib/timers'
 import type { ComposerHandle, ComposerProps } from './composer-props'
+import { onSelection } from './on-selection'
 import { sheetEnter } from './sheet-enter'
 import { typeInto } from './type-into'
 
@@ -35,10 +43,7 @@ export function createWriter(props: () => ComposerProps) {
   const text = () => field?.value ?? ''
   const selection = () => ({ start: field?.selectionStart ?? 0, end: field?.selectionEnd ?? 0 })
 
-  function readSelection() {
-    const { start, end } = selection()
-    selected.set(start !== end)
-  }
+  const noteSelection = ({ start, end }: Selection) => selected.set(start !== end)
 
   function changed() {
     const { onMention, onBotTail } = props()
@@ -77,7 +82,7 @@ export function createWriter(props: () => ComposerProps) {
     typeInto(field, result)
     if (away && before instanceof HTMLElement) before.focus({ preventScroll: true })
     inserting = false
-    readSelection()
+    noteSelection(selection())
     changed()
     keepDraft()
   }
@@ -97,7 +102,7 @@ export function createWriter(props: () => ComposerProps) {
       if (!field || wanted === text()) return
       endComposition()
       field.value = wanted
-      readSelection()
+      noteSelection(selection())
       changed()
     },
     insertMention: handle => insert(atEnd(text().replace(MENTION, () => `@${handle} `))),
@@ -118,10 +123,15 @@ export function createWriter(props: () => ComposerProps) {
     selected,
     handle,
     end: alarms.stopAll,
-    attach(node: HTMLTextAreaElement | null) {
+    attach(node: HTMLTextAreaElement) {
       field = node
       // A draft is gone on with at its end.
-      node?.setSelectionRange(draft.length, draft.length)
+      node.setSelectionRange(draft.length, draft.length)
+      const stop = onSelection(node, noteSelection)
+      return () => {
+        stop()
+        field = null
+      }
     },
     format,
     insertTable: (titles: readonly string[]) =>
@@ -147,7 +157,6 @@ export function createWriter(props: () => ComposerProps) {
       keepDraft()
       if (content.get() === 'words') props().onTyping?.()
     },
-    onSelect: readSelection,
     onFocus() {
       if (!inserting) props().onInputFocus?.()
     },
