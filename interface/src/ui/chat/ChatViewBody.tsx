@@ -8,12 +8,13 @@ import { NavHeader } from '@/ui/kit/NavHeader'
 import { Spinner } from '@/ui/kit/Spinner'
 import css from './Chat.module.css'
 import { ChatBackground } from './ChatBackground'
+import { ChatComposer } from './ChatComposer'
 import { ChatHeader } from './ChatHeader'
 import { BodyContext, type ChatNow, type Held, type Layer } from './chat-body'
 import type { OwnBody } from './create-body'
 import { History } from './History'
 import { JoinWall } from './JoinWall'
-import { PlainField } from './PlainField'
+import { NotSentSheet } from './NotSentSheet'
 import { type BodyProps, useChatBody } from './useChatBody'
 import { useChatTitle } from './useChatTitle'
 import { useHistoryTap } from './useHistoryTap'
@@ -77,8 +78,9 @@ function Chat(props: BodyProps & { body: OwnBody }) {
         <Middle body={body} />
       </div>
       <div ref={foot} className={css.over}>
-        {writes && <PlainField body={body} />}
+        {writes && <ChatComposer body={body} />}
       </div>
+      <NotSentSheet body={body} />
     </main>
   )
 }

@@ -4,6 +4,7 @@ import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
+import { isDraft } from '@/lib/messenger/ids'
 import { useDoubleTapReaction } from '@/lib/reactions/reactions'
 import { Bubble } from '@/ui/message/Bubble'
 import type { BubbleProps } from '@/ui/message/bubble-props'
@@ -22,6 +23,8 @@ type Name = keyof ChatActions
 
 /** When a callback is given at all; those that aren't here always are. */
 const ALLOWED: { [name in Name]?: (row: MessageRow, now: ChatNow) => boolean } = {
+  onSwipeReply: ({ id }, { canCompose }) => canCompose && !isDraft(id),
+  onVotePoll: ({ id, message }) => Boolean(message.poll) && !isDraft(id),
   onJump: ({ parent, parentPending }) => Boolean(parent || parentPending),
   onOpenAuthor: ({ message: { senderId, mine, imported } }, { conversation }) =>
     conversation?.kind === 'group' && Boolean(senderId) && !mine && !imported,

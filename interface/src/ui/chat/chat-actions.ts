@@ -1,3 +1,6 @@
+import type { UiDictionary } from '@/i18n/dictionary'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
 import type { Store } from '@/lib/store'
@@ -5,6 +8,7 @@ import { openLink, openTag } from '@/router/open-link'
 import { router } from '@/router/router'
 import type { BubbleProps } from '@/ui/message/bubble-props'
 import type { ChatBody } from './chat-body'
+import { replyTo } from './writing'
 
 type CallbackName = {
   [Name in keyof BubbleProps]-?: NonNullable<BubbleProps[Name]> extends (...args: never) => unknown
@@ -28,9 +32,15 @@ export type Shown = {
   swiping: Store<boolean>
   /** The film or song that plays. */
   player: Store<{ embed: string; page: string } | null>
+  /** The message that was not sent and is being looked at. */
+  failed: Store<string | null>
 }
 
-export function createActions(getBody: () => ChatBody, { swiping, player }: Shown) {
+export function createActions(
+  getBody: () => ChatBody,
+  { swiping, player, failed }: Shown,
+  getText: () => UiDictionary,
+) {
   const messageOf = (id: string) =>
     getBody()
       .now()
@@ -55,6 +65,22 @@ export function createActions(getBody: () => ChatBody, { swiping, player }: Show
     onTag: (_id, tag) => openTag(tag),
     onPlayLink: (_id, embed, page) => player.set({ embed, page }),
     onSwipeHold: (_id, held) => swiping.set(held),
+    onFailed(id) {
+      haptics.tap()
+      failed.set(id)
+    },
+    onSwipeReply(id) {
+      const message = messageOf(id)
+      if (message) replyTo(getBody(), message)
+    },
+    async onVotePoll(id, choices) {
+      haptics.select()
+      try {
+        await getBody().now().session.votePoll(id, choices)
+      } catch (error) {
+        notice(errorText(error, getText().polls.voteFailed))
+      }
+    },
     onReact(id, emoji, sticker) {
       if (!messageOf(id) || isDraft(id)) return
       haptics.tap()

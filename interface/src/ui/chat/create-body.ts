@@ -1,4 +1,5 @@
 import { createRef, useRef, useSyncExternalStore } from 'react'
+import type { UiDictionary } from '@/i18n/dictionary'
 import { haptics } from '@/lib/haptics'
 import { createFresh } from '@/lib/messenger/fresh'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
@@ -27,6 +28,7 @@ export type Outside = {
   focusLocally: (id: string | null) => void
   /** The message that one came for. */
   cameFor?: string
+  text: UiDictionary
 }
 
 export type OwnBody = ChatBody & {
@@ -77,6 +79,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
   const shown: Shown = {
     swiping: createStore(false),
     player: createStore<{ embed: string; page: string } | null>(null),
+    failed: createStore<string | null>(null),
   }
   const fresh = createFresh()
   fresh.see(given.session.messages)
@@ -149,7 +152,11 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     },
     composer: createRef(),
     list: createRef(),
-    actions: createActions(() => body, shown),
+    actions: createActions(
+      () => body,
+      shown,
+      () => around.text,
+    ),
 
     shown,
     fresh,
