@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { type Look, newPerson, openApp } from './support/app'
-import { countDrawnRows, takeDrawnRows } from './support/draws'
+import { countDraws, takeDrawnRows } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -159,7 +159,7 @@ test('a chat that could not load leaves the list usable, and comes with the netw
 
 test('of two thousand chats only what one sees is drawn, and for a new message one row', async () => {
   const context = await newPerson()
-  await countDrawnRows(context)
+  await countDraws(context)
   const page = await openScripted(
     server => {
       server.addPerson('ann', 'Ann')

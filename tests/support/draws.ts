@@ -2,8 +2,8 @@ import type { BrowserContext, Page } from 'playwright-core'
 
 declare global {
   interface Window {
-    /** The chats whose rows were drawn since somebody last looked. */
-    drawnRows: string[]
+    /** What was drawn since somebody last looked: a chat's row in the list has an id. */
+    drawn: { rowId?: string; at: Element }[]
   }
 }
 
@@ -13,19 +13,27 @@ type Fiber = {
   child: Fiber | null
   sibling: Fiber | null
   alternate: Fiber | null
+  stateNode: unknown
   memoizedProps: { item?: { id?: string }; onPeek?: unknown } | null
 }
 
-/** Counts, as React's own profiler does, which rows of the chat list a page draws. Call it before the page opens. */
-export const countDrawnRows = (context: BrowserContext) =>
+/** Notes, as React's own profiler does, which components a page draws. Call it before the page opens. */
+export const countDraws = (context: BrowserContext) =>
   context.addInitScript(() => {
-    window.drawnRows = []
-    const isFunction = 0
+    window.drawn = []
+    const functions = [0, 11, 15]
+    const element = 5
     const worked = 1
+    const elementOf = (fiber: Fiber | null): Element | null => {
+      for (let each = fiber; each; each = each.child)
+        if (each.tag === element) return each.stateNode as Element
+      return null
+    }
     const look = (next: Fiber, before: Fiber | null) => {
       const { item, onPeek } = next.memoizedProps ?? {}
-      const drawn = !before || (next !== before && next.flags & worked)
-      if (drawn && next.tag === isFunction && item?.id && onPeek) window.drawnRows.push(item.id)
+      const drawn = functions.includes(next.tag) && (!before || (next !== before && next.flags & worked))
+      const at = drawn && elementOf(next)
+      if (at) window.drawn.push({ rowId: onPeek ? item?.id : undefined, at })
       if (next.child === before?.child) return
       for (let child = next.child; child; child = child.sibling) look(child, child.alternate)
     }
@@ -39,5 +47,14 @@ export const countDrawnRows = (context: BrowserContext) =>
     Object.assign(window, { __REACT_DEVTOOLS_GLOBAL_HOOK__: hook })
   })
 
-/** Since the last call. */
-export const takeDrawnRows = (page: Page) => page.evaluate(() => window.drawnRows.splice(0))
+/** The chats whose rows were drawn since the last call. */
+export const takeDrawnRows = (page: Page) =>
+  page.evaluate(() => window.drawn.splice(0).flatMap(({ rowId }) => rowId ?? []))
+
+/** How many components were drawn since the last call, inside what the selector finds and elsewhere. */
+export const takeDraws = (page: Page, selector: string) =>
+  page.evaluate(selector => {
+    const drawn = window.drawn.splice(0)
+    const inside = drawn.filter(({ at }) => at.closest(selector)).length
+    return { inside, elsewhere: drawn.length - inside }
+  }, selector)

@@ -1,0 +1,162 @@
+import { afterAll, expect, test } from 'vitest'
+import { newPerson, openApp } from './support/app'
+import { countDraws, takeDraws } from './support/draws'
+import { reachIntoChat, writingIn } from './support/open-chat'
+import { closeScripted, openScripted } from './support/scripted'
+
+afterAll(closeScripted)
+
+test('forty messages over a bad line arrive once each, in the order typed', async () => {
+  const context = await newPerson()
+  await context.clock.install()
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      server.write('c', 'ann', 'Hello')
+      let n = 0
+      server.link.fateOf = ({ operation }) => {
+        if (operation !== 'sendMessage') return {}
+        n++
+        return { there: (n * 701) % 1500, back: (n * 433) % 1500, lost: n % 5 === 2 ? 'back' : undefined }
+      }
+    },
+    { path: '/chat/c', context },
+  )
+  await writingIn(page).click()
+  const texts = Array.from({ length: 40 }, (_, i) => `${i + 1}`)
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  expect(await writingIn(page).inputValue()).toBe('')
+  await context.clock.runFor('02:00')
+  const arrived = await page.evaluate(() => window.scripted.messagesOf('c', 'ann').map(({ body }) => body))
+  expect(arrived).toEqual(['Hello', ...texts])
+})
+
+test('half a sentence in each of two chats outlives a reload, and an edit leaves it alone', async () => {
+  const page = await openApp({ path: '/chats' })
+  const open = (name: string) => page.getByRole('region', { name: 'Chats' }).getByText(name).first().click()
+  await open('Семья')
+  await writingIn(page).click()
+  await page.keyboard.type('half a sen')
+  await open('Айгерим Омарова')
+  await writingIn(page).click()
+  await page.keyboard.type('see you at')
+  await page.reload()
+  await open('Айгерим Омарова')
+  await expect.poll(() => writingIn(page).inputValue()).toBe('see you at')
+  await open('Семья')
+  await expect.poll(() => writingIn(page).inputValue()).toBe('half a sen')
+
+  const stored = () => page.evaluate(() => localStorage.getItem('velmo.draft.c-family'))
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
+  await expect.poll(() => writingIn(page).inputValue()).toMatch(/^Балалар/)
+  await writingIn(page).click()
+  await page.keyboard.type(' and more')
+  await page.keyboard.press('Control+KeyB')
+  await page.evaluate(() => dispatchEvent(new Event('pagehide')))
+  expect(await stored()).toBe('half a sen')
+  // Here Ctrl+K makes a link, and searches nothing.
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.press('Escape')
+  expect([await writingIn(page).inputValue(), await stored()]).toEqual(['half a sen', 'half a sen'])
+})
+
+test('an edit that the server refuses comes back with its words; so does a text for later', async () => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      server.write('c', 'demo-user', 'Helo')
+      server.link.fateOf = ({ operation }) =>
+        operation === 'editMessage' || operation === 'scheduleMessage' ? { there: 300, lost: 'there' } : {}
+    },
+    { path: '/chat/c' },
+  )
+  const field = writingIn(page)
+  await field.fill('draft')
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
+  await field.fill('Hello')
+  await field.press('Enter')
+  expect(await field.inputValue()).toBe('draft')
+  await page.getByRole('dialog').getByRole('button').last().click()
+  expect(await field.inputValue()).toBe('Hello')
+  await page.getByText('Editing message').waitFor()
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
+  expect(await field.inputValue()).toBe('draft')
+
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await page.getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('button', { name: 'In an hour' }).click()
+  await field.fill('typed since')
+  await expect.poll(() => field.inputValue()).toBe('draft\ntyped since')
+})
+
+test('a reply quotes exactly the words that were selected, out of a bold text in a table', async () => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      server.write('c', 'ann', '| Who | What |\n|---|---|\n| Anna | **please bring the big map** |')
+    },
+    { path: '/chat/c' },
+  )
+  await writingIn(page).fill('Which one?')
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages[0]! }))
+  await page.getByRole('button', { name: 'Quote', exact: true }).click()
+  const words = page.getByRole('dialog').getByRole('textbox')
+  await words.evaluate((field: HTMLTextAreaElement) => {
+    field.focus()
+    const start = field.value.indexOf('the big map')
+    field.setSelectionRange(start, start + 'the big map'.length)
+  })
+  await page.getByRole('dialog').getByRole('button', { name: 'Quote', exact: true }).click()
+  await page.getByText('“the big map”').waitFor()
+  await writingIn(page).press('Enter')
+  const answer = page.locator('article').last()
+  await answer.getByText('the big map', { exact: true }).waitFor()
+  await page.getByText('“the big map”').waitFor({ state: 'detached' })
+})
+
+test('two hundred letters draw nothing but the place they are written in', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      for (let i = 0; i < 500; i++) server.write('c', i % 3 ? 'ann' : 'demo-user', `Message ${i}`)
+    },
+    { path: '/chat/c', context },
+  )
+  await page.getByText('Message 499').waitFor()
+  await reachIntoChat(page)
+  for (let pages = 0; pages < 6; pages++) await page.evaluate(() => window.openChat.now().session.loadOlder())
+  expect(await page.evaluate(() => window.openChat.now().session.messages.length)).toBe(500)
+  await writingIn(page).click()
+  await page.waitForTimeout(1000)
+  await takeDraws(page, 'main')
+  // Narrow ones: with a second line the list gets another end.
+  await page.keyboard.type('ill. '.repeat(40))
+  const { inside, elsewhere } = await takeDraws(page, 'main > :has(textarea)')
+  expect([inside > 0, elsewhere]).toEqual([true, 0])
+})
+
+test('a text for later goes out by itself, once, and the badge goes', async () => {
+  const context = await newPerson()
+  await context.clock.install({ time: new Date('2026-05-12T10:00:00') })
+  const page = await openApp({ context, path: '/chat/c-aigerim' })
+  await writingIn(page).fill('Happy birthday!')
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await page.getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('button', { name: 'In an hour' }).click()
+  const badge = page.getByRole('button', { name: 'Scheduled messages: 1' })
+  await badge.waitFor()
+  const sent = page.locator('article', { hasText: 'Happy birthday!' })
+  await context.clock.runFor('59:00')
+  expect(await sent.count()).toBe(0)
+  await context.clock.runFor('03:00')
+  await badge.waitFor({ state: 'detached' })
+  expect(await sent.count()).toBe(1)
+})
