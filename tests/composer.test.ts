@@ -122,16 +122,14 @@ it('opens the send menu by a right click and by a long press, and sends nothing 
   expect(await heard()).toEqual(['menu', 'menu'])
 })
 
-it('grows with its text up to a height, and keeps the buttons at its foot', async () => {
+it('grows with its text up to six lines, and keeps the buttons at its foot', async () => {
   const height = async () => (await field().boundingBox())!.height
   const one = await height()
   await field().press('Shift+Enter')
-  expect(await height()).toBe(one + 22)
+  expect(await height()).toBe(2 * one)
   for (let i = 0; i < 9; i++) await field().press('Shift+Enter')
-  expect(await height()).toBe(148)
-  const [text, send] = await Promise.all([
-    field().boundingBox(),
-    page.locator('[data-live]').getByRole('button', { name: 'Send', exact: true }).boundingBox(),
-  ])
-  expect(send!.y + send!.height).toBe(text!.y + text!.height)
+  expect(await height()).toBe(6 * one)
+  const send = page.locator('[data-live]').getByRole('button', { name: 'Send', exact: true })
+  const [text, button] = [await field().boundingBox(), await send.boundingBox()]
+  expect(button!.y + button!.height).toBe(text!.y + text!.height + 8)
 })

@@ -8,7 +8,7 @@ import measures from '@/ui/chat/metrics.module.css'
 import { Icon } from '@/ui/kit/Icon'
 import { IconButton } from '@/ui/kit/IconButton'
 import { ScalePressable } from '@/ui/kit/ScalePressable'
-import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
+import { FieldBox, TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import css from './Composer.module.css'
 import type { ComposerProps } from './composer-props'
 import { FormatBar } from './FormatBar'
@@ -98,21 +98,23 @@ export function Composer(props: ComposerProps) {
           {recording && <RecordingInfo voice={voice} live={props.voiceLive} ms={props.voiceMs} />}
           {/* Only hidden while recording: the text lives in it. */}
           <div className={css.writing} hidden={recording}>
-            <TextInput
-              multiline
-              ref={writer.attach as Ref<TextInputElement>}
-              className={`${measures.input} ${css.field}`}
-              dir="auto"
-              enterKeyHint="send"
-              defaultValue={writer.draft}
-              placeholder={props.placeholder ?? text.chat.placeholder}
-              onInput={writer.onInput}
-              onKeyDown={event => writer.onKeyDown(event.nativeEvent)}
-              onFocus={writer.onFocus}
-              onBlur={writer.onBlur}
-              onCompositionStart={writer.onCompositionStart}
-              onCompositionEnd={writer.onCompositionEnd}
-            />
+            <FieldBox className={css.box}>
+              <TextInput
+                multiline
+                ref={writer.attach as Ref<TextInputElement>}
+                className={`${measures.input} ${css.field}`}
+                dir="auto"
+                enterKeyHint="send"
+                defaultValue={writer.draft}
+                placeholder={props.placeholder ?? text.chat.placeholder}
+                onInput={writer.onInput}
+                onKeyDown={event => writer.onKeyDown(event.nativeEvent)}
+                onFocus={writer.onFocus}
+                onBlur={writer.onBlur}
+                onCompositionStart={writer.onCompositionStart}
+                onCompositionEnd={writer.onCompositionEnd}
+              />
+            </FieldBox>
             <InnerButtons {...props} empty={content === 'empty'} />
           </div>
         </Glass>
