@@ -56,6 +56,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     const askedAt = Date.now()
     const { messages: asked, conversation: held } = room.now()
     const isFirst = !held && topic === undefined && !focusId
+    const marksLater = !reads.isOn()
     if (!CHAT_CACHE.has(key) && !room.seeded) room.set({ loading: true })
 
     const readAt = api.myReadAt(chatId).catch(() => null)
@@ -83,7 +84,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       }
       if (conversation || messages.length) room.set({ missingFor: null })
       else if (conversation === null) room.set({ missingFor: api })
-      if (isFirst) reads.due()
+      if (marksLater) reads.due()
     }
 
     let stopRetry = () => {}
