@@ -21,8 +21,6 @@ type Messages = readonly MessageView[]
 /** What was shown when the page was asked for, when that was, and around which message it is to stand. */
 type Request = { asked: Messages; askedAt: number; focusId: string | null }
 
-export type History = ReturnType<typeof createHistory>
-
 /** Loads the chat's messages: the newest, those around an old one, and the pages before them. */
 export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, listen: () => () => void) {
   const { chatId, topic, key } = room
