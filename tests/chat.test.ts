@@ -83,6 +83,7 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
       )
     const [before, loaded] = [await asked(), await height()]
     while ((await asked()) === before) await page.mouse.wheel(0, -600)
+    await page.waitForTimeout(150)
     const stop = await follow(page, await middle(page))
     await page.evaluate(async pages => {
       const { scripted } = window
