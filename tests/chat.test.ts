@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { newPerson } from './support/app'
+import { countDrawnRows, takeDrawnRows } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -185,6 +187,31 @@ test('an answer leads out of its topic, and back there everything stands as it w
     before,
   )
   expect(since).not.toContain('listMessages')
+})
+
+test('a change draws the messages that it changes, and typing none', async () => {
+  const context = await newPerson()
+  await countDrawnRows(context)
+  const page = await openScripted(longChat, { path: '/chat/long', context })
+  await page.getByText('No 4999.').waitFor()
+  const drawnBy = async (act: () => Promise<unknown>) => {
+    await page.waitForTimeout(800)
+    await takeDrawnRows(page)
+    await act()
+    await page.waitForTimeout(800)
+    // Others may have come into view above.
+    return (await takeDrawnRows(page)).filter(id => id > 'm4990').sort()
+  }
+  expect(await drawnBy(() => page.getByPlaceholder('Message').pressSequentially('Are you there?'))).toEqual(
+    [],
+  )
+  const react = () => page.evaluate(() => window.scripted.connect('anna').toggleReaction('m4998', '🔥', true))
+  expect(await drawnBy(react)).toEqual(['m4998'])
+  // The one before no longer ends its series.
+  const write = (id: string) =>
+    page.evaluate(id => window.scripted.write('long', 'anna', `Message ${id}`, { id }), id)
+  await write('new1')
+  expect(await drawnBy(() => write('new2'))).toEqual(['new1', 'new2'])
 })
 
 test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {

@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 
 declare global {
   interface Window {
-    /** The chats whose rows were drawn since somebody last looked. */
+    /** The chats and messages that were drawn since somebody last looked. */
     drawnRows: string[]
   }
 }
@@ -12,20 +12,33 @@ type Fiber = {
   flags: number
   child: Fiber | null
   sibling: Fiber | null
+  return: Fiber | null
   alternate: Fiber | null
-  memoizedProps: { item?: { id?: string }; onPeek?: unknown } | null
+  memoizedProps: {
+    item?: { id?: string }
+    onPeek?: unknown
+    message?: { id: string }
+    onReact?: unknown
+  } | null
 }
 
-/** Counts, as React's own profiler does, which rows of the chat list a page draws. Call it before the page opens. */
+/**
+ * Counts, as React's own profiler does, which rows of the chat list and which messages a page draws. Call it before the
+ * page opens.
+ */
 export const countDrawnRows = (context: BrowserContext) =>
   context.addInitScript(() => {
     window.drawnRows = []
     const isFunction = 0
+    const isMemo = 14
     const worked = 1
     const look = (next: Fiber, before: Fiber | null) => {
-      const { item, onPeek } = next.memoizedProps ?? {}
+      const { item, onPeek, message, onReact } = next.memoizedProps ?? {}
       const drawn = !before || (next !== before && next.flags & worked)
-      if (drawn && next.tag === isFunction && item?.id && onPeek) window.drawnRows.push(item.id)
+      // A bubble hands all it has on to its parts.
+      const isBubble = Boolean(onReact) && next.return?.tag === isMemo
+      const id = (Boolean(onPeek) && item?.id) || (isBubble && message?.id)
+      if (drawn && next.tag === isFunction && id) window.drawnRows.push(id)
       if (next.child === before?.child) return
       for (let child = next.child; child; child = child.sibling) look(child, child.alternate)
     }
