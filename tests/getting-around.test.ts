@@ -72,6 +72,20 @@ test('a word typed quickly on another tab is searched whole, and Escape takes it
   expect(await page.inputValue('header input')).toBe('')
 })
 
+test('the field says what the chats are searched for', async () => {
+  const page = await open('/chats?q=%23tea')
+  const fields = () =>
+    Promise.all([
+      page.inputValue('header input'),
+      page.inputValue('section:not([inert]) [role=region] input'),
+    ])
+  await expect.poll(fields).toEqual(['#tea', '#tea'])
+  await page.setViewportSize({ width: 1000, height: 820 })
+  await page.locator('section:not([inert]) [role=region] input').fill('coffee')
+  await page.setViewportSize({ width: 1180, height: 820 })
+  await expect.poll(fields).toEqual(['#tea', '#tea'])
+})
+
 test('where the bar is short, search and the plus lead to the chats', async () => {
   const page = await openCalls({ width: 1000 })
   await page.keyboard.press('Control+k')
@@ -91,6 +105,9 @@ test('the profile menu is worked by keyboard and closes without a choice', async
   expect(await page.getByRole('menu').count()).toBe(0)
   await page.keyboard.press('Enter')
   await page.mouse.click(300, 500)
+  expect(await page.getByRole('menu').count()).toBe(0)
+  await profile.press('Enter')
+  await page.keyboard.press('Tab')
   expect(await page.getByRole('menu').count()).toBe(0)
   await profile.press('Enter')
   await page.keyboard.press('ArrowDown')
@@ -146,10 +163,17 @@ test('no written address runs a script or opens a window of ours', async () => {
   await page.waitForTimeout(300)
   expect([opened, page.url(), page.errors]).toEqual([[], before, []])
 
-  await page.fill('main section input', 'https://example.invalid/a')
-  const popup = page.waitForEvent('popup')
-  await page.getByText('Open as an address').click()
-  expect(await (await popup).evaluate(() => window.opener)).toBeNull()
+  for (const address of [
+    'https://example.invalid/a',
+    'https:/\\example.invalid',
+    'ht\ttps:/example.invalid',
+  ]) {
+    await page.fill('main section input', address)
+    const popup = page.waitForEvent('popup')
+    await page.getByText('Open as an address').click()
+    expect(await (await popup).evaluate(() => window.opener)).toBeNull()
+  }
+  expect(page.url()).toBe(before)
   await page.fill('main section input', 'www.velmo.example/u/alice')
   await page.getByText('Open as a link in a message').click()
   await page.waitForURL('**/u/alice')

@@ -2,8 +2,8 @@ import type { BrowserContext, Page } from 'playwright-core'
 
 declare global {
   interface Window {
-    /** What was drawn since somebody last looked: a chat's row in the list has an id. */
-    drawn: { rowId?: string; at: Element }[]
+    /** What was drawn since somebody last looked; chats in the list and messages with their id. */
+    drawn: { id?: string; at: Element }[]
   }
 }
 
@@ -12,9 +12,15 @@ type Fiber = {
   flags: number
   child: Fiber | null
   sibling: Fiber | null
+  return: Fiber | null
   alternate: Fiber | null
   stateNode: unknown
-  memoizedProps: { item?: { id?: string }; onPeek?: unknown } | null
+  memoizedProps: {
+    item?: { id?: string }
+    onPeek?: unknown
+    message?: { id: string }
+    onReact?: unknown
+  } | null
 }
 
 /** Notes, as React's own profiler does, which components a page draws. Call it before the page opens. */
@@ -23,17 +29,23 @@ export const countDraws = (context: BrowserContext) =>
     window.drawn = []
     const functions = [0, 11, 15]
     const element = 5
+    const isMemo = 14
     const worked = 1
-    const elementOf = (fiber: Fiber | null): Element | null => {
-      for (let each = fiber; each; each = each.child)
+    const elementOf = (fiber: Fiber): Element | null => {
+      for (let each: Fiber | null = fiber; each; each = each.child)
         if (each.tag === element) return each.stateNode as Element
       return null
     }
+    const idOf = (fiber: Fiber) => {
+      const { item, onPeek, message, onReact } = fiber.memoizedProps ?? {}
+      if (onPeek) return item?.id
+      // A bubble hands all it has on to its parts.
+      return onReact && fiber.return?.tag === isMemo ? message?.id : undefined
+    }
     const look = (next: Fiber, before: Fiber | null) => {
-      const { item, onPeek } = next.memoizedProps ?? {}
       const drawn = functions.includes(next.tag) && (!before || (next !== before && next.flags & worked))
       const at = drawn && elementOf(next)
-      if (at) window.drawn.push({ rowId: onPeek ? item?.id : undefined, at })
+      if (at) window.drawn.push({ id: idOf(next), at })
       if (next.child === before?.child) return
       for (let child = next.child; child; child = child.sibling) look(child, child.alternate)
     }
@@ -47,9 +59,9 @@ export const countDraws = (context: BrowserContext) =>
     Object.assign(window, { __REACT_DEVTOOLS_GLOBAL_HOOK__: hook })
   })
 
-/** The chats whose rows were drawn since the last call. */
+/** The chats of the list and the messages that were drawn since the last call. */
 export const takeDrawnRows = (page: Page) =>
-  page.evaluate(() => window.drawn.splice(0).flatMap(({ rowId }) => rowId ?? []))
+  page.evaluate(() => window.drawn.splice(0).flatMap(({ id }) => id ?? []))
 
 /** How many components were drawn since the last call, inside what the selector finds and elsewhere. */
 export const takeDraws = (page: Page, selector: string) =>

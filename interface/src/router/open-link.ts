@@ -1,6 +1,6 @@
 import { haptics } from '@/lib/haptics'
 import { inAppBrowserReady, keepBrowserUrl, linksInApp } from '@/lib/in-app-browser'
-import { describeLink, hasWebScheme, schemeOf, webUrlOf, withWebScheme } from '@/lib/links/links'
+import { describeLink, schemeOf, webUrlOf, withWebScheme } from '@/lib/links/links'
 import { BLOCKED_SCHEMES } from '@/lib/links/navigation'
 import { type LinkTarget, linkTarget, ownRoute } from '@/lib/links/own-route'
 import { router } from './router'
@@ -14,7 +14,7 @@ export function openInSystem(url: string) {
   if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return
   try {
     // A new tab for a mail or telephone address would stay empty.
-    if (hasWebScheme(url)) window.open(url, '_blank', 'noopener')
+    if (/^https?$/.test(scheme)) window.open(url, '_blank', 'noopener')
     else window.location.assign(url)
   } catch {
     // An address that the system can't open.

@@ -3,6 +3,7 @@ import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { dropPhotos, keepPhoto, restorePhoto, sweepPhotos } from './kept-photos'
+import { restored, storeSafely } from './last-writes'
 
 export const ALBUM_DRAFTS_KEY = 'velmo.draft.album'
 
@@ -40,8 +41,7 @@ function readStored(): Albums {
 function store(key: string, photos: StoredPhoto[]) {
   const { [key]: _, ...others } = readStored()
   stored = photos.length ? { ...others, [key]: photos } : others
-  if (Object.keys(stored).length) storage.setJson(ALBUM_DRAFTS_KEY, stored)
-  else storage.remove(ALBUM_DRAFTS_KEY)
+  storeSafely(ALBUM_DRAFTS_KEY, Object.keys(stored).length ? JSON.stringify(stored) : null)
 }
 
 export const albumDraftCount = (key: string) => (albums.get(key) ?? readStored()[key] ?? []).length
@@ -56,6 +56,8 @@ export const readAlbumDraft = (key: string): readonly AlbumPhoto[] => albums.get
 export async function loadAlbumDraft(key: string): Promise<readonly AlbumPhoto[]> {
   const known = albums.get(key)
   if (known) return known
+  // Before that the sweep would take the photos for lost.
+  await restored
   if (!swept) void sweep()
   const photos = readStored()[key] ?? []
   const addresses = await Promise.all(photos.map(({ id }) => restorePhoto(id)))
@@ -126,6 +128,12 @@ async function sweep() {
     return keep
   })
 }
+
+void restored.then(changed => {
+  if (!changed) return
+  stored = null
+  tell()
+})
 
 function forgetMemory() {
   albums.clear()

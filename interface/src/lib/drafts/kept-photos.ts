@@ -1,50 +1,7 @@
 import { request } from '@/lib/net/request'
+import { openDatabase } from '@/lib/storage/database'
 
-const DATABASE = 'velmo-drafts'
-const PHOTOS = 'photos'
-
-let opening: Promise<IDBDatabase | null> | null = null
-
-function open(): Promise<IDBDatabase | null> {
-  opening ??= new Promise(done => {
-    try {
-      const asked = indexedDB.open(DATABASE, 1)
-      asked.onupgradeneeded = () => {
-        if (!asked.result.objectStoreNames.contains(PHOTOS)) asked.result.createObjectStore(PHOTOS)
-      }
-      asked.onsuccess = () => {
-        // The browser may close it when it needs the space.
-        asked.result.onclose = () => {
-          opening = null
-        }
-        done(asked.result)
-      }
-      asked.onerror = asked.onblocked = () => done(null)
-    } catch {
-      done(null)
-    }
-  })
-  return opening
-}
-
-/** One transaction. Null: the database can't be had, or the transaction failed. */
-async function run<T>(
-  mode: IDBTransactionMode,
-  work: (photos: IDBObjectStore) => IDBRequest<T>,
-): Promise<T | null> {
-  const database = await open()
-  if (!database) return null
-  return new Promise(done => {
-    try {
-      const transaction = database.transaction(PHOTOS, mode)
-      const asked = work(transaction.objectStore(PHOTOS))
-      transaction.oncomplete = () => done(asked.result)
-      transaction.onerror = transaction.onabort = () => done(null)
-    } catch {
-      done(null)
-    }
-  })
-}
+const run = openDatabase('velmo-drafts', 'photos')
 
 const newId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 

@@ -3,6 +3,7 @@ import { storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
+import { forgetLastWrites, restored, storeSafely } from './last-writes'
 
 const INDEX_KEY = 'velmo.draft.index'
 const storedAt = (key: string) => `velmo.draft.${key}`
@@ -52,17 +53,15 @@ export function commitDrafts() {
   const next = readIndex().filter(key => !typed.has(key))
   for (const [key, text] of typed) {
     known.set(key, text)
-    if (text) {
-      storage.set(storedAt(key), text)
-      next.push(key)
-    } else storage.remove(storedAt(key))
+    storeSafely(storedAt(key), text || null)
+    if (text) next.push(key)
   }
   typed.clear()
   for (const key of next.splice(0, Math.max(0, next.length - LIMIT))) {
-    storage.remove(storedAt(key))
+    storeSafely(storedAt(key), null)
     known.delete(key)
   }
-  storage.setJson(INDEX_KEY, next)
+  storeSafely(INDEX_KEY, JSON.stringify(next))
   index = next
   tell()
 }
@@ -74,6 +73,13 @@ if (typeof document !== 'undefined') {
   window.addEventListener('pagehide', commitDrafts)
 }
 
+void restored.then(changed => {
+  if (!changed) return
+  known.clear()
+  index = null
+  tell()
+})
+
 /** Keys of the signed-in account, to put by while another one is here. */
 export const draftAreaKeys = () => [INDEX_KEY, ALBUM_DRAFTS_KEY, ...readIndex().map(storedAt)]
 
@@ -84,7 +90,10 @@ function forgetMemory() {
   known.clear()
   index = null
 }
-onAccountLeft(forgetMemory)
+onAccountLeft(() => {
+  forgetMemory()
+  forgetLastWrites()
+})
 
 /** After the stored drafts of another account have taken their place. */
 export function reloadDrafts() {
@@ -96,6 +105,7 @@ export function reloadDrafts() {
 export function forgetDrafts() {
   for (const key of [...readIndex().map(storedAt), INDEX_KEY]) storage.remove(key)
   forgetMemory()
+  forgetLastWrites()
   forgetAlbumDrafts()
   tell()
 }

@@ -25,12 +25,13 @@ export function insertByTime(list: readonly MessageView[], message: MessageView)
  */
 export function olderToKeep(shown: readonly MessageView[], page: readonly MessageView[]): MessageView[] {
   const first = page[0]
-  if (!first || !shown.some(({ id }) => id === first.id)) return []
-  const fresh = new Set(page.map(({ id }) => id))
+  let end = first ? shown.findIndex(({ id }) => id === first.id) : -1
+  if (!first || end <= 0) return []
   const start = microsOf(first.createdAt) ?? 0
-  return shown.filter(
-    message => !unsent(message) && !fresh.has(message.id) && (microsOf(message.createdAt) ?? 0) < start,
-  )
+  // Of the page's own first moment nothing else is left on the server.
+  while (end > 0 && (unsent(shown[end - 1]!) || (microsOf(shown[end - 1]!.createdAt) ?? 0) >= start)) end -= 1
+  const fresh = new Set(page.map(({ id }) => id))
+  return shown.slice(0, end).filter(message => !unsent(message) && !fresh.has(message.id))
 }
 
 /** Marks as read what I had sent by the time up to which somebody else has read. */

@@ -1,4 +1,5 @@
 import { hasWebScheme, parseWebLink, withWebScheme } from '@/lib/links/links'
+import { cutText } from './cut'
 import { hostToAscii, isAscii } from './hosts'
 import { stripLinkInvisibles } from './safety'
 import { linkSpans } from './spans'
@@ -31,8 +32,7 @@ function fullForm(link: string): string {
 function shortened(text: string): string {
   const slash = text.indexOf('/')
   if (text.length <= LIMIT || slash <= 0) return text
-  const tail = text.slice(-Math.max(8, LIMIT - slash - 4)).replace(/^[\uDC00-\uDFFF]/, '')
-  return `${text.slice(0, slash)}/…${tail}`
+  return `${text.slice(0, slash)}/…${cutText(text, -Math.max(8, LIMIT - slash - 4))}`
 }
 
 /** What stands in a text in place of a web address. */

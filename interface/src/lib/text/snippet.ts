@@ -1,3 +1,4 @@
+import { cutText } from './cut'
 import { plainText } from './rich'
 
 const LENGTH = 120
@@ -11,5 +12,5 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 export function snippetOf(body: string, query: string): string {
   const text = oneLine(plainText(body))
   const at = text.toLowerCase().indexOf(oneLine(query).toLowerCase())
-  return at > EARLY ? `…${text.slice(at - BEFORE, at - BEFORE + LENGTH)}` : text.slice(0, LENGTH)
+  return at > EARLY ? `…${cutText(text, at - BEFORE, at - BEFORE + LENGTH)}` : cutText(text, 0, LENGTH)
 }

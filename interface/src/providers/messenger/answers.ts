@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { errorText, wasCancelled } from '@/lib/errors/errors'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { later } from '@/lib/timers'
 import { useMessenger } from './context'
@@ -45,9 +46,15 @@ export function useAnswers<T>(
     }
     put({ question, waiting: true })
     const stop = pauseMs ? later(pauseMs, run) : void run()
+    // Screens stay when the account changes, and its own messenger comes only after it.
+    const stopForgetting = onAccountLeft(() => {
+      latest = false
+      setState(start)
+    })
     return () => {
       latest = false
       stop?.()
+      stopForgetting()
     }
   }, [api, question, pauseMs, ask, turn])
 

@@ -27,8 +27,10 @@ const stored = () => JSON.parse(localStorage.getItem(CONTACT_NAMES_KEY) ?? 'null
 it('stores names cleaned, and takes stored ones only as far as they are names', () => {
   putContactName('ann', '  Ann   from\n work ')
   putContactName('bob', 'x'.repeat(60))
-  expect(stored()).toEqual({ ann: 'Ann from work', bob: 'x'.repeat(48) })
+  putContactName('eve', `${'x'.repeat(47)}👍`)
+  expect(stored()).toEqual({ ann: 'Ann from work', bob: 'x'.repeat(48), eve: 'x'.repeat(47) })
   putContactName('ann', ' ')
+  putContactName('eve', '')
   expect(Object.keys(stored())).toEqual(['bob'])
 
   localStorage.setItem(CONTACT_NAMES_KEY, '{"a":" Ann ","b":" ","c":5}')

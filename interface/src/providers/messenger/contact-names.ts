@@ -10,6 +10,7 @@ import { sameFields } from '@/lib/messenger/same-fields'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { createStore, type Store, useStore } from '@/lib/store'
+import { cutText } from '@/lib/text/cut'
 
 export const CONTACT_NAMES_KEY = 'velmo.person.names'
 export const CONTACT_NAME_MAX = 48
@@ -19,12 +20,13 @@ export type ContactNames = Readonly<Record<string, string>>
 
 const nobody: ContactNames = {}
 
-export const cleanContactName = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, CONTACT_NAME_MAX)
+export const cleanContactName = (text: string) =>
+  cutText(text.replace(/\s+/g, ' ').trim(), 0, CONTACT_NAME_MAX)
 
 function cleanNames(value: unknown): ContactNames {
   const entries = Object.entries(isPlain(value) ? value : nobody)
     .filter((entry): entry is [string, string] => typeof entry[1] === 'string')
-    .map(([userId, name]) => [userId, name.trim().slice(0, CONTACT_NAME_MAX)])
+    .map(([userId, name]) => [userId, cutText(name.trim(), 0, CONTACT_NAME_MAX)])
   return Object.fromEntries(entries.filter(([, name]) => name))
 }
 

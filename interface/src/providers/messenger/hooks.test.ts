@@ -2,11 +2,13 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { appActive } from '@/lib/app-active'
+import { passArea } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import type { Topic } from '@/lib/messenger/areas/topics'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Person } from '@/lib/messenger/records/person'
+import { useCalls } from './calls'
 import { useDirectory } from './directory'
 import { useChatFolders } from './folders'
 import { useMessageSearch } from './message-search'
@@ -83,6 +85,25 @@ it('reads stories again after a long absence', async () => {
   expect(listStories).toHaveBeenCalledTimes(1)
   await leaveFor(120_000)
   expect(listStories).toHaveBeenCalledTimes(2)
+})
+
+it('shows nothing of an account that was left, also when its answer comes late', async () => {
+  passArea('ann')
+  let answer = (_list: never[]) => {}
+  const ask = vi.fn(() => new Promise<never[]>(done => (answer = done)))
+  const hook = await start({ listCalls: ask, listStories: async () => [{ authorId: 'a' } as never] }, () => ({
+    ...useStories(),
+    ...useCalls(),
+  }))
+  const shown = () => [hook.now().authors.length, hook.now().calls.length]
+  await act(async () => answer([{ id: 'c' } as never]))
+  expect(shown()).toEqual([1, 1])
+  await act(async () => hook.now().reload())
+  await act(async () => passArea('bob'))
+  expect(shown()).toEqual([0, 0])
+  await act(async () => answer([{ id: 'c' } as never]))
+  expect(shown()).toEqual([0, 0])
+  await act(async () => passArea(null))
 })
 
 it('shows a group’s topics the same on two screens, and one again that could not be deleted', async () => {

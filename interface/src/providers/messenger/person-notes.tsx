@@ -6,6 +6,7 @@ import { sameFields } from '@/lib/messenger/same-fields'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { createStore, type Readable, useStore } from '@/lib/store'
+import { cutText } from '@/lib/text/cut'
 import { every } from '@/lib/timers'
 import {
   cleanContactName,
@@ -74,7 +75,7 @@ export function createPersonNotes(api: MessengerApi) {
   return {
     notes: notes as Readable<Notes>,
     saveNote: (userId: string, text: string) =>
-      save(userId, text.trim().slice(0, NOTE_LENGTH), noteOf, putNote, api.setPersonNote),
+      save(userId, cutText(text.trim(), 0, NOTE_LENGTH), noteOf, putNote, api.setPersonNote),
     saveName: (userId: string, name: string) =>
       save(userId, cleanContactName(name), nameOf, putContactName, api.setContactName),
 

@@ -3,10 +3,12 @@ import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { type ChatEntry, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
 import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
+import { isUnsent } from '@/lib/messenger/chat-merge'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { takeDraft } from '@/lib/messenger/send-queue'
 import { slowLink } from '@/lib/net-wake'
 import { later } from '@/lib/timers'
 
@@ -153,7 +155,8 @@ async function warm({ api, chatId, language }: Job) {
   if (!conversation) throw new Error('no_conversation')
 
   const { peerReadAt } = conversation
-  const unsent = kept?.messages.filter(({ status }) => status === 'pending' || status === 'failed') ?? []
+  const sent = new Set(messages.map(({ id, mine }) => mine && takeDraft(id)))
+  const unsent = kept?.messages.filter(message => isUnsent(message) && !sent.has(message.id)) ?? []
   const read = peerReadAt ? markReadUpTo(messages, peerReadAt) : messages
   const entry: ChatEntry = { messages: [...read, ...unsent], conversation }
   remember(chatId, entry)

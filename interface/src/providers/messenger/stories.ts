@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { appActive } from '@/lib/app-active'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { StoryAuthor } from '@/lib/messenger/areas/stories'
 import { sameRows } from '@/lib/messenger/same-fields'
 import { createAlarms, every } from '@/lib/timers'
@@ -37,14 +38,19 @@ export function useStories() {
       else if (leftAt !== null && Date.now() - leftAt >= ABSENCE_MS)
         alarms.set('return', AFTER_RETURN_MS, reload)
     }
+    const dropAnswers = () => {
+      latest.current += 1
+    }
     const stops = [
       api.mode === 'online' ? afterFirstList(reload, LIST_FIRST_MS) : void reload(),
       every(EVERY_MS, reload),
       appActive.subscribe(onActive),
+      onAccountLeft(() => {
+        dropAnswers()
+        setAuthors([])
+      }),
       alarms.stopAll,
-      () => {
-        latest.current += 1
-      },
+      dropAnswers,
     ]
     return () => {
       for (const stop of stops) stop?.()

@@ -44,8 +44,13 @@ export type OwnBody = ChatBody & {
   stop(): void
 }
 
-/** A row's name in the list: it outlives the change from a draft to the message that was sent. */
-export const keyOfRow = (row: HistoryRow) => (row.kind === 'message' ? entryId(row.id) : row.id)
+/** A row's name in the list. */
+export function keyOfRow(row: HistoryRow): string {
+  // It outlives the change from a draft to the message that was sent.
+  if (row.kind === 'message') return entryId(row.id)
+  // With older messages of its day a separator goes up to them: the one that stood here is gone.
+  return row.kind === 'day' ? `${row.id} ${row.at}` : row.id
+}
 
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype

@@ -10,7 +10,8 @@ const TRAVEL_MS = 300
 /** What stays where it is while other rows come, go and grow. */
 type Hold =
   | { distance: number }
-  | { key: string; top: number }
+  /** The rows in view, the first one that is left counts. */
+  | { tops: ReadonlyMap<string, number> }
   /** As it was asked for: from 0, above the composer, to 1, under the header. */
   | { key: string; position: number; until: number }
 
@@ -39,25 +40,45 @@ export function createPlace() {
   const offset = (view: Drawn) => farthest(view) - view.box.scrollTop
   const firstVisible = ({ box, list, room }: Drawn) => list.findItemIndex(box.scrollTop + room.top)
 
-  function take(view: Drawn): Hold {
-    const distance = offset(view)
-    const index = firstVisible(view)
-    const key = view.keys[index]
-    if (distance <= KEEP_POSITION_AFTER || key === undefined) return { distance }
-    return { key, top: view.start + view.list.getItemOffset(index) - view.box.scrollTop }
+  const topOf = ({ list, start }: Drawn, index: number) => start + list.getItemOffset(index)
+
+  /** The rows in view from this one on, which stands `top` below the box's edge. */
+  function from(view: Drawn, first: number, top: number): Hold {
+    const tops = new Map<string, number>()
+    for (let index = first; index < view.keys.length; index++) {
+      const at = top + topOf(view, index) - topOf(view, first)
+      if (at > view.box.clientHeight) break
+      tops.set(view.keys[index]!, at)
+    }
+    return { tops }
   }
 
-  /** Where the box has to stand; undefined when the held row is gone. */
+  function take(view: Drawn): Hold {
+    const distance = offset(view)
+    if (distance <= KEEP_POSITION_AFTER) return { distance }
+    const first = firstVisible(view)
+    return from(view, first, topOf(view, first) - view.box.scrollTop)
+  }
+
+  /** Where the box has to stand; undefined when nothing of what was held is left. */
   function wanted(view: Drawn): number | undefined {
+    const { box, list, keys, room } = view
     if ('distance' in hold) return farthest(view) - hold.distance
-    const { box, list, room } = view
-    const index = view.keys.indexOf(hold.key)
+    if ('tops' in hold) {
+      for (const [key, top] of hold.tops) {
+        const index = keys.indexOf(key)
+        if (index < 0) continue
+        // By now more of them may have been measured.
+        hold = from(view, index, top)
+        return topOf(view, index) - top
+      }
+      return undefined
+    }
+    const index = keys.indexOf(hold.key)
     if (index < 0) return undefined
-    const top = view.start + list.getItemOffset(index)
-    if ('top' in hold) return top - hold.top
     const free = box.clientHeight - room.top - room.bottom - list.getItemSize(index)
     // A row higher than the view is shown from its beginning.
-    return top - room.top - Math.max(0, free * (1 - hold.position))
+    return topOf(view, index) - room.top - Math.max(0, free * (1 - hold.position))
   }
 
   /** Answers whether everything stood as it should. */

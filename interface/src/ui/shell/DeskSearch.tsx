@@ -1,5 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { useBarField } from '@/lib/layout'
+import { textOf } from '@/router/params'
 import { router, useFocused, usePlace } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -31,7 +33,8 @@ function useSearchKey(search: () => void) {
 /** Searches the chats tab from any tab. Where the bar is short, a button leads to that tab's own field. */
 export function DeskSearch() {
   const { common } = useI18n().text
-  const onChats = usePlace().route === '(tabs)/chats'
+  const { route, params } = usePlace()
+  const hasField = useBarField()
   const [text, setText] = useState('')
   const latest = useRef('')
   const input = useRef<TextInputElement>(null)
@@ -41,6 +44,18 @@ export function DeskSearch() {
     setText(next)
     searchChats(() => latest.current, waitMs)
   }
+
+  // What a pressed hashtag searches for has to stand in the field.
+  const brought = textOf(params.q)
+  useEffect(() => {
+    if (!brought) return
+    latest.current = brought
+    setText(brought)
+  }, [brought])
+  // The chats' own field gives way to this one: its text would go on searching unseen.
+  useEffect(() => {
+    if (hasField) searchChats(() => latest.current, 0)
+  }, [hasField])
 
   const openSearch = () => {
     router.showTab('(tabs)/chats')
@@ -54,7 +69,7 @@ export function DeskSearch() {
 
   const type = (next: string) => {
     router.showTab('(tabs)/chats')
-    change(next, onChats ? 0 : 80)
+    change(next, route === '(tabs)/chats' ? 0 : 80)
   }
   const clear = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return

@@ -66,7 +66,17 @@ function Menu({ onClose }: { onClose: () => void }) {
         focusable={false}
         onPress={onClose}
       />
-      <div className={css.menu} role="menu" tabIndex={-1} ref={takeFocus} onKeyDown={moveFocus}>
+      <div
+        className={css.menu}
+        role="menu"
+        tabIndex={-1}
+        ref={takeFocus}
+        onKeyDown={event => {
+          // The focus then goes on from the button.
+          if (event.key === 'Tab') onClose()
+          else moveFocus(event)
+        }}
+      >
         {useItems().map(({ icon, label, run }) => (
           <Pressable
             key={icon}

@@ -2,6 +2,7 @@ import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { FeedPost } from '@/lib/messenger/areas/channels'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { storage } from '@/lib/storage/storage'
+import { cutText } from '@/lib/text/cut'
 import { writeSoon } from './write-queue'
 
 export const LIST_KEY = 'velmo.cache.list'
@@ -19,12 +20,6 @@ function readList<T>(key: string): T[] | null {
 /** The chats as they were last seen, or null. */
 export const readConversations = () => readList<ConversationRow>(LIST_KEY)
 
-/** Cuts no character in half. */
-function shorten(text: string) {
-  const splits = /[\uD800-\uDBFF]/.test(text[PREVIEW_LENGTH - 1]!)
-  return text.slice(0, splits ? PREVIEW_LENGTH - 1 : PREVIEW_LENGTH)
-}
-
 /** The rows as they are stored: the first hundred of each kind, with short previews. */
 export function diskConversations(rows: readonly ConversationRow[]): readonly ConversationRow[] {
   const counts = new Map<string, number>()
@@ -35,7 +30,8 @@ export function diskConversations(rows: readonly ConversationRow[]): readonly Co
     const count = (counts.get(kind) ?? 0) + 1
     counts.set(kind, count)
     const long = previewType === 'text' && preview?.length > PREVIEW_LENGTH
-    if (count <= ROWS_OF_A_KIND) kept.push(long ? { ...row, preview: shorten(preview) } : row)
+    if (count <= ROWS_OF_A_KIND)
+      kept.push(long ? { ...row, preview: cutText(preview, 0, PREVIEW_LENGTH) } : row)
     changed ||= long || count > ROWS_OF_A_KIND
   }
   return changed ? kept : rows

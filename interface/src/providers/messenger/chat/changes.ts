@@ -128,8 +128,13 @@ export function createChanges(room: Room) {
     const swapped = adding ? own.find(group => group.emoji === emoji) : undefined
     if (adding && !swapped && own.length >= OWN_REACTIONS) return notice(text.dbErrors.too_many_reactions)
 
+    /** Counts nothing twice: the server's own count may have come since. */
     const show = (each: Pick<Reaction, 'emoji' | 'sticker'>, added: boolean) =>
-      change(messageId, ({ reactions }) => ({ reactions: applyReaction(reactions, each, added, true) }))
+      change(messageId, ({ reactions }) => {
+        const key = reactionKey(each)
+        const isMine = reactions?.some(group => group.mine && reactionKey(group) === key) ?? false
+        return isMine === added ? {} : { reactions: applyReaction(reactions, each, added, true) }
+      })
     const stillMine = accountScope(room.around.api)
 
     if (swapped) show(swapped, false)

@@ -20,6 +20,7 @@ export function holdConversation(room: Room, answer: ConversationView, myReadAt?
     // Not every answer tells one's own chat from one whose other account is gone.
     selfChat: answer.selfChat ?? held?.selfChat,
   }
+  room.isSketch = false
   const names = new Set([...Object.keys(next), ...Object.keys(held ?? {})]) as Set<keyof ConversationView>
   if (held && [...names].every(name => sameField(held[name], next[name]))) return
   room.set({ conversation: next })

@@ -1,9 +1,16 @@
 // @vitest-environment jsdom
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { WindowState } from '@/lib/desktop/bridge'
 import { pass, startPage, texts, twoPeople } from './testing'
 
 const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
 vi.mock('@/lib/sounds', () => sounds)
+
+const shell = vi.hoisted(() => ({ isDesktop: false }))
+vi.mock('@/lib/desktop/desktop', async load => ({
+  ...(await load<typeof import('@/lib/desktop/desktop')>()),
+  isDesktopApp: () => shell.isDesktop,
+}))
 
 const { now, requests, fail, heal, write } = twoPeople()
 
@@ -179,16 +186,23 @@ describe('read marks', () => {
     chat.close()
   })
 
-  it('leave a group with topics to its topics', async () => {
-    const { getConversation } = now.page.api
-    now.page.api.getConversation = async id => ({ ...(await getConversation(id))!, topicsOn: true })
-    const whole = now.page.open('c')
-    await say('Hello', 5000)
-    expect([marks(), sounds.playReceived.mock.calls.length]).toEqual([0, 0])
-    whole.close()
-    now.page.open('c', { topic: null })
+  it.each([
+    ['a group with topics', true, [0, 1]],
+    ['any other group', false, [1, 1]],
+  ])('for %s', async (_kind, topicsOn, [ofWhole, ofTopic]) => {
+    const { getConversation, listConversations } = now.page.api
+    now.server.addChat({ id: 'g', kind: 'group', members: ['ann', 'bob'] })
+    now.page.api.getConversation = async id => ({ ...(await getConversation(id))!, topicsOn })
+    // The list doesn't tell.
+    window.localStorage.setItem('velmo.cache.list', JSON.stringify(await listConversations()))
+    const whole = now.page.open('g')
     await pass(5000)
-    expect(marks()).toBe(1)
+    expect(marks()).toBe(ofWhole)
+    whole.close()
+    now.server.link.requests.length = 0
+    now.page.open('g', { topic: null })
+    await pass(5000)
+    expect(marks()).toBe(ofTopic)
   })
 })
 
@@ -273,5 +287,66 @@ describe('what was missed', () => {
     const all = now.server.messagesOf('c', 'ann').map(({ id }) => id)
     expect(shown).toEqual(all.slice(-shown.length))
     expect(chat.now().hasOlder).toBe(true)
+  })
+})
+
+describe('in the desktop app', () => {
+  let turn = (_: WindowState) => {}
+  let state: WindowState = 'shown'
+  const focus = vi.spyOn(document, 'hasFocus')
+  const look = (focused: boolean) => {
+    focus.mockReturnValue(focused)
+    window.dispatchEvent(new Event(focused ? 'focus' : 'blur'))
+  }
+  beforeEach(() => {
+    shell.isDesktop = true
+    look(true)
+    vi.stubGlobal('velmoDesktop', {
+      windowState: () => state,
+      onWindowState(listener: typeof turn) {
+        turn = next => {
+          state = next
+          listener(next)
+        }
+        return () => {}
+      },
+    })
+  })
+  afterEach(() => {
+    shell.isDesktop = false
+    vi.unstubAllGlobals()
+  })
+
+  it('a chat in a window behind others stays up to date, and unread', async () => {
+    await write(1)
+    const chat = now.page.open('c')
+    await pass(5000)
+    look(false)
+    await pass(0)
+    const before = requests('markRead').length
+    now.server.link.arrivalsOf = () => []
+    now.server.write('c', 'bob', 'Hello')
+    await pass(16_000)
+    expect([texts(chat), requests('markRead').length]).toEqual([['b0', 'Hello'], before])
+    look(true)
+    await pass(100)
+    expect(requests('markRead')).toHaveLength(before + 1)
+  })
+
+  it.each([
+    [2000, []],
+    [10_000, ['what was missed']],
+    [61_000, ['what was missed', 'the history']],
+  ])('after %i ms without the window it asks for %j', async (ms, expected) => {
+    await write(1)
+    now.page.open('c')
+    await pass(20_000)
+    turn('hidden')
+    await pass(ms)
+    now.server.link.requests.length = 0
+    turn('shown')
+    await pass(100)
+    const asked = requests('listMessages').map(({ args }) => (args[1] as { after?: string }).after)
+    expect(asked.map(after => (after ? 'what was missed' : 'the history'))).toEqual(expected)
   })
 })

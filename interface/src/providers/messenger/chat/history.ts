@@ -21,8 +21,6 @@ type Messages = readonly MessageView[]
 /** What was shown when the page was asked for, when that was, and around which message it is to stand. */
 type Request = { asked: Messages; askedAt: number; focusId: string | null }
 
-export type History = ReturnType<typeof createHistory>
-
 /** Loads the chat's messages: the newest, those around an old one, and the pages before them. */
 export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, listen: () => () => void) {
   const { chatId, topic, key } = room
@@ -56,6 +54,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     const askedAt = Date.now()
     const { messages: asked, conversation: held } = room.now()
     const isFirst = !held && topic === undefined && !focusId
+    const marksLater = !reads.isOn()
     if (!CHAT_CACHE.has(key) && !room.seeded) room.set({ loading: true })
 
     const readAt = api.myReadAt(chatId).catch(() => null)
@@ -83,7 +82,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       }
       if (conversation || messages.length) room.set({ missingFor: null })
       else if (conversation === null) room.set({ missingFor: api })
-      if (isFirst) reads.due()
+      if (marksLater) reads.due()
     }
 
     let stopRetry = () => {}

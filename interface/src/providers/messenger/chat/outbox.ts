@@ -12,6 +12,8 @@ export function createOutbox(room: Room) {
   const change = (draftId: string, fields: Partial<MessageView>) =>
     changeSent(room, draftId, shown => changeMessage(shown, draftId, () => fields))
   const drop = (draftId: string) => changeSent(room, draftId, shown => withoutMessages(shown, [draftId]))
+  /** A video may have got its poster since. */
+  const latest = (draft: MessageView) => room.now().messages.find(({ id }) => id === draft.id) ?? draft
 
   return {
     change,
@@ -34,15 +36,15 @@ export function createOutbox(room: Room) {
 
     replace(draft: MessageView, sent: MessageView) {
       noteSent(draft.id, sent.id)
-      releaseDraftMedia(draft, sent)
+      releaseDraftMedia(latest(draft), sent)
       changeSent(room, draft.id, (shown, hasOlder) =>
         addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
       )
     },
 
     giveUp(draft: MessageView) {
+      releaseDraftMedia(latest(draft))
       drop(draft.id)
-      releaseDraftMedia(draft)
     },
 
     /** It stays in the list, to be sent again or given up. */

@@ -28,8 +28,9 @@ export function createReadMarks(room: Room) {
   /** A group with topics is read topic by topic. */
   function isOn() {
     const { conversation } = room.now()
-    const isWhole = topic === undefined && !room.around.focusId
-    return !isWhole || (conversation !== null && !conversation.topicsOn)
+    if (topic !== undefined || room.around.focusId) return true
+    if (!conversation || conversation.topicsOn) return false
+    return conversation.kind !== 'group' || !room.isSketch
   }
 
   /** `seen`: it was on the screen until now. The server marks all that it has by then, so later tries ask again. */

@@ -65,6 +65,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     now: state.get,
     /** Something was there to be shown from the start. */
     seeded: Boolean(seed?.messages.length),
+    /** The conversation is only what the list knows of it: not whether it has topics. */
+    isSketch: !seed?.conversation,
     /** The messages stand around an old one, so they are not those to begin with next time. */
     focused: Boolean(around.focusId),
 
@@ -108,7 +110,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 
   function keep() {
     const { api, focusId } = room.around
-    const { messages, conversation } = state.get()
+    const { messages } = state.get()
+    const conversation = room.isSketch ? null : state.get().conversation
     if (focusId || room.focused || !(messages.length || conversation) || !accountScope(api)()) return
     remember(key, { messages, conversation })
     if (api.mode === 'online' && topic === undefined) writeChat(chatId, { messages, conversation })

@@ -174,6 +174,20 @@ describe('a change', () => {
     expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
   })
 
+  it('of reactions that is refused counts no other person’s away', async () => {
+    const { chat, id } = await open()
+    await now.server.connect('bob').toggleReaction(id, '❤️', true)
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'toggleReaction' ? { there: 500, lost: 'there' } : {}
+    const toggled = chat.toggleReaction(id, '❤️')
+    expect(chat.now().messages[0]!.reactions).toEqual([{ ...heart, count: 2, mine: true }])
+    chat.reloadMessages()
+    await pass(1000)
+    await toggled
+    expect(chat.now().messages[0]!.reactions).toEqual([{ ...heart, count: 1, mine: false }])
+  })
+
   it('by others counts once when the line repeats it', async () => {
     const { chat, id } = await open()
     now.server.link.arrivalsOf = () => [0, 5]

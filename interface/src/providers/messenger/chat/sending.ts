@@ -63,6 +63,7 @@ export function createTextSending(room: Room, outbox: Outbox) {
         await askInTurn(room, chatId, api => api.sendSticker(chatId, stickerId, replyToId, topic, clientId)),
       )
     } catch (error) {
+      if (entryId(clientId) === draft.id) return
       outbox.drop(draft.id)
       throw error
     } finally {

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { isUnsent } from '@/lib/messenger/chat-merge'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { Fate, ScriptedRequest } from '@/lib/messenger/scripted/link'
 import { createScriptedServer } from '@/lib/messenger/scripted/server'
@@ -131,7 +130,14 @@ it('shows both of them what the server has, and marks as read what they have see
     await pass(1000)
     while (chat.now().hasOlder) await Promise.all([chat.loadOlder(), pass(100)])
     const summary = (list: readonly MessageView[]) =>
-      list.map(message => `${message.id} ${message.body}${isUnsent(message) ? ' unsent' : ''}`)
+      list.map(({ id, body, status, reactions = [] }, i) => {
+        // Nobody tells of reactions that were missed: they come with the newest page.
+        const isNewest = i >= list.length - 50
+        const given = reactions
+          .map(({ emoji, count, mine }) => `${emoji}${count}${mine ? ' mine' : ''}`)
+          .sort()
+        return [id, body, status === 'read' ? 'sent' : status, ...(isNewest ? given : [])].join(' ')
+      })
     expect(summary(chat.now().messages), hint).toEqual(summary(server.messagesOf('c', name)))
 
     const marks = [...fates].filter(([{ person, operation }]) => person === name && operation === 'markRead')

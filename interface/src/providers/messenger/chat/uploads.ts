@@ -177,7 +177,8 @@ export function createUploads(room: Room, outbox: Outbox) {
     })
     return deliverLarge(draft, upload, async (api, hooks) => {
       if (poster && !video.poster) {
-        const found = await poster
+        // The video can do without.
+        const found = await poster.catch(() => null)
         const width = video.width || found?.width || 0
         const height = video.height || found?.height || 0
         upload.video = { ...video, poster: found ?? undefined, width, height }

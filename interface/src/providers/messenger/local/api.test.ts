@@ -46,7 +46,7 @@ const later = `
   myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
   removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
   myGifs addMyGif removeMyGif
-  chatPrivacy setAutoDelete setChatProtected watchChatPrivacy openViewOnce closeViewOnce
+  openViewOnce closeViewOnce
   importMessages importKnownKeys importPhoto
   myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit
   pressBotButton botCallbackAnswer botInlineQuery botInlineResults botInlineChoose addBotAdmin`

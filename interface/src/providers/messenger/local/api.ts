@@ -47,7 +47,7 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
     ...admin(services),
     ...people(services),
     ...account(services),
-    ...privacy(),
+    ...privacy(services),
     ...scheduled(services),
     ...stories(),
     ...calls(services),

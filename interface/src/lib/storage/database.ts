@@ -1,0 +1,47 @@
+/** Runs one transaction. Null: the database can't be had, or the transaction failed. */
+export type Database = <T>(
+  mode: IDBTransactionMode,
+  work: (records: IDBObjectStore) => IDBRequest<T>,
+) => Promise<T | null>
+
+/** A table of the page's own database, for what is too large for `storage` or must be on the disk at once. */
+export function openDatabase(name: string, table: string): Database {
+  let opening: Promise<IDBDatabase | null> | null = null
+
+  function open(): Promise<IDBDatabase | null> {
+    opening ??= new Promise(done => {
+      try {
+        const asked = indexedDB.open(name, 1)
+        asked.onupgradeneeded = () => {
+          if (!asked.result.objectStoreNames.contains(table)) asked.result.createObjectStore(table)
+        }
+        asked.onsuccess = () => {
+          // The browser may close it when it needs the space.
+          asked.result.onclose = () => {
+            opening = null
+          }
+          done(asked.result)
+        }
+        asked.onerror = asked.onblocked = () => done(null)
+      } catch {
+        done(null)
+      }
+    })
+    return opening
+  }
+
+  return async (mode, work) => {
+    const database = await open()
+    if (!database) return null
+    return new Promise(done => {
+      try {
+        const transaction = database.transaction(table, mode)
+        const asked = work(transaction.objectStore(table))
+        transaction.oncomplete = () => done(asked.result)
+        transaction.onerror = transaction.onabort = () => done(null)
+      } catch {
+        done(null)
+      }
+    })
+  }
+}

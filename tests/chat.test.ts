@@ -1,0 +1,250 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { newPerson } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
+import { front } from './support/moves'
+import { closeScripted, openScripted } from './support/scripted'
+
+afterAll(closeScripted)
+
+declare global {
+  interface Window {
+    /** Where something stood in each picture. */
+    places?: (number | null)[]
+  }
+}
+
+type Server = Parameters<Parameters<typeof openScripted>[0]>[0]
+
+/** Two people with five thousand messages, all read. */
+function longChat(server: Server) {
+  server.addPerson('anna', 'Anna Petrova')
+  server.addChat({ id: 'long', members: ['demo-user', 'anna'] })
+  const start = Date.now() - 5000 * 60_000
+  for (let i = 0; i < 5000; i++)
+    server.write(
+      'long',
+      i % 3 ? 'anna' : 'demo-user',
+      `No ${i}. ${'We met by the old bridge. '.repeat(1 + ((i * 7) % 6))}`,
+      {
+        id: `m${i}`,
+        createdAt: `${new Date(start + i * 60_000).toISOString().slice(0, -1)}000+00:00`,
+      },
+    )
+  void server.connect('demo-user').markRead('long')
+}
+
+const list = '[data-placed]'
+
+/** Notes in each picture how far below the window's edge the message stands, until the answer is called. */
+async function follow(page: Page, words: string) {
+  await page.evaluate(words => {
+    const message = [...document.querySelectorAll('article')].find(({ textContent }) =>
+      textContent.startsWith(words),
+    )
+    const places: number[] = []
+    window.places = places
+    const note = () => {
+      if (window.places !== places) return
+      places.push(message!.isConnected ? message!.getBoundingClientRect().top : Number.NaN)
+      requestAnimationFrame(note)
+    }
+    note()
+  }, words)
+  return () =>
+    page.evaluate(() => {
+      const { places } = window
+      window.places = undefined
+      return places as number[]
+    })
+}
+
+/** The first words of a message in the middle of the window. */
+const middle = (page: Page) =>
+  page.evaluate(() => {
+    const messages = [...document.querySelectorAll('article')]
+    return messages
+      .find(message => message.getBoundingClientRect().top > innerHeight / 2)!
+      .textContent.slice(0, 8)
+  })
+
+test('nothing moves under the reader, whatever arrives, loads, grows or goes', async () => {
+  const page = await openScripted(longChat, { path: '/chat/long' })
+  await page.locator(list).waitFor()
+  await page.evaluate(() => {
+    window.scripted.link.fateOf = ({ operation }) => (operation === 'listMessages' ? { back: 700 } : {})
+  })
+  await page.mouse.move(600, 400)
+  for (let pages = 1; pages <= 3; pages++) {
+    const height = () => page.locator(list).evaluate(element => element.scrollHeight)
+    // Until the next page is on its way.
+    const asked = () =>
+      page.evaluate(
+        () =>
+          window.scripted.link.requests.filter(({ args }) => (args[1] as { before?: string })?.before).length,
+      )
+    const [before, loaded] = [await asked(), await height()]
+    while ((await asked()) === before) await page.mouse.wheel(0, -600)
+    await page.waitForTimeout(150)
+    const stop = await follow(page, await middle(page))
+    await page.evaluate(async pages => {
+      const { scripted } = window
+      const anna = scripted.connect('anna')
+      for (let i = 0; i < 17; i++) {
+        scripted.write('long', 'anna', `New ${i}`)
+        await new Promise(done => setTimeout(done, 60))
+      }
+      // These stand in the page that has just come.
+      const oldest = 5000 - 60 - 100 * pages
+      for (let i = oldest + 40; i < oldest + 70; i++)
+        if (i % 3) await anna.editMessage(`m${i}`, `No ${i}. ${'It grew. '.repeat(60)}`)
+      for (let i = oldest + 70; i < oldest + 78; i++) if (i % 3) await anna.deleteMessage(`m${i}`)
+      await new Promise(done => setTimeout(done, 200))
+    }, pages)
+    const places = await stop()
+    expect(await height()).toBeGreaterThan(loaded + 3000)
+    expect(places.length).toBeGreaterThan(20)
+    expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
+  }
+  expect(page.errors).toEqual([])
+})
+
+test('a message is found among thousands, and the way back to the latest', async () => {
+  const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
+  const message = page.locator('article', { hasText: 'No 2500.' })
+  await message.waitFor()
+  const { y, height } = (await message.boundingBox())!
+  expect(Math.abs(y + height / 2 - 410)).toBeLessThan(30)
+  expect(await page.locator('article').count()).toBeLessThan(60)
+  await page.getByText('To the latest').click()
+  await front(page).getByText('No 4999.').waitFor()
+  await expect.poll(() => page.getByText('To the latest').count()).toBe(0)
+  expect(page.errors).toEqual([])
+})
+
+test.each([
+  [12, 'at the newest message'],
+  [13, 'at the first unread one'],
+])('with %i unread messages a chat opens %s, and is never seen elsewhere', async unread => {
+  const page = await openScripted(longChat, { path: '/chats', width: 420, height: 800 })
+  await page.getByText('Anna Petrova').waitFor()
+  await page.evaluate(unread => {
+    for (let i = 0; i < unread; i++)
+      window.scripted.write('long', 'anna', `Unread ${i}, ${'and on it goes. '.repeat(8)}`)
+    const places: (number | null)[] = []
+    window.places = places
+    const note = () => {
+      const box = document.querySelector('[data-placed]')
+      if (box) places.push(box.scrollHeight - box.clientHeight - box.scrollTop)
+      requestAnimationFrame(note)
+    }
+    note()
+  }, unread)
+  await page.getByText('Anna Petrova').click()
+  await page.locator(list).waitFor()
+  await page.waitForTimeout(1200)
+  const places = (await page.evaluate(() => window.places)) as number[]
+  expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
+  if (unread === 12) expect(places[0]).toBeLessThan(1)
+  else {
+    const { y } = (await page.getByText('Unread', { exact: true }).boundingBox())!
+    expect(y).toBeGreaterThan(60)
+    expect(y).toBeLessThan(120)
+  }
+})
+
+test('an answer leads out of its topic, and back there everything stands as it was left', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'club', members: ['demo-user', 'anna', 'boris'], title: 'Book club' })
+      server.write('club', 'anna', 'Who brings the tea?', { id: 'tea' })
+      for (let i = 0; i < 60; i++)
+        server.write('club', 'boris', `Plan ${i}`, { topicId: 'plans', replyToId: i === 30 ? 'tea' : null })
+    },
+    { path: '/chat/club?topic=plans', width: 420, height: 800 },
+  )
+  const quote = front(page).locator('article', { hasText: 'Plan 30' }).getByText('Who brings the tea?')
+  const place = () => quote.evaluate(element => element.getBoundingClientRect().top)
+  const asked = () => page.evaluate(() => window.scripted.link.requests.length)
+  await page.locator(list).waitFor()
+  await page.mouse.move(200, 400)
+  while (!(await quote.isVisible())) await page.mouse.wheel(0, -300)
+  await page.mouse.wheel(0, -111)
+  await page.waitForTimeout(300)
+  const left = await place()
+  await quote.click()
+  await page.waitForURL('**/chat/club?focus=tea')
+  await front(page).locator('article', { hasText: 'Who brings the tea?' }).waitFor()
+  await page.waitForTimeout(500)
+  const before = await asked()
+  await front(page).getByLabel('Back').click()
+  await page.waitForURL('**/chat/club?topic=plans')
+  await page.waitForTimeout(500)
+  expect(await place()).toBe(left)
+  const since = await page.evaluate(
+    from => window.scripted.link.requests.slice(from).map(({ operation }) => operation),
+    before,
+  )
+  expect(since).not.toContain('listMessages')
+})
+
+test('a change draws the messages that it changes, and typing none', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(longChat, { path: '/chat/long', context })
+  await page.getByText('No 4999.').waitFor()
+  const drawnBy = async (act: () => Promise<unknown>) => {
+    await page.waitForTimeout(800)
+    await takeDrawnRows(page)
+    await act()
+    await page.waitForTimeout(800)
+    // Others may have come into view above.
+    return (await takeDrawnRows(page)).filter(id => id > 'm4990').sort()
+  }
+  expect(await drawnBy(() => page.getByPlaceholder('Message').pressSequentially('Are you there?'))).toEqual(
+    [],
+  )
+  const react = () => page.evaluate(() => window.scripted.connect('anna').toggleReaction('m4998', '🔥', true))
+  expect(await drawnBy(react)).toEqual(['m4998'])
+  // The one before no longer ends its series.
+  const write = (id: string) =>
+    page.evaluate(id => window.scripted.write('long', 'anna', `Message ${id}`, { id }), id)
+  await write('new1')
+  expect(await drawnBy(() => write('new2'))).toEqual(['new1', 'new2'])
+})
+
+test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'anna', members: ['demo-user', 'anna'] })
+      server.write('anna', 'anna', 'Between us')
+      const { connect } = server
+      let asked = 0
+      server.connect = person => ({
+        ...connect(person),
+        async chatPrivacy() {
+          asked += 1
+          if (asked < 3) throw new TypeError('Failed to fetch')
+          return { autoDeleteSeconds: null, protected: true }
+        },
+      })
+    },
+    { path: '/chat/anna' },
+  )
+  const words = page.getByText('Between us')
+  const selected = async () => {
+    const { x, y, width } = (await words.boundingBox())!
+    await page.mouse.move(x + 2, y + 8)
+    await page.mouse.down()
+    await page.mouse.move(x + width / 2, y + 8, { steps: 5 })
+    await page.mouse.up()
+    return page.evaluate(() => String(getSelection()).trim())
+  }
+  await page.locator(list).waitFor()
+  expect(await selected()).not.toBe('')
+  await page.waitForTimeout(8000)
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+  expect(await selected()).toBe('')
+})

@@ -1,0 +1,100 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { findChromium, root } from '../scripts/ensure.mjs'
+import { serve } from '../scripts/serve.mjs'
+import type { DraftsPage } from './support/drafts-page'
+
+declare const window: DraftsPage
+
+const folder = mkdtempSync(join(tmpdir(), 'velmo-drafts-'))
+const profile = join(folder, 'profile')
+let server: Awaited<ReturnType<typeof serve>>
+let browser: ChildProcess | undefined
+
+/** Ends it as a crash would, with all its processes. */
+function kill() {
+  if (browser?.pid) process.kill(-browser.pid, 'SIGKILL')
+  browser = undefined
+}
+
+beforeAll(async () => {
+  await build({
+    configFile: false,
+    root,
+    logLevel: 'error',
+    resolve: { alias: { '@': join(root, 'interface/src') } },
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir: join(folder, 'web'),
+      lib: { entry: join(root, 'tests/support/drafts-page.ts'), formats: ['es'], fileName: 'page' },
+    },
+  })
+  writeFileSync(join(folder, 'web/index.html'), '<script type="module" src="/page.js"></script>')
+  server = await serve({ folder: join(folder, 'web') })
+})
+afterAll(async () => {
+  kill()
+  await server?.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function start(): Promise<Page> {
+  const options = [
+    '--headless=new',
+    '--no-sandbox',
+    '--remote-debugging-port=0',
+    `--user-data-dir=${profile}`,
+  ]
+  const started = spawn(findChromium(), options, { detached: true, stdio: ['ignore', 'ignore', 'pipe'] })
+  browser = started
+  const address = await new Promise<string>(done => {
+    let said = ''
+    started.stderr.on('data', (text: Buffer) => {
+      said += text
+      const found = /ws:\/\/\S+/.exec(said)
+      if (found) done(found[0])
+    })
+  })
+  const [context] = (await chromium.connectOverCDP(address)).contexts()
+  const page = await context!.newPage()
+  await page.goto(server.url)
+  await page.waitForFunction(() => window.drafts)
+  return page
+}
+
+const photosInDatabase = () =>
+  new Promise<number>(done => {
+    const asked = indexedDB.open('velmo-drafts')
+    asked.onsuccess = () => {
+      const count = asked.result.transaction('photos').objectStore('photos').count()
+      count.onsuccess = () => done(count.result)
+    }
+  })
+
+it('has the text and the photos of a chat again after the browser was killed', async () => {
+  let page = await start()
+  await page.evaluate(() => {
+    window.drafts.writeDraft('c', 'Almost sent')
+    const photo = (text: string) => ({ uri: URL.createObjectURL(new Blob([text])), width: 4, height: 3 })
+    window.drafts.writeAlbumDraft('c', ['one', 'two', 'three'].map(photo))
+  })
+  await page.waitForTimeout(2000)
+  kill()
+
+  page = await start()
+  const found = await page.evaluate(async () => {
+    const album = await window.drafts.loadAlbumDraft('c')
+    const photos = await Promise.all(album.map(async ({ uri }) => (await fetch(uri)).text()))
+    return { ...window.drafts.draftOf('c'), album: photos }
+  })
+  expect(found).toEqual({ text: 'Almost sent', photos: 3, album: ['one', 'two', 'three'] })
+
+  expect(await page.evaluate(photosInDatabase)).toBe(3)
+  await page.evaluate(() => window.drafts.writeAlbumDraft('c', []))
+  await expect.poll(() => page.evaluate(photosInDatabase)).toBe(0)
+})
