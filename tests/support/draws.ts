@@ -27,7 +27,8 @@ type Fiber = {
 export const countDraws = (context: BrowserContext) =>
   context.addInitScript(() => {
     window.drawn = []
-    const functions = [0, 11, 15]
+    const isFunction = 0
+    const functions = [isFunction, 11, 15]
     const element = 5
     const isMemo = 14
     const worked = 1
@@ -37,6 +38,7 @@ export const countDraws = (context: BrowserContext) =>
       return null
     }
     const idOf = (fiber: Fiber) => {
+      if (fiber.tag !== isFunction) return undefined
       const { item, onPeek, message, onReact } = fiber.memoizedProps ?? {}
       if (onPeek) return item?.id
       // A bubble hands all it has on to its parts.
