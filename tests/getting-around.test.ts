@@ -86,6 +86,18 @@ test('the field says what the chats are searched for', async () => {
   await expect.poll(fields).toEqual(['#tea', '#tea'])
 })
 
+test('the search key works from a message, where it makes selected words a link', async () => {
+  const page = await open('/chats')
+  await page.getByText('Семья').first().click()
+  const message = page.getByPlaceholder('Message')
+  await message.fill('the map')
+  await message.press('Control+k')
+  expect(await page.evaluate(() => document.activeElement?.closest('header') !== null)).toBe(true)
+  await message.selectText()
+  await page.keyboard.press('Control+k')
+  await expect.poll(() => message.inputValue()).toBe('[the map]()')
+})
+
 test('where the bar is short, search and the plus lead to the chats', async () => {
   const page = await openCalls({ width: 1000 })
   await page.keyboard.press('Control+k')

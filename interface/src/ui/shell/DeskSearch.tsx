@@ -14,19 +14,28 @@ const KeyCap = () => <kbd className={css.key}>{/mac/i.test(navigator.platform) ?
 const isSearchKey = ({ ctrlKey, metaKey, altKey, code, key }: globalThis.KeyboardEvent) =>
   (ctrlKey || metaKey) && !altKey && (code === 'KeyK' || key.toLowerCase() === 'k')
 
-/** Runs on Ctrl+K or ⌘K, unless another screen, a dialog or a field has a use for the key. */
+const selectsWords = (field: EventTarget | null) =>
+  field instanceof HTMLTextAreaElement && field.selectionStart !== field.selectionEnd
+
+/** Runs on Ctrl+K or ⌘K, unless another screen or a dialog is in front, or selected words become a link by it. */
 function useSearchKey(search: () => void) {
   const inFront = useFocused()
   const onKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
     if (!isSearchKey(event) || event.defaultPrevented || !inFront) return
     if (document.querySelector('[aria-modal="true"]')) return
+    if (event.eventPhase === Event.CAPTURING_PHASE && selectsWords(event.target)) return
     event.preventDefault()
+    event.stopPropagation()
     search()
   })
   useEffect(() => {
     const listen = (event: globalThis.KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
+    // Before the field that has the focus, which would write an empty link; with a selection after it.
+    const phases = [true, false]
+    for (const capture of phases) window.addEventListener('keydown', listen, capture)
+    return () => {
+      for (const capture of phases) window.removeEventListener('keydown', listen, capture)
+    }
   }, [])
 }
 
