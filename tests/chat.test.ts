@@ -34,7 +34,7 @@ function longChat(server: Server) {
   void server.connect('demo-user').markRead('long')
 }
 
-const list = '[data-placed]'
+const list = '[data-settled]'
 
 /** Notes in each picture how far below the window's edge the message stands, until the answer is called. */
 async function follow(page: Page, words: string) {
@@ -134,7 +134,7 @@ test.each([
     const places: (number | null)[] = []
     window.places = places
     const note = () => {
-      const box = document.querySelector('[data-placed]')
+      const box = document.querySelector('[data-settled]')
       if (box) places.push(box.scrollHeight - box.clientHeight - box.scrollTop)
       requestAnimationFrame(note)
     }

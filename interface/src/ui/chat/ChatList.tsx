@@ -119,7 +119,7 @@ export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, olde
 
   const look = useEffectEvent(() => {
     const { scrollTop, clientHeight, dataset } = box.current!
-    if (dataset.placed === undefined) return
+    if (dataset.settled === undefined) return
     onScroll?.(place.offset())
     if (scrollTop < clientHeight / 2) onOldest?.()
   })
@@ -142,10 +142,12 @@ export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, olde
   // biome-ignore lint/correctness/useExhaustiveDependencies: new rows have to find their place as well
   useLayoutEffect(() => {
     const element = box.current!
-    delete element.dataset.placed
+    delete element.dataset.settled
+    place.arrive(false)
     let frame = requestAnimationFrame(function arrive() {
       if (place.keep() && isMeasured(element)) {
-        element.dataset.placed = ''
+        element.dataset.settled = ''
+        place.arrive(true)
         look()
       } else frame = requestAnimationFrame(arrive)
     })

@@ -1,4 +1,5 @@
 import type { VirtualizerHandle } from 'virtua'
+import { later } from '@/lib/timers'
 import { reduceMotion } from '@/theme/motion'
 
 /** Up to here from the newest end the distance to it is kept, further up the place. */
@@ -13,7 +14,7 @@ type Hold =
   /** The rows in view, the first one that is left counts. */
   | { tops: ReadonlyMap<string, number> }
   /** As it was asked for: from 0, above the composer, to 1, under the header. */
-  | { key: string; position: number; until: number }
+  | { key: string; position: number }
 
 /** What lies over the ends of the list. */
 export type Room = { top: number; bottom: number }
@@ -35,6 +36,8 @@ export function createPlace() {
   /** Where the box was left: when it stands elsewhere, the person has scrolled it. */
   let left = 0
   let frame = 0
+  let arrived = false
+  let stopSettling = () => {}
 
   const farthest = ({ box }: Drawn) => box.scrollHeight - box.clientHeight
   const offset = (view: Drawn) => farthest(view) - view.box.scrollTop
@@ -95,7 +98,6 @@ export function createPlace() {
       queueMicrotask(() => box.dispatchEvent(new Event('scroll')))
     }
     left = box.scrollTop
-    if ('until' in hold && hold.until < Date.now()) hold = take(view)
     return stood
   }
 
@@ -104,10 +106,21 @@ export function createPlace() {
     frame = 0
   }
 
+  /** From then on the row that was jumped to is one of many. */
+  function settleSoon() {
+    stopSettling()
+    const asked = hold
+    if (arrived && 'position' in hold)
+      stopSettling = later(SETTLES_MS, () => {
+        if (view && hold === asked) hold = take(view)
+      })
+  }
+
   function go(next: Hold) {
     stop()
     hold = next
     keep()
+    settleSoon()
   }
 
   return {
@@ -125,7 +138,12 @@ export function createPlace() {
       hold = take(view)
     },
     offset: () => (view ? offset(view) : 0),
-    toRow: (key: string, position: number) => go({ key, position, until: Date.now() + SETTLES_MS }),
+    /** Whether the list has found its place and can be seen. */
+    arrive(yes: boolean) {
+      arrived = yes
+      settleSoon()
+    },
+    toRow: (key: string, position: number) => go({ key, position }),
     toNewest(smooth: boolean) {
       // Of a long way only the last stretch is seen.
       const way = view ? Math.min(offset(view), 2 * view.box.clientHeight) : 0
