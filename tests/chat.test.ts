@@ -40,7 +40,7 @@ const list = '[data-settled]'
 async function follow(page: Page, words: string) {
   await page.evaluate(words => {
     const message = [...document.querySelectorAll('article')].find(({ textContent }) =>
-      textContent.startsWith(words),
+      textContent.includes(words),
     )
     const places: number[] = []
     window.places = places
@@ -91,7 +91,7 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
       const { scripted } = window
       const anna = scripted.connect('anna')
       for (let i = 0; i < 17; i++) {
-        scripted.write('long', 'anna', `New ${i}`)
+        scripted.write('long', 'anna', `New ${pages}.${i}`, { id: `new${pages}.${i}` })
         await new Promise(done => setTimeout(done, 60))
       }
       // These stand in the page that has just come.
@@ -106,6 +106,15 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
     expect(places.length).toBeGreaterThan(20)
     expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
   }
+
+  await page.getByText('To the latest').click()
+  await page.waitForTimeout(300)
+  const stop = await follow(page, 'New 3.16')
+  await page.evaluate(() => window.scripted.connect('anna').editMessage('new3.15', 'It grew. '.repeat(60)))
+  await page.getByText('It grew.').waitFor()
+  await page.waitForTimeout(300)
+  const places = await stop()
+  expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
   expect(page.errors).toEqual([])
 })
 
@@ -189,6 +198,36 @@ test('an answer leads out of its topic, and back there everything stands as it w
   expect(since).not.toContain('listMessages')
 })
 
+test('a day without messages leads to the next one that has some', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'anna', members: ['demo-user', 'anna'] })
+      for (const day of [5, 14])
+        for (let i = 0; i < 12; i++)
+          server.write('anna', 'anna', `Written on ${day}, ${i}`, {
+            createdAt: `2026-03-${day > 9 ? day : `0${day}`}T12:${10 + i}:00.000000+00:00`,
+          })
+    },
+    { path: '/chat/anna' },
+  )
+  const pick = async (day: string) => {
+    await page.getByRole('button', { name: /March/ }).first().click()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: new RegExp(`\\b${day}\\b`) })
+      .click()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  await page.locator(list).waitFor()
+  await pick('5')
+  await expect.poll(() => page.getByText('Written on 5, 0').isVisible()).toBe(true)
+  expect(await page.getByText('No messages that day').count()).toBe(0)
+  await pick('9')
+  await page.getByText('No messages that day').waitFor()
+  await expect.poll(() => page.getByText('Written on 14, 0').isVisible()).toBe(true)
+})
+
 test('a change draws the messages that it changes, and typing none', async () => {
   const context = await newPerson()
   await countDraws(context)
@@ -217,14 +256,17 @@ test('a change draws the messages that it changes, and typing none', async () =>
 test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {
   const page = await openScripted(
     server => {
-      server.addPerson('anna', 'Anna Petrova')
-      server.addChat({ id: 'anna', members: ['demo-user', 'anna'] })
-      server.write('anna', 'anna', 'Between us')
+      for (const person of ['anna', 'boris']) {
+        server.addPerson(person, person)
+        server.addChat({ id: person, members: ['demo-user', person] })
+        server.write(person, person, 'Between us')
+      }
       const { connect } = server
       let asked = 0
       server.connect = person => ({
         ...connect(person),
-        async chatPrivacy() {
+        async chatPrivacy(id) {
+          if (id === 'boris') return null
           asked += 1
           if (asked < 3) throw new TypeError('Failed to fetch')
           return { autoDeleteSeconds: null, protected: true }
@@ -233,9 +275,9 @@ test('text of a protected chat can’t be selected, also when the first two ques
     },
     { path: '/chat/anna' },
   )
-  const words = page.getByText('Between us')
   const selected = async () => {
-    const { x, y, width } = (await words.boundingBox())!
+    await page.locator(list).waitFor()
+    const { x, y, width } = (await page.getByText('Between us').boundingBox())!
     await page.mouse.move(x + 2, y + 8)
     await page.mouse.down()
     await page.mouse.move(x + width / 2, y + 8, { steps: 5 })
@@ -243,8 +285,8 @@ test('text of a protected chat can’t be selected, also when the first two ques
     return page.evaluate(() => String(getSelection()).trim())
   }
   await page.locator(list).waitFor()
-  expect(await selected()).not.toBe('')
   await page.waitForTimeout(8000)
-  await page.evaluate(() => getSelection()?.removeAllRanges())
   expect(await selected()).toBe('')
+  await page.goto(page.url().replace('anna', 'boris'))
+  expect(await selected()).not.toBe('')
 })

@@ -38,7 +38,7 @@ export function DaySeparator({ label, hint, onPress }: DayProps) {
 export const UnreadDivider = ({ label }: { label: string }) => (
   <div className={`${measures.unreadWrap} ${css.unread}`}>
     <span className={measures.unreadLine} />
-    <span>{label}</span>
+    <span className={css.label}>{label}</span>
     <span className={measures.unreadLine} />
   </div>
 )

@@ -72,6 +72,10 @@ export function operationsFor(world: World, me: string) {
 
     listMessages: async (chatId, query = {}) =>
       pageOf(shown(chatId, query.topic), query).map(message => viewOf(message, me)),
+    async firstMessageFrom(chatId, time, topic) {
+      const first = shown(chatId, topic).find(({ createdAt }) => Date.parse(createdAt) >= Date.parse(time))
+      return first ? { id: first.id, createdAt: first.createdAt } : null
+    },
     async searchMessages(query): Promise<MessageHit[]> {
       const mine = [...world.chats.values()].filter(({ members }) => members.has(me))
       const found = mine.flatMap(({ id }) => shown(id).filter(({ body }) => body.includes(query)))
