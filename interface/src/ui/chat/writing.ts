@@ -7,6 +7,8 @@ import type { ChatBody } from './chat-body'
 /** The chats in front, by key: a text may come back when the person has left its chat and is there again. */
 const open = new Map<string, ChatBody>()
 
+export const isInFront = (body: ChatBody) => open.get(body.chatKey) === body
+
 export function replyTo(body: ChatBody, message: MessageView, quote?: string) {
   body.set({ editing: null, reply: message, quote: quote ? { id: message.id, text: quote } : null })
   body.composer.current?.focus()
@@ -45,7 +47,7 @@ export function useComposerText(body: ChatBody) {
     open.set(body.chatKey, body)
     return () => {
       left.current = readDraft(body.chatKey)
-      if (open.get(body.chatKey) === body) open.delete(body.chatKey)
+      if (isInFront(body)) open.delete(body.chatKey)
     }
   }, [body, focused])
 }
