@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { findChromium, root } from '../scripts/ensure.mjs'
 import { serve } from '../scripts/serve.mjs'
 import type { DraftsPage } from './support/drafts-page'
@@ -37,8 +37,8 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'web/index.html'), '<script type="module" src="/page.js"></script>')
   server = await serve({ folder: join(folder, 'web') })
 })
+afterEach(kill)
 afterAll(async () => {
-  kill()
   await server?.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
@@ -97,4 +97,25 @@ it('has the text and the photos of a chat again after the browser was killed', a
   expect(await page.evaluate(photosInDatabase)).toBe(3)
   await page.evaluate(() => window.drafts.writeAlbumDraft('c', []))
   await expect.poll(() => page.evaluate(photosInDatabase)).toBe(0)
+})
+
+it('has the words typed last after a reload, and none that were sent', async () => {
+  const page = await start()
+  /** Reloads before anything but the page's own storage can have taken the text. */
+  async function typeAndReload(text: string) {
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(text => {
+      window.drafts.writeDraft('c', text)
+      setTimeout(() => location.reload())
+    }, text)
+    await loaded
+    await page.waitForFunction(() => window.drafts)
+    // The database has been asked by then.
+    await page.evaluate(() => window.drafts.loadAlbumDraft('c'))
+    return page.evaluate(() => window.drafts.draftOf('c').text)
+  }
+  await page.evaluate(() => window.drafts.writeDraft('c', 'Hello'))
+  await page.waitForTimeout(1000)
+  expect(await typeAndReload('Hello world')).toBe('Hello world')
+  expect(await typeAndReload('')).toBe('')
 })

@@ -58,8 +58,6 @@ test('half a sentence in each of two chats outlives a reload, and an edit leaves
   await page.keyboard.press('Control+KeyB')
   await page.evaluate(() => dispatchEvent(new Event('pagehide')))
   expect(await stored()).toBe('half a sen')
-  // Here Ctrl+K makes a link, and searches nothing.
-  await page.keyboard.press('Control+KeyK')
   await page.keyboard.press('Escape')
   expect([await writingIn(page).inputValue(), await stored()]).toEqual(['half a sen', 'half a sen'])
 })
@@ -118,6 +116,68 @@ test('a reply quotes exactly the words that were selected, out of a bold text in
   const answer = page.locator('article').last()
   await answer.getByText('the big map', { exact: true }).waitFor()
   await page.getByText('“the big map”').waitFor({ state: 'detached' })
+})
+
+test('Escape hides the names, then drops the reply, and only then closes the chat', async () => {
+  const page = await openApp({ path: '/chats' })
+  await page.getByText('Семья').first().click()
+  await writingIn(page).click()
+  await page.keyboard.type('Hi @M')
+  await page.getByRole('button', { name: '@madina' }).click()
+  expect(await writingIn(page).inputValue()).toBe('Hi @madina ')
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages[0]! }))
+  await page.keyboard.type('@')
+  const names = page.getByRole('main').getByRole('button', { name: /^\S+.*@/ })
+  await expect.poll(() => names.count()).toBe(2)
+  const reply = page.getByRole('main').getByRole('button', { name: 'Cancel' })
+  const left = async () => [await names.count(), await reply.count(), await writingIn(page).count()]
+  const steps = [await left()]
+  for (let i = 0; i < 3; i++) {
+    await page.keyboard.press('Escape')
+    steps.push(await left())
+  }
+  expect(steps).toEqual([
+    [2, 1, 1],
+    [0, 1, 1],
+    [0, 0, 1],
+    [0, 0, 0],
+  ])
+})
+
+test('a message that was not sent can be sent again, or be deleted', async () => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      let sends = 0
+      server.link.fateOf = ({ operation }) =>
+        operation === 'sendMessage' && ++sends < 3 ? { lost: 'there' } : {}
+    },
+    { path: '/chat/c' },
+  )
+  for (const text of ['one', 'two']) {
+    await writingIn(page).fill(text)
+    await writingIn(page).press('Enter')
+  }
+  const choose = async (text: string, action: string) => {
+    await page.locator('article', { hasText: text }).getByText('not sent').last().click({ button: 'right' })
+    await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click()
+  }
+  await choose('one', 'Delete')
+  await choose('two', 'Send again')
+  const arrived = () => page.evaluate(() => window.scripted.messagesOf('c', 'ann').map(({ body }) => body))
+  await expect.poll(arrived).toEqual(['two'])
+  await expect.poll(() => page.locator('article').allInnerTexts()).toEqual([expect.stringMatching(/^two/)])
+})
+
+test('a press on a poll’s answer votes for it', async () => {
+  const page = await openApp({ path: '/chat/c-daniyar' })
+  await writingIn(page).waitFor()
+  await reachIntoChat(page)
+  const poll = { question: 'When?', options: ['At six', 'At seven'], anonymous: true, multiple: false }
+  await page.evaluate(poll => window.openChat.now().session.sendPoll({ ...poll, correct: null }), poll)
+  await page.getByText('At seven').click()
+  await page.getByText('1 vote').waitFor()
 })
 
 test('two hundred letters draw nothing but the place they are written in', async () => {

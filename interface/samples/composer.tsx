@@ -1,4 +1,7 @@
 import { useRef, useState } from 'react'
+import type { Member } from '@/lib/messenger/areas/admin'
+import { MentionChips } from '@/ui/chat/MentionChips'
+import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { AlbumDraftBar, ClipboardPhotoBar, ComposerContext } from '@/ui/composer/bars'
 import { Composer } from '@/ui/composer/Composer'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
@@ -7,6 +10,7 @@ import { WhenPicker } from '@/ui/composer/WhenPicker'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import css from './panel.module.css'
+import { messageOf } from './parts/messages'
 
 export const title = 'Writing'
 
@@ -79,11 +83,50 @@ function Later() {
   )
 }
 
+const quotable = {
+  ...messageOf('quotable'),
+  body: 'Bring the **big map**, the small one ends at the river.\n| Who | What |\n|---|---|\n| Anna | ||cake|| |',
+}
+
+/** Opens the words of a message, and says what was quoted. */
+function Quote() {
+  const [open, setOpen] = useState(false)
+  const [quoted, setQuoted] = useState('')
+  return (
+    <>
+      <Pressable onPress={() => setOpen(true)}>Quote a message{quoted && `: ${quoted}`}</Pressable>
+      <QuotePicker
+        message={open ? quotable : null}
+        onClose={() => setOpen(false)}
+        onQuote={(_, fragment) => {
+          setQuoted(fragment)
+          setOpen(false)
+        }}
+      />
+    </>
+  )
+}
+
+const members = ['Айгерим Омарова', 'Daniyar', 'Somebody with a very long name that has no end'].map(
+  (displayName, i): Member => ({
+    id: `${i}`,
+    velmoId: `person_${i}`,
+    displayName,
+    avatarColor: ['#1b6ef3', '#f0475b', '#21c36a'][i]!,
+    decoration: null,
+    role: 'member',
+    lastSeenAt: null,
+    rights: null,
+  }),
+)
+
 export default function Writing() {
   return (
     <div className={css.column}>
       <Live />
       <Later />
+      <Quote />
+      <MentionChips members={members} edge={0} onPick={nothing} />
       <ComposerContext
         {...place}
         icon="arrow-undo"

@@ -1,3 +1,4 @@
+import { uniqueNow } from '@/lib/messenger/clock'
 import { openDatabase } from '@/lib/storage/database'
 import { storage } from '@/lib/storage/storage'
 import { later } from '@/lib/timers'
@@ -6,6 +7,8 @@ import { later } from '@/lib/timers'
 // gone, so they lie in a database as well until then.
 
 const SAFE_MS = 10_000
+/** Time of the last write that `storage` holds. Only later ones are missing there: the database may lag behind. */
+const STORED_KEY = 'velmo.drafts.stored'
 
 type Write = { key: string; text: string | null; at: number }
 
@@ -14,14 +17,16 @@ let waiting = false
 
 /** Null removes the key. */
 export function storeSafely(key: string, text: string | null) {
-  put(key, text)
-  void run('readwrite', writes => writes.put({ key, text, at: Date.now() } satisfies Write, key))
+  const write: Write = { key, text, at: uniqueNow() }
+  put(write)
+  void run('readwrite', writes => writes.put(write, key))
   dropOldSoon()
 }
 
-function put(key: string, text: string | null) {
+function put({ key, text, at }: Write) {
   if (text === null) storage.remove(key)
-  else storage.set(key, text)
+  else if (!storage.set(key, text)) return
+  storage.set(STORED_KEY, String(at))
 }
 
 function dropOldSoon() {
@@ -43,8 +48,9 @@ function dropOldSoon() {
 
 async function restore(): Promise<boolean> {
   const writes = (await run<Write[]>('readonly', records => records.getAll())) ?? []
-  const missing = writes.filter(({ key, text }) => storage.get(key) !== text)
-  for (const { key, text } of missing) put(key, text)
+  const stored = Number(storage.get(STORED_KEY))
+  const missing = writes.filter(({ at }) => at > stored).sort((a, b) => a.at - b.at)
+  for (const write of missing) put(write)
   if (writes.length) dropOldSoon()
   return missing.length > 0
 }

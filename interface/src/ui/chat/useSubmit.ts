@@ -3,13 +3,16 @@ import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { askPushOnce, pushStringsFrom } from '@/lib/push/system'
+import { useMessenger } from '@/providers/messenger/context'
 import type { ChatBody } from './chat-body'
-import { emptyComposer, giveBack } from './writing'
+import { emptyComposer, giveBack, isInFront } from './writing'
 
 /** What the composer's text becomes: a message, or the new words of the one that is being edited. */
 export function useSubmit(body: ChatBody) {
+  const api = useMessenger()
   const { text } = useI18n()
   const [saving, setSaving] = useState(false)
 
@@ -17,11 +20,13 @@ export function useSubmit(body: ChatBody) {
     setSaving(true)
     // The draft is back at once: whatever is typed while the edit is on its way belongs to it.
     body.set({ editing: null })
+    const stillMine = accountScope(api)
     try {
       await body.now().session.edit(message.id, words)
     } catch (error) {
-      if (body.now().editing) giveBack(body.chatKey, words)
-      else body.set({ editing: { ...message, body: words } })
+      if (!stillMine()) return
+      if (isInFront(body) && !body.now().editing) body.set({ editing: { ...message, body: words } })
+      else giveBack(body.chatKey, words)
       notice(text.common.error, errorText(error))
     } finally {
       setSaving(false)

@@ -1,10 +1,13 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { readDraft, writeDraft } from '@/lib/drafts/texts'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { useFocused } from '@/router/router'
 import type { ChatBody } from './chat-body'
 
-/** Bodies with a composer, by chat key: a text may come back when the person has left the chat and is here again. */
+/** The chats in front, by key: a text may come back when the person has left its chat and is there again. */
 const open = new Map<string, ChatBody>()
+
+export const isInFront = (body: ChatBody) => open.get(body.chatKey) === body
 
 export function replyTo(body: ChatBody, message: MessageView, quote?: string) {
   body.set({ editing: null, reply: message, quote: quote ? { id: message.id, text: quote } : null })
@@ -27,6 +30,8 @@ export function giveBack(chatKey: string, text: string) {
 
 /** Shows the edited message's text in the composer, and afterwards the chat's draft again. */
 export function useComposerText(body: ChatBody) {
+  const focused = useFocused()
+  const left = useRef(readDraft(body.chatKey))
   const editing = body.use(now => now.editing)
   useLayoutEffect(() => {
     if (!editing) return
@@ -35,9 +40,14 @@ export function useComposerText(body: ChatBody) {
     return () => body.composer.current?.setText(readDraft(body.chatKey))
   }, [body, editing])
   useEffect(() => {
+    if (!focused) return
+    const draft = readDraft(body.chatKey)
+    // The same chat was open over this one meanwhile.
+    if (draft !== left.current && !body.now().editing) body.composer.current?.setText(draft)
     open.set(body.chatKey, body)
     return () => {
-      if (open.get(body.chatKey) === body) open.delete(body.chatKey)
+      left.current = readDraft(body.chatKey)
+      if (isInFront(body)) open.delete(body.chatKey)
     }
-  }, [body])
+  }, [body, focused])
 }

@@ -80,6 +80,7 @@ export function createWriter(props: () => ComposerProps) {
     endComposition()
     if (away) field.focus({ preventScroll: true })
     typeInto(field, result)
+    if (away) field.blur()
     if (away && before instanceof HTMLElement) before.focus({ preventScroll: true })
     inserting = false
     noteSelection(selection())
@@ -158,6 +159,7 @@ export function createWriter(props: () => ComposerProps) {
       if (content.get() === 'words') props().onTyping?.()
     },
     onFocus() {
+      noteSelection(selection())
       if (!inserting) props().onInputFocus?.()
     },
     onBlur() {
