@@ -10,6 +10,9 @@ const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames: string[] }) =>
   file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
 
+// The page's first script imports no other file, so that it can tell whatever fails to load.
+const first = { name: 'first', tags: ['$initial' as const], priority: 1 }
+
 // One file: each screen would otherwise fetch a dozen of half a kilobyte.
 const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
 
@@ -30,7 +33,7 @@ export default defineConfig({
     outDir: from('build/app/web'),
     emptyOutDir: true,
     target: 'es2023',
-    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [kit] } } },
+    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, kit] } } },
   },
   server: { port: 4173, strictPort: false },
   test: {

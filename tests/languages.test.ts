@@ -79,9 +79,9 @@ test('Offline the language stays, and can be chosen again later', async () => {
   await page.context().close()
 })
 
-test('A start without its words says so', async () => {
+test.each(['en', 'kit', 'start'])('A start without its file "%s" says so', async file => {
   const context = await newPerson()
-  await context.route('**/assets/en-*.js', route => route.abort())
+  await context.route(`**/assets/${file}-*.js`, route => route.abort())
   const page = await openApp({ context })
   await page.getByText('Velmo не смог запуститься').waitFor()
   await context.close()

@@ -8,7 +8,7 @@ const FAMILIES = [
   'Onest_800ExtraBold',
 ]
 
-/** Done once every weight has loaded or failed: a missing font must not keep the app shut. */
+/** Done once every weight has loaded or one has failed: a missing font must not keep the app shut. */
 export async function fontsSettled(): Promise<void> {
-  await Promise.allSettled(FAMILIES.map(family => document.fonts.load(`16px ${family}`)))
+  await Promise.all(FAMILIES.map(family => document.fonts.load(`16px ${family}`))).catch(() => {})
 }
