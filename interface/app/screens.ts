@@ -3,7 +3,11 @@ import { TAB_SHELL } from '@/router/screens'
 
 type Load = () => Promise<{ default: React.ComponentType }>
 
-const files = import.meta.glob<{ default: React.ComponentType }>(['./**/*.tsx', '!./_layout.tsx'])
+const files = import.meta.glob<{ default: React.ComponentType }>([
+  './**/*.tsx',
+  '!./_layout.tsx',
+  '!./**/*.test.tsx',
+])
 const later: Load = () => import('@/ui/later/LaterScreen')
 
 const fileOf = (name: string) => files[`./${name}.tsx`]
