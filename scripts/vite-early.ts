@@ -5,8 +5,12 @@ import type { HtmlTagDescriptor, Plugin } from 'vite'
  * interface asks for its first screen. Named here, these modules load at once and not one after the other.
  */
 export function loadEarly(...modules: string[]): Plugin {
+  let backend: string | undefined
   return {
     name: 'velmo-load-early',
+    configResolved({ env }) {
+      backend = env.VELMO_BACKEND_URL
+    },
     transformIndexHtml: {
       order: 'post',
       handler(_html, { bundle = {} }) {
@@ -15,14 +19,15 @@ export function loadEarly(...modules: string[]): Plugin {
         const names = new Set(early.flatMap(({ fileName, imports }) => [fileName, ...imports]))
         const wanted = chunks.filter(({ fileName, isEntry }) => names.has(fileName) && !isEntry)
         const styles = wanted.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
-        const link = (rel: string, file: string): HtmlTagDescriptor => ({
+        const link = (rel: string, href: string): HtmlTagDescriptor => ({
           tag: 'link',
-          attrs: { rel, crossorigin: true, href: `/${file}` },
+          attrs: { rel, crossorigin: true, href },
           injectTo: 'head',
         })
         return [
-          ...wanted.map(({ fileName }) => link('modulepreload', fileName)),
-          ...[...new Set(styles)].map(file => link('stylesheet', file)),
+          ...(backend ? [link('preconnect', backend)] : []),
+          ...wanted.map(({ fileName }) => link('modulepreload', `/${fileName}`)),
+          ...[...new Set(styles)].map(file => link('stylesheet', `/${file}`)),
         ]
       },
     },
