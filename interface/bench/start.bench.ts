@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { closeApp, newPerson, openApp } from '../../tests/support/app'
+import { goBack, inFront, openMoves } from '../../tests/support/moves'
 
 const FOLDER = new URL('../../build/app/web/', import.meta.url).pathname
 
@@ -47,10 +48,33 @@ async function firstPaint(empty: boolean) {
   return median(times)
 }
 
+/** From the press until the screen is drawn, without the slide: once with its file to load, then again. */
+async function openScreen() {
+  const page = await openMoves()
+  const times: number[] = []
+  for (let run = 0; run < 6; run++) {
+    times.push(
+      await inFront(page, '[data-open="licenses"]').evaluate(async button => {
+        const start = performance.now()
+        ;(button as HTMLElement).click()
+        do await new Promise(requestAnimationFrame)
+        while (!document.querySelector('[data-route="licenses"]:not([inert])'))
+        return performance.now() - start
+      }),
+    )
+    await goBack(page)
+    await inFront(page, '[data-open="licenses"]').waitFor()
+  }
+  await page.context().close()
+  const [first = 0, ...again] = times
+  return { first, again: median(again) }
+}
+
 export default async function measure() {
   const { bytes, files } = await firstLoad()
   const dictionaries = files.filter(file => /\/(ru|en|kk|tg|uz|ky|ar|pt|fr|de|tr|fa)-/.test(file))
   const scenes = files.filter(file => /Scene|newyear/.test(file))
+  const opened = await openScreen()
   const result = [
     { name: 'First load, gzip', value: bytes / 1024, unit: 'KB' },
     { name: 'Dictionaries in it', value: dictionaries.length, unit: '' },
@@ -58,6 +82,8 @@ export default async function measure() {
     { name: 'Built files in all', value: readdirSync(join(FOLDER, 'assets')).length, unit: '' },
     { name: 'First paint of an empty page', value: await firstPaint(true), unit: 'ms' },
     { name: 'First paint of Velmo', value: await firstPaint(false), unit: 'ms' },
+    { name: 'Opening a screen for the first time', value: opened.first, unit: 'ms' },
+    { name: 'Opening it again', value: opened.again, unit: 'ms' },
   ]
   await closeApp()
   return result
