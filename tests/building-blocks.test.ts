@@ -82,6 +82,17 @@ it('gives the page back while a sheet still fades', async () => {
   expect(await Promise.race([faded, opened])).toBe('opened')
 })
 
+it('takes a double click for one', async () => {
+  const page = await openPanel('dialogs-sheets')
+  await page.getByRole('button', { name: 'Confirm' }).dblclick()
+  // Under the card lies a row that shows a toast.
+  await page.getByRole('button', { name: 'Cancel' }).last().dblclick()
+  await noModal(page)
+  await page.waitForTimeout(300)
+  expect(await answers(page)).toEqual(['kept'])
+  expect(await page.getByRole('status').allInnerTexts()).toEqual([''])
+})
+
 it.each([false, true])(
   'gives each question exactly one answer (frames withheld: %s)',
   async withoutFrames => {

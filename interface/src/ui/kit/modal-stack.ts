@@ -19,3 +19,17 @@ export function standOnTop(close: () => void): () => void {
     if (!stack.length) window.removeEventListener('keydown', onKeyDown)
   }
 }
+
+/** The modal, or null for the page, in which the last single click or the first click of several fell. */
+let clicked: Element | null = null
+
+/** The second click of a double click must press nothing in what the first one has opened or uncovered. */
+function keepToLayer(event: MouseEvent) {
+  const layer = (event.target as Element).closest('dialog')
+  if (event.detail < 2) clicked = layer
+  else if (layer !== clicked) {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+}
+globalThis.window?.addEventListener('click', keepToLayer, true)
