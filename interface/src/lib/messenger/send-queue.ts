@@ -1,9 +1,13 @@
 import { onAccountLeft } from './account-scope'
+import type { MessageView } from './records/message'
 
 const REMEMBERED = 200
 
 /** Draft id → the id that the message is to have on the server. It stays after a failure: a retry goes out under it. */
 export const DRAFT_SEND_IDS = new Map<string, string>()
+
+/** Draft id → the message until it is sent or given up, however many chats are opened in between. */
+export const UNSENT = new Map<string, { chatKey: string; message: MessageView }>()
 
 /** Message id → the draft that it was. */
 const drafts = new Map<string, string>()
@@ -15,6 +19,7 @@ export function draftOfSent(messageId: string): string | null {
 }
 
 export function noteSent(draftId: string, messageId: string) {
+  UNSENT.delete(draftId)
   drafts.set(messageId, draftId)
   if (drafts.size > REMEMBERED) drafts.delete(drafts.keys().next().value!)
 }
@@ -47,5 +52,6 @@ export function inOrderFor<T>(chatId: string, task: () => Promise<T>): Promise<T
 
 onAccountLeft(() => {
   DRAFT_SEND_IDS.clear()
+  UNSENT.clear()
   drafts.clear()
 })

@@ -42,7 +42,8 @@ export async function refreshQuietly(room: Room) {
   const { conversation, missingFor } = room.now()
   if (!inForeground()) return
   try {
-    if (!conversation || missingFor === api || api.mode !== 'online') return await refreshConversation(room)
+    if (!conversation || room.isSketch || missingFor === api || api.mode !== 'online')
+      return await refreshConversation(room)
     const { kind, peerId, selfChat } = conversation
     if (kind !== 'dm' || !peerId || selfChat) return
     const stillMine = accountScope(api)

@@ -78,7 +78,7 @@ describe('history', () => {
     expect([chat.now().hasOlder, chat.now().messages.length]).toEqual([false, 170])
   })
 
-  it('tries a failed load once more by itself', async () => {
+  it('tries a failed load once more by itself, and when the network is back', async () => {
     fail('listMessages')
     const chat = now.page.open('c')
     await pass(2400)
@@ -87,7 +87,7 @@ describe('history', () => {
     expect(requests('listMessages')).toHaveLength(2)
     heal()
     await write(1)
-    chat.reloadMessages()
+    window.dispatchEvent(new Event('online'))
     await pass(10)
     expect(texts(chat)).toEqual(['b0'])
   })
@@ -184,6 +184,28 @@ describe('read marks', () => {
     await pass(1000)
     expect(marks()).toBe(5)
     chat.close()
+  })
+
+  it('that never got there go out when the network is back', async () => {
+    fail('markRead')
+    now.page.open('c')
+    await pass(10_000)
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(1000)
+    expect(marks()).toBe(4)
+  })
+
+  it('of a group wait until it is known whether it has topics', async () => {
+    now.server.addChat({ id: 'g', kind: 'group', members: ['ann', 'bob'] })
+    window.localStorage.setItem('velmo.cache.list', JSON.stringify(await now.page.api.listConversations()))
+    fail('getConversation')
+    now.page.open('g')
+    await pass(10_000)
+    expect(marks()).toBe(0)
+    heal()
+    await pass(60_000)
+    expect(marks()).toBe(1)
   })
 
   it.each([

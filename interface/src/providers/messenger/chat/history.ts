@@ -4,7 +4,8 @@ import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
 import { markReadUpTo, olderToKeep } from '@/lib/messenger/message-list'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { takeDraft } from '@/lib/messenger/send-queue'
+import { takeDraft, UNSENT } from '@/lib/messenger/send-queue'
+import { onNetworkBack } from '@/lib/net-wake'
 import { every, later } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
@@ -29,11 +30,22 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
   let olderFailedAt = 0
   let enteredAt = room.around.focusId
 
+  /** With what was written here before and neither sent nor given up: the list may have been begun anew since. */
+  function withUnsent(shown: Messages): Messages {
+    const known = new Set(shown.map(({ id }) => id))
+    const left = [...UNSENT.values()].flatMap(({ chatKey, message }) =>
+      chatKey === key && !known.has(message.id) ? message : [],
+    )
+    return left.length ? [...shown, ...left] : shown
+  }
+
   function apply(page: Messages, { asked, askedAt, focusId }: Request, peerReadAt?: string | null) {
     const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
     const anew = !olderToKeep(room.now().messages, page).length
     room.focused = focusId !== null
-    room.change(shown => applyPage(shown, read, { asked, findDraft: takeDraft, focused: room.focused }))
+    room.change(shown =>
+      applyPage(withUnsent(shown), read, { asked, findDraft: takeDraft, focused: room.focused }),
+    )
     room.set({ loading: false })
     retried = false
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
@@ -88,12 +100,19 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     let stopRetry = () => {}
     function fail() {
       room.set({ loading: false })
-      if (!retried) stopRetry = later(RETRY_MS, reload)
+      // Without a message nothing would ask for what was missed.
+      stopRetry = retried ? onNetworkBack(reload) : later(RETRY_MS, reload)
       retried = true
     }
 
+    async function refresh() {
+      const wasOn = reads.isOn()
+      await refreshQuietly(room)
+      if (wanted() && !wasOn) reads.due()
+    }
+
     void take()
-    const stops = [listen(), every(REFRESH_MS, () => refreshQuietly(room))]
+    const stops = [listen(), every(REFRESH_MS, refresh)]
     reads.due(true)
     return () => {
       current = false

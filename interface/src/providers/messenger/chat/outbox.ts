@@ -2,16 +2,23 @@ import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/cha
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { noteSent } from '@/lib/messenger/send-queue'
+import { noteSent, UNSENT } from '@/lib/messenger/send-queue'
 import { changeSent, type Room } from './room'
 
 export type Outbox = ReturnType<typeof createOutbox>
 
 /** What is on its way: shown at once, until the server's message takes its place or it fails. */
 export function createOutbox(room: Room) {
-  const change = (draftId: string, fields: Partial<MessageView>) =>
+  const keep = (message: MessageView) => UNSENT.set(message.id, { chatKey: room.key, message })
+  function change(draftId: string, fields: Partial<MessageView>) {
+    const unsent = UNSENT.get(draftId)
+    if (unsent) keep({ ...unsent.message, ...fields })
     changeSent(room, draftId, shown => changeMessage(shown, draftId, () => fields))
-  const drop = (draftId: string) => changeSent(room, draftId, shown => withoutMessages(shown, [draftId]))
+  }
+  function drop(draftId: string) {
+    UNSENT.delete(draftId)
+    changeSent(room, draftId, shown => withoutMessages(shown, [draftId]))
+  }
   /** A video may have got its poster since. */
   const latest = (draft: MessageView) => room.now().messages.find(({ id }) => id === draft.id) ?? draft
 
@@ -30,6 +37,7 @@ export function createOutbox(room: Room) {
         replyToId: null,
         ...fields,
       }
+      keep(draft)
       room.change(shown => [...shown, draft])
       return draft
     },

@@ -4,6 +4,7 @@ import { watchHere } from '@/lib/here'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag } from '@/lib/messenger/chat-diag'
 import { holdRead } from '@/lib/messenger/read-holds'
+import { onNetworkBack } from '@/lib/net-wake'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { later, pause } from '@/lib/timers'
 import { canRead } from './presence'
@@ -46,7 +47,10 @@ export function createReadMarks(room: Room) {
       try {
         return await room.around.api.markRead(chatId)
       } catch {
-        if (tries === TRIES) return
+        if (tries === TRIES) {
+          owed = true
+          return
+        }
         await pause(RETRY_MS * tries)
       }
     }
@@ -106,6 +110,7 @@ export function createReadMarks(room: Room) {
         watchReadsGate(blocked => {
           if (!blocked) settle()
         }),
+        onNetworkBack(settle),
         isDesktopApp() ? watchHere(turn) : appActive.subscribe(() => turn(appActive.get())),
         leave,
       ]

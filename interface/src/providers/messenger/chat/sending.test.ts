@@ -9,7 +9,7 @@ vi.mock('@/lib/sounds', () => sounds)
 const notice = vi.hoisted(() => vi.fn())
 vi.mock('@/lib/dialogs', () => ({ notice }))
 
-const { now, requests, fail, heal } = twoPeople()
+const { now, requests, fail, heal, write } = twoPeople()
 
 describe('a text', () => {
   it('waits for those before it, and stands where the server has it', async () => {
@@ -65,6 +65,52 @@ describe('a text', () => {
     expect(texts(chat)).toEqual(['Hello sent'])
     expect(new Set(requests('sendMessage').map(({ args }) => args[6])).size).toBe(1)
     expect(now.page.entryId(chat.now().messages[0]!.id)).toMatch(/^draft-/)
+  })
+
+  it.each(['beside an old message', 'before an old one was looked up', 'before thirty other chats'])(
+    'that failed %s is still there',
+    async when => {
+      await write(300)
+      const focusId = now.server.messagesOf('c', 'ann')[20]!.id
+      const chat = now.page.open('c', when === 'beside an old message' ? { focusId } : {})
+      await pass(10)
+      fail('sendMessage')
+      await chat.send('Hello')
+      chat.close()
+
+      let again = now.page.open('c', when === 'before an old one was looked up' ? { focusId } : {})
+      await pass(10)
+      if (when === 'before thirty other chats') {
+        again.close()
+        for (let i = 0; i < 30; i++) now.page.open(`c${i}`).send('x')
+        again = now.page.open('c')
+      } else {
+        again.room.around = { ...again.room.around, focusId: null }
+        again.enter()
+      }
+      await pass(10)
+      expect(texts(again).slice(-2)).toEqual(['b299', 'Hello failed'])
+      heal()
+      await again.retry(again.now().messages.at(-1)!.id)
+      expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
+    },
+  )
+
+  it('whose answer was lost is not shown as on its way when it came while an old message was looked up', async () => {
+    await write(300)
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'sendMessage' ? { back: 2000, lost: 'back' } : {}
+    now.server.link.arrivalsOf = () => [1000]
+    void chat.send('Hello')
+    chat.close()
+    const beside = now.page.open('c', { focusId: now.server.messagesOf('c', 'ann')[20]!.id })
+    await pass(5000)
+    beside.close()
+    const again = now.page.open('c')
+    await pass(10)
+    expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
   })
 
   it('is sent by itself when the network is back, three times', async () => {

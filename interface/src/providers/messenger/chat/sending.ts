@@ -46,8 +46,11 @@ export function createTextSending(room: Room, outbox: Outbox) {
     } catch (error) {
       if (!stillMine()) return
       // Only the answer was lost: the message itself has come by another way.
-      if (entryId(clientId) === draft.id) DRAFT_SEND_IDS.delete(draft.id)
-      else outbox.fail(draft)
+      if (entryId(clientId) !== draft.id) outbox.fail(draft)
+      else {
+        DRAFT_SEND_IDS.delete(draft.id)
+        outbox.drop(draft.id)
+      }
       tellTooMany(error, room.around)
     }
   }
@@ -63,9 +66,8 @@ export function createTextSending(room: Room, outbox: Outbox) {
         await askInTurn(room, chatId, api => api.sendSticker(chatId, stickerId, replyToId, topic, clientId)),
       )
     } catch (error) {
-      if (entryId(clientId) === draft.id) return
       outbox.drop(draft.id)
-      throw error
+      if (entryId(clientId) !== draft.id) throw error
     } finally {
       DRAFT_SEND_IDS.delete(draft.id)
     }

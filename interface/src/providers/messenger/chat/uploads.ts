@@ -43,10 +43,12 @@ function shownVideo(video: VideoToSend) {
   })
 }
 
+/** By draft id. The screen that cancels an upload may not be the one that began it. */
+const running = new Map<string, AbortController>()
+
 /** Media go their own way, several at once: a large file holds up nothing. */
 export function createUploads(room: Room, outbox: Outbox) {
   const { chatId, topic = null } = room
-  const running = new Map<string, AbortController>()
 
   /** `upload` is kept as it then stands when the send fails. */
   async function deliver(
