@@ -55,35 +55,30 @@ test('the window is dragged narrow and wide again', async () => {
   expect(page.errors).toEqual([])
 })
 
+/** What stands in the bar's field and in that of the chats, which take turns as the window grows and shrinks. */
+const searched = (page: Page) =>
+  Promise.all([page.inputValue('header input'), page.inputValue('section:not([inert]) [role=region] input')])
+
 test('a word typed quickly on another tab is searched whole, and Escape takes it back', async () => {
   const page = await openCalls()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('tea', { delay: 20 })
   await page.waitForURL('**/chats')
-  await expect.poll(() => heard(page)).toMatch(/“tea”$/)
+  await expect.poll(() => searched(page)).toEqual(['tea', 'tea'])
   await tab(page, 'Calls').click()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('s')
   await page.keyboard.press('Escape')
-  await expect.poll(() => heard(page)).toMatch(/“”$/)
-  // Nothing older comes late.
-  await page.waitForTimeout(200)
-  expect(await heard(page)).toMatch(/“”$/)
-  expect(await page.inputValue('header input')).toBe('')
+  await expect.poll(() => searched(page)).toEqual(['', ''])
 })
 
-test('the field says what the chats are searched for', async () => {
+test('the search stays as it is in whichever field the window has room for', async () => {
   const page = await open('/chats?q=%23tea')
-  const fields = () =>
-    Promise.all([
-      page.inputValue('header input'),
-      page.inputValue('section:not([inert]) [role=region] input'),
-    ])
-  await expect.poll(fields).toEqual(['#tea', '#tea'])
-  await page.setViewportSize({ width: 1000, height: 820 })
+  await expect.poll(() => searched(page)).toEqual(['#tea', '#tea'])
+  await page.setViewportSize({ width: 700, height: 820 })
   await page.locator('section:not([inert]) [role=region] input').fill('coffee')
   await page.setViewportSize({ width: 1180, height: 820 })
-  await expect.poll(fields).toEqual(['#tea', '#tea'])
+  await expect.poll(() => searched(page)).toEqual(['coffee', 'coffee'])
 })
 
 test('the search key works from a message, where it makes selected words a link', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { onDeskQuery, onDeskSignal } from '@/lib/desk-bus'
+import { onDeskSignal } from '@/lib/desk-bus'
 import { useSplitChats, useSplitListWidth, useTabBarSpace } from '@/lib/layout'
 import { ALL_TABS, getTabs, setTabs, useTabs } from '@/lib/tabs'
 import { router } from '@/router/router'
@@ -13,15 +13,7 @@ export const title = 'Tabs, and what the bar over them tells the chats'
 /** What the chats tab hears from the top bar; this panel goes on listening under the tabs. */
 function useHeard() {
   const [heard, setHeard] = useState<string[]>([])
-  useEffect(() => {
-    const hear = (what: string) => setHeard(before => [...before, what])
-    const stopQueries = onDeskQuery(text => hear(`“${text}”`))
-    const stopSignals = onDeskSignal(hear)
-    return () => {
-      stopQueries()
-      stopSignals()
-    }
-  }, [])
+  useEffect(() => onDeskSignal(signal => setHeard(before => [...before, signal])), [])
   return heard
 }
 

@@ -133,6 +133,13 @@ export const kinds: Record<string, Sample> = {
     poll: poll({ quiz: true, correct: 0, mine: [1], counts: [1, 1, 1], voters: 3, closed: true }),
   },
   'a sticker': { body: 'cat', sticker: true, stickerEmoji: '🐱', reactions: reactions.slice(0, 1) },
+  'a sticker that answers': {
+    body: 'cat',
+    sticker: true,
+    stickerEmoji: '🐱',
+    replyToId: 'answered',
+    parent: answered,
+  },
   'stickers in a set': { body: 'Take these', stickers: ['cat', 'dog', 'fox'] },
   'a film': { body: `Look: https://www.${config.videoHost}/watch?v=abcdefghijk` },
   'a bot': {
@@ -162,6 +169,7 @@ export const kinds: Record<string, Sample> = {
   'a place': { body: `📍 https://${config.webHost}/l/43.238949,76.889709` },
   'a game': { body: `Up for a game of chess? https://${config.appHost}/g/chess?id=abcdef-1` },
   'media that is still missing': { mediaMissing: true },
+  'words whose photo is still missing': { body: 'Here', mediaMissing: true },
   'on its way': { body: 'A text on its way', status: 'pending' },
   'a photo on its way': { attachments: [photo(medeu)], status: 'pending' },
   'a file on its way': {

@@ -1,27 +1,27 @@
+import { onAccountLeft } from './messenger/account-scope'
+import { createStore, useStore } from './store'
+
 /** `search`: into the search field. `story`: add one. */
 export type DeskSignal = 'search' | 'story'
 
-function createBus<T>() {
-  const listeners = new Set<(value: T) => void>()
-  return {
-    /** Answers whether anybody listens: nothing is kept for those who come later. */
-    send(value: T): boolean {
-      for (const listener of [...listeners]) listener(value)
-      return listeners.size > 0
-    },
-    on(listener: (value: T) => void): () => void {
-      const own = (value: T) => listener(value)
-      listeners.add(own)
-      return () => void listeners.delete(own)
-    },
-  }
+// The bar across the top of a wide window is not part of the chats tab, but its search is.
+const listeners = new Set<(signal: DeskSignal) => void>()
+
+/** Answers whether anybody listens: nothing is kept for those who come later. */
+export function sendDeskSignal(signal: DeskSignal): boolean {
+  for (const listener of [...listeners]) listener(signal)
+  return listeners.size > 0
 }
 
-// The bar across the top of a wide window is not part of the chats tab, but its search is.
-const signals = createBus<DeskSignal>()
-const queries = createBus<string>()
+export function onDeskSignal(listener: (signal: DeskSignal) => void): () => void {
+  const own = (signal: DeskSignal) => listener(signal)
+  listeners.add(own)
+  return () => void listeners.delete(own)
+}
 
-export const sendDeskSignal = signals.send
-export const onDeskSignal = signals.on
-export const sendDeskQuery = queries.send
-export const onDeskQuery = queries.on
+const query = createStore('')
+onAccountLeft(() => query.set(''))
+
+/** What the chats are searched for. The bar's field and the list's own take turns, so they share the text. */
+export const useDeskQuery = () => useStore(query)
+export const sendDeskQuery = query.set

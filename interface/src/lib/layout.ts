@@ -13,7 +13,6 @@ export const TOP_TABS = false
 export const TOP_BAR_H = 60
 export const SPLIT_WIDTH = 680
 const SPLIT_HEIGHT = 500
-const BAR_FIELD_WIDTH = 1040
 const BAR_MARGIN = 12
 
 /** The column of settings-like screens. */
@@ -49,9 +48,6 @@ export const useWideNav = () => useStore(wideNav)
 /** Views redraw only when the value they get from the window's size has changed. */
 const useWindow = <T>(read: () => T) => useSyncExternalStore(onResize, read, read)
 
-/** Whether the bar across the top has a search field; the chats then show none of their own. */
-export const useBarField = () => useWindow(() => page.innerWidth >= BAR_FIELD_WIDTH)
-
 /** Whether the chat list and a chat stand side by side. */
 export const useSplitChats = () =>
   useWindow(() => page.innerHeight >= SPLIT_HEIGHT && page.innerWidth >= SPLIT_WIDTH)
@@ -69,7 +65,8 @@ function readSafeBottom() {
 const safeBottom = createStore(readSafeBottom())
 onResize(() => safeBottom.set(readSafeBottom()))
 
-const useBottomEdge = () => Math.max(useStore(safeBottom), BAR_MARGIN)
+/** What a bar at the foot of a screen leaves free under itself. */
+export const useBottomEdge = () => Math.max(useStore(safeBottom), BAR_MARGIN)
 
 /** What a tab screen leaves free under its scrolling content. */
 export function useTabBarSpace() {

@@ -22,17 +22,17 @@ const inviteHidden = createSetting(
 
 const isPerson = (row: ConversationRow) => row.kind === 'dm' && !row.peerIsBot && !isSavedChat(row)
 
-type Props = { items: readonly ConversationRow[]; loading: boolean; error: string | null }
+type Props = { items: readonly ConversationRow[]; unknown: boolean; error: string | null }
 
 /** What the person should know, or could do, between the tabs and the chats. */
-export function ListNotices({ items, loading, error }: Props) {
+export function ListNotices({ items, unknown, error }: Props) {
   const { text } = useI18n()
   const { chats, settings } = text
   const { profile } = useAuth()
   const { mode } = useMessenger()
   const push = usePushOff(pushStringsFrom(settings))
   const hidden = useStore(inviteHidden)
-  const lonely = !loading && items.filter(isPerson).length < ENOUGH_PEOPLE
+  const lonely = !unknown && items.filter(isPerson).length < ENOUGH_PEOPLE
   return (
     <>
       {push.show && (

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { onDeskQuery, onDeskSignal } from '@/lib/desk-bus'
+import { onDeskSignal, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { haptics } from '@/lib/haptics'
-import { useTabBarSpace } from '@/lib/layout'
+import { useBottomEdge, useTabBarSpace } from '@/lib/layout'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { textOf } from '@/router/params'
@@ -24,7 +24,7 @@ import { useListModel } from './useListModel'
 import { useSelection } from './useSelection'
 import { useSteady } from './useSteady'
 
-/** The bar of a selection with what is free around it. */
+/** The bar of a selection, and what is free above it. */
 const SELECT_BAR = 58 + 12
 
 type Props = {
@@ -41,12 +41,11 @@ type Props = {
 
 /** One text for all searches: typed here, in the bar across the top, or brought by a link. */
 function useQuery() {
-  const [query, setQuery] = useState('')
+  const query = useDeskQuery()
   const [focusSignal, setFocusSignal] = useState(0)
   const focused = useFocused()
   const brought = textOf(useParams().q)
 
-  useEffect(() => onDeskQuery(setQuery), [])
   useEffect(
     () =>
       onDeskSignal(signal => {
@@ -56,27 +55,33 @@ function useQuery() {
   )
   useEffect(() => {
     if (!brought || !focused) return
-    setQuery(brought)
+    sendDeskQuery(brought)
     router.setParams({ q: undefined })
   }, [brought, focused])
-  return { query, setQuery, focusSignal }
+  return { query, focusSignal }
 }
 
 /** The list with all that stands around it. */
 export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack, onOpenNew }: Props) {
   const { text } = useI18n()
   const { items, loading, refresh } = list
-  const { query, setQuery, focusSignal } = useQuery()
+  const { query, focusSignal } = useQuery()
   const [archive, setArchive] = useState(false)
   const [sheet, show] = useState<ListSheet>(null)
-  const model = useListModel({ items, loading, query, archive })
+  // After a failed first load nobody knows whether the person has chats, or anybody to write to.
+  const unknown = loading || (list.error !== null && items.length === 0)
+  const model = useListModel({ items, unknown, query, archive })
   const { view, entries, archived } = model
   const selection = useSelection(model.chats, archive)
   const barSpace = useTabBarSpace()
+  const selectSpace = SELECT_BAR + useBottomEdge()
   const { SecretRows, StoriesStack, StoriesDrawer, PlaybackBar } = slots
 
-  // The last chat has left the archive.
-  if (archive && !archived.count) setArchive(false)
+  const some = archive && model.chats.length > 0
+  const [hadSome, setHadSome] = useState(some)
+  if (some !== hadSome) setHadSome(some)
+  // The last chat has left the archive, or that part of it which the chosen tab shows.
+  if (archive && !query.trim() && (!archived.count || (hadSome && !some))) setArchive(false)
 
   const on = useSteady<RowActions>({
     open: onOpen,
@@ -102,7 +107,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
         <SearchField
           flat
           value={query}
-          onChangeText={setQuery}
+          onChangeText={sendDeskQuery}
           placeholder={text.common.search}
           focusSignal={focusSignal}
         />
@@ -112,7 +117,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
       {view.strip && (
         <ListTabs items={items} view={view} onEditFolder={folder => show({ kind: 'folder', folder })} />
       )}
-      <ListNotices items={items} loading={loading} error={list.error} />
+      <ListNotices items={items} unknown={unknown} error={list.error} />
       {loading ? (
         Array.from({ length: 5 }, (_, i) => <ChatSkeleton key={i} />)
       ) : (
@@ -126,8 +131,8 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           on={on}
           onRefresh={refresh}
           head={head}
-          foot={<ListFoot model={model} query={query} onJoined={onOpenNew} />}
-          bottomSpace={selection.on ? SELECT_BAR : barSpace}
+          foot={!unknown && <ListFoot model={model} query={query} onJoined={onOpenNew} />}
+          bottomSpace={selection.on ? selectSpace : barSpace}
         />
       )}
       <SelectBar selection={selection} archive={archive} />

@@ -12,7 +12,8 @@ import { useOffers } from './useOffers'
 
 type Wanted = {
   items: readonly ConversationRow[]
-  loading: boolean
+  /** Whether there are chats isn't known. */
+  unknown: boolean
   /** What stands in the search field. */
   query: string
   archive: boolean
@@ -21,7 +22,7 @@ type Wanted = {
 const isSomebody = (row: ConversationRow) => row.kind === 'group' || (row.kind === 'dm' && !isSavedChat(row))
 
 /** What the list shows for the chosen tab and the text in the search field. */
-export function useListModel({ items, loading, query, archive }: Wanted) {
+export function useListModel({ items, unknown, query, archive }: Wanted) {
   const { text } = useI18n()
   const chosen = useStore(chosenTab)
   const hidden = useStore(hiddenTabs)
@@ -33,7 +34,7 @@ export function useListModel({ items, loading, query, archive }: Wanted) {
     [chosen, hidden, folders, channels],
   )
   const visible = useMemo(() => items.filter(row => !isUntouchedDm(row)), [items])
-  const aloneHere = !loading && !visible.some(isSomebody)
+  const aloneHere = !unknown && !visible.some(isSomebody)
 
   const { hits: answered, searching } = useMessageSearch(query)
   const found = useFoundChannels(query)

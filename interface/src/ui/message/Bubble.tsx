@@ -67,7 +67,7 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
             className={classes(
               css.bubble,
               ...(bare
-                ? []
+                ? [css.bare]
                 : [
                     measures.bubble,
                     css.filled,

@@ -35,8 +35,9 @@ export function Content({ kind, sizes, own, ...props }: Props) {
   const filled = own && !isBare(kind)
   const words = shownText((!showOriginal && translated) || message.body, message.mine)
   const link = cardLink(kind, words)
+  const waits = message.mediaMissing && attachmentsOf(message).length === 0
   const wordy = kind.body === 'text'
-  const closed = isBare(kind) || link || translated || message.suggestedName || onComments
+  const closed = isBare(kind) || waits || link || translated || message.suggestedName || onComments
   const inline = wordy && !closed && richTimeFits(words)
   const place = inline ? 'inline' : isBare(kind) ? 'chip' : 'below'
   return (
@@ -55,7 +56,7 @@ export function Content({ kind, sizes, own, ...props }: Props) {
           room={inline ? metaRoom(items) : undefined}
         />
       )}
-      {message.mediaMissing && attachmentsOf(message).length === 0 && (
+      {waits && (
         <span className={css.loading}>
           <Spinner size={14} /> {text.chat.mediaLoading}
         </span>

@@ -76,7 +76,7 @@ function VideoFile({ file, text, sizes }: { file: Attachment; text: UiDictionary
   const { height } = videoSize(file, false, { ...sizes, media: undefined })
   const size = file.size ? ` · ${bytes(file.size)}` : ''
   return (
-    <div style={{ width: sizes.content }}>
+    <div style={{ width: sizes.content, maxWidth: '100%' }}>
       <LaterTile icon="videocam" name={text.chat.videoTitle} width={sizes.content} height={height} />
       <FileName name={`${file.name ?? text.chat.fileTitle}${size}`} />
     </div>

@@ -1,12 +1,11 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { useBarField } from '@/lib/layout'
-import { textOf } from '@/router/params'
-import { router, useFocused, usePlace } from '@/router/router'
+import { sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { FieldBox, TextInput, type TextInputElement } from '@/ui/kit/TextInput'
-import { searchChats, signalChats } from './ask-chats'
+import { signalChats } from './ask-chats'
 import css from './DeskSearch.module.css'
 
 const KeyCap = () => <kbd className={css.key}>{/mac/i.test(navigator.platform) ? '⌘K' : 'Ctrl K'}</kbd>
@@ -42,29 +41,8 @@ function useSearchKey(search: () => void) {
 /** Searches the chats tab from any tab. Where the bar is short, a button leads to that tab's own field. */
 export function DeskSearch() {
   const { common } = useI18n().text
-  const { route, params } = usePlace()
-  const hasField = useBarField()
-  const [text, setText] = useState('')
-  const latest = useRef('')
+  const query = useDeskQuery()
   const input = useRef<TextInputElement>(null)
-
-  const change = (next: string, waitMs: number) => {
-    latest.current = next
-    setText(next)
-    searchChats(() => latest.current, waitMs)
-  }
-
-  // What a pressed hashtag searches for has to stand in the field.
-  const brought = textOf(params.q)
-  useEffect(() => {
-    if (!brought) return
-    latest.current = brought
-    setText(brought)
-  }, [brought])
-  // The chats' own field gives way to this one: its text would go on searching unseen.
-  useEffect(() => {
-    if (hasField) searchChats(() => latest.current, 0)
-  }, [hasField])
 
   const openSearch = () => {
     router.showTab('(tabs)/chats')
@@ -78,12 +56,12 @@ export function DeskSearch() {
 
   const type = (next: string) => {
     router.showTab('(tabs)/chats')
-    change(next, route === '(tabs)/chats' ? 0 : 80)
+    sendDeskQuery(next)
   }
   const clear = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
     event.preventDefault()
-    change('', 0)
+    sendDeskQuery('')
     input.current?.blur()
   }
 
@@ -94,7 +72,7 @@ export function DeskSearch() {
         <TextInput
           ref={input}
           className={css.input}
-          value={text}
+          value={query}
           onChangeText={type}
           onKeyDown={clear}
           placeholder={common.search}

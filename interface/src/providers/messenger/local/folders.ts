@@ -1,6 +1,7 @@
 import type { ChatFolder, FoldersApi } from '@/lib/messenger/areas/folders'
 import { newUuid } from '@/lib/messenger/ids'
 import { storage } from '@/lib/storage/storage'
+import { cutText } from '@/lib/text/cut'
 
 const KEY = 'velmo.demo.folders'
 
@@ -20,7 +21,7 @@ export const folders = () =>
     listChatFolders: async () => read(),
     async saveChatFolder({ id, title, position, kinds, conversationIds }) {
       const list = read()
-      const name = title.trim().slice(0, TITLE_LENGTH)
+      const name = cutText(title.trim(), 0, TITLE_LENGTH)
       if (!name) throw new Error('empty')
       if (!id && list.length >= MOST_FOLDERS) throw new Error('VE059')
       const saved: ChatFolder = {

@@ -1,6 +1,7 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { PeopleApi } from '@/lib/messenger/areas/people'
 import type { Person } from '@/lib/messenger/records/person'
+import { cutText } from '@/lib/text/cut'
 import { type DemoPerson, ME } from './core/records'
 import { demoAvatarSeed, lastSeenOf } from './core/seed'
 import type { DemoServices } from './core/services'
@@ -54,9 +55,10 @@ export function people({ demo, profile, state, personOf }: DemoServices) {
         .map(person => ({ ...withPicture(person), lastSeenAt: lastSeenOf(person.id) }))
     },
     personNotes: async () => (demo ? Object.fromEntries(notes) : {}),
-    setPersonNote: async (userId, note) => put(notes, userId, note.trim().slice(0, 80)),
+    setPersonNote: async (userId, note) => put(notes, userId, cutText(note.trim(), 0, 80)),
     contactNames: async () => Object.fromEntries(names),
-    setContactName: async (userId, name) => put(names, userId, name.replace(/\s+/g, ' ').trim().slice(0, 48)),
+    setContactName: async (userId, name) =>
+      put(names, userId, cutText(name.replace(/\s+/g, ' ').trim(), 0, 48)),
     supportContact: async () => null,
     reportPerson: async () => {},
   } satisfies Partial<PeopleApi>
