@@ -17,7 +17,6 @@ import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { RowSkeleton } from '@/ui/kit/Skeleton'
 import { Txt } from '@/ui/kit/Txt'
-import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import { AVATAR } from './metrics'
 import { previewOf } from './preview'
 import css from './rows.module.css'
@@ -140,13 +139,7 @@ function LastWords({ item }: { item: ConversationRow }) {
   useObjectionableFilter()
   const { author, words } = previewOf(item, text)
   return (
-    <Txt
-      variant="callout"
-      tone="muted"
-      className={css.words}
-      style={useSheetRowTextStyle()}
-      numberOfLines={2}
-    >
+    <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
       {author && <span className={css.author}>{author}: </span>}
       {words}
     </Txt>
@@ -157,13 +150,7 @@ function Draft({ text: words, photos }: DraftMark) {
   const { text } = useI18n()
   const format = useFormat()
   return (
-    <Txt
-      variant="callout"
-      tone="muted"
-      className={css.words}
-      style={useSheetRowTextStyle()}
-      numberOfLines={2}
-    >
+    <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
       <span className={css.draft}>{text.chats.draft}: </span>
       {[photos > 0 && format.photos(photos), words].filter(Boolean).join(' · ')}
     </Txt>

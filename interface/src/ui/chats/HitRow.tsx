@@ -9,7 +9,6 @@ import { snippetOf } from '@/lib/text/snippet'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Txt } from '@/ui/kit/Txt'
-import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import { AVATAR } from './metrics'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
@@ -28,7 +27,6 @@ export const HitRow = memo(
     const { text } = useI18n()
     const { listTime } = useFormat()
     const titleOf = useChatTitle()
-    const textStyle = useSheetRowTextStyle()
     const author = hit.mine ? text.chats.you : hit.authorName
     const { initials, avatarUrl, kind } = chat ?? hit
     return (
@@ -53,7 +51,7 @@ export const HitRow = memo(
               {listTime(hit.createdAt)}
             </Txt>
           </span>
-          <Txt variant="callout" tone="muted" className={css.words} style={textStyle} numberOfLines={2}>
+          <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
             {author && <span className={css.author}>{author}: </span>}
             {snippetOf(hit.body, query)}
           </Txt>

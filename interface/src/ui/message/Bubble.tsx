@@ -54,13 +54,11 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
           measures.bubbleRow,
           css.body,
           own && css.own,
-          hasAvatar && !tailed && css.inset,
           dimmed && css.dimmed,
           enters && css.enters,
         )}
       >
-        {hasAvatar && tailed && <Author {...props} />}
-        <div className={classes(css.column, feed && css.wide, whole && css.whole)}>
+        <div className={classes(css.column, hasAvatar && css.inset, feed && css.wide, whole && css.whole)}>
           <Pressable
             ref={bubble}
             accessibilityRole="none"
@@ -84,6 +82,7 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
             <Content {...props} kind={kind} sizes={sizes} own={own} />
             {picking && !bare && <PickRing own={own} tailed={tailed} />}
           </Pressable>
+          {hasAvatar && tailed && <Author {...props} />}
           <Below {...props} />
           {shot && <QuickBurst shot={shot} />}
         </div>

@@ -44,7 +44,12 @@ export function LinkPlayer({ url, page, onClose }: Props) {
       onRequestClose={onClose}
     >
       <div className={css.layer}>
-        <Pressable className={css.backdrop} accessibilityLabel={text.common.cancel} onPress={onClose} />
+        <Pressable
+          className={css.backdrop}
+          focusable={false}
+          accessibilityLabel={text.common.cancel}
+          onPress={onClose}
+        />
         <iframe
           className={css.frame}
           src={embed && playing(embed)}
