@@ -1,12 +1,38 @@
 import { type CellPos, parseAddr } from './cells'
 import { truthOf } from './function-names'
-import { parseFormula } from './parse'
+import { FUNCTIONS } from './functions'
+import { type FormulaNode, parseFormula } from './parse'
 import { normalizeFormula, rewriteTokens } from './rewrite'
 import { tokenize } from './tokens'
 
 /** Functions that other programs know only with this prefix. */
 const NEW_FUNCTIONS = new Set(['CONCAT'])
 const PREFIX = '_xlfn.'
+
+/** How many arguments other programs take, where that is fewer or more than here. */
+const ARGUMENTS: Record<string, [least: number, most: number]> = {
+  IF: [2, 3],
+  NOT: [1, 1],
+  ROUND: [1, 2],
+  ABS: [1, 1],
+  LEN: [1, 1],
+  UPPER: [1, 1],
+  LOWER: [1, 1],
+  TODAY: [0, 0],
+  SUMIF: [2, 3],
+  COUNTIF: [2, 2],
+}
+const ANY_NUMBER = [1, 255] as const
+/** Other programs read no longer formula. */
+const LONGEST = 8192
+
+function countsFit(node: FormulaNode): boolean {
+  if (node.kind === 'un') return countsFit(node.a)
+  if (node.kind === 'bin') return countsFit(node.a) && countsFit(node.b)
+  if (node.kind !== 'call') return true
+  const [least, most] = ARGUMENTS[node.name] ?? (Object.hasOwn(FUNCTIONS, node.name) ? ANY_NUMBER : [0, 255])
+  return node.args.length >= least && node.args.length <= most && node.args.every(countsFit)
+}
 
 const needsQuotes = (name: string) =>
   !/^[\p{L}_][\p{L}\d_]*$/u.test(name) || parseAddr(name) !== null || /^(r\d*)?(c\d*)?$/i.test(name)
@@ -29,13 +55,20 @@ export const renamePages = (formula: string, names: ReadonlyMap<string, string>)
  */
 export function toFileFormula(formula: string, pages: ReadonlySet<string>): string | null {
   const stored = normalizeFormula(formula)
-  if (typeof parseFormula(stored) === 'string') return null
+  if (stored.length > LONGEST) return null
+  const tree = parseFormula(stored)
+  if (typeof tree === 'string' || !countsFit(tree)) return null
   const readable = tokenize(stored).every(token => {
     if (token.kind === 'text') return token.closed
     return token.kind !== 'ref' || (fitsFile(token) && (!token.page || pages.has(token.page.toLowerCase())))
   })
   if (!readable) return null
+  /** Of each bracket that is open: whether it holds the one argument of a ROUND. Others want the second one too. */
+  const rounding: boolean[] = []
   const written = rewriteTokens(stored, ({ token, source, gap, last, next }) => {
+    if (token.kind === '(') rounding.push(last?.kind === 'name' && last.name === 'ROUND')
+    if (token.kind === ',') rounding[rounding.length - 1] = false
+    if (token.kind === ')' && rounding.pop()) return `${gap},0)`
     if (token.kind === 'name') {
       const truth = truthOf(token.name)
       if (truth !== undefined) return gap + String(truth).toUpperCase()

@@ -170,6 +170,7 @@ describe('writing a workbook', () => {
     ['=1/3', '<c r="A1"><f>1/3</f><v>0.3333333333333333</v></c>'],
     ['=1/0', '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
     ['=A1', '<c r="A1" t="str"><f>A1</f><v>#CIRC!</v></c>'],
+    ['=round(sum(1,2.4))', '<c r="A1"><f>ROUND(SUM(1,2.4),0)</f><v>3</v></c>'],
     ['=ложь()', '<c r="A1" t="b"><f>FALSE()</f><v>0</v></c>'],
     [
       '=сцеп("a";"<")',
@@ -179,14 +180,20 @@ describe('writing a workbook', () => {
     expect(sheetOf(writeXlsx([{ name: 'a', cells: { A1: text } }]))).toContain(`>${xml}<`),
   )
 
-  it.each(['=SUM(', '="open', '=Nope!A1', '=ZZZ1', '=SUM(#REF!:B1)'])(
-    'writes %s, which others would call damaged, as a text that becomes a formula here',
-    formula => {
-      const page = { name: 'a', cells: { A1: formula } }
-      expect(sheetOf(writeXlsx([page]))).not.toContain('<f>')
-      expect(back(page)).toEqual([page])
-    },
-  )
+  it.each([
+    '=SUM(',
+    '=SUM()',
+    '=1+ABS(1,2)',
+    '="open',
+    '=Nope!A1',
+    '=ZZZ1',
+    '=SUM(#REF!:B1)',
+    `=1${'+1'.repeat(50_000)}`,
+  ])('writes %.30s, which others would call damaged, as a text that becomes a formula here', formula => {
+    const page = { name: 'a', cells: { A1: formula } }
+    expect(sheetOf(writeXlsx([page]))).not.toContain('<f>')
+    expect(back(page)).toEqual([page])
+  })
 
   it('gives pages names that are allowed, and references follow', () => {
     const names = ['Data', 'DATA', '[/]', "'It's'", 'x'.repeat(40), 'A/B', 'A B', '']
