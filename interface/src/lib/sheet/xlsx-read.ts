@@ -15,7 +15,8 @@ function partsOf(bytes: Uint8Array): (name: string) => string {
   const sizes = new Map<string, number>()
   unzipSync(bytes, {
     filter({ name, originalSize }) {
-      sizes.set(name, originalSize)
+      // A name may stand there twice, and each is unpacked.
+      sizes.set(name, Math.max(originalSize, sizes.get(name) ?? 0))
       return false
     },
   })

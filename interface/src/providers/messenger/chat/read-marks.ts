@@ -75,10 +75,8 @@ export function createReadMarks(room: Room) {
   /** `atEntry`: not before it is known how far the person had read, or that would be lost. */
   function due(atEntry = false) {
     if (!isOn()) return
-    if (!canRead()) {
-      owed = true
-      return
-    }
+    owed = !canRead()
+    if (owed) return
     room.around.markReadLocally(chatId)
     const stillMine = accountScope(room.around.api)
     if (!atEntry) markSoon(stillMine)
@@ -90,7 +88,6 @@ export function createReadMarks(room: Room) {
 
   function settle() {
     if (!owed || !isOn() || !canRead()) return
-    owed = false
     chatDiag('read:owed-settled', chatId)
     due(true)
   }
