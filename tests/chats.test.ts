@@ -240,6 +240,19 @@ test('a chat is muted at once, sounds again when the server refuses, and follows
   expect(page.errors).toEqual([])
 })
 
+test('a list that could not load says so, and not that there are no chats', async () => {
+  const context = await newPerson()
+  await context.clock.install()
+  const offline: Parameters<typeof openScripted>[0] = server => {
+    server.link.fateOf = () => ({ lost: 'there' })
+  }
+  const page = await openScripted(offline, { path: '/chats', context })
+  await list(page).waitFor()
+  await page.clock.runFor(20_000)
+  await list(page).getByText('No connection').waitFor()
+  expect(await list(page).getByText(/All quiet|Invite your friends/).count()).toBe(0)
+})
+
 test('only the answer to what stands in the field is shown', async () => {
   const page = await openScripted(twoChats, { path: '/chats', width: 1000 })
   await row(page, 'ann').waitFor()
