@@ -250,7 +250,8 @@ test('a list that could not load says so, and not that there are no chats', asyn
   await list(page).waitFor()
   await page.clock.runFor(20_000)
   await list(page).getByText('No connection').waitFor()
-  expect(await list(page).getByText(/All quiet|Invite your friends/).count()).toBe(0)
+  const claims = list(page).getByText(/All quiet|Invite your friends/)
+  expect(await claims.count()).toBe(0)
 })
 
 test('only the answer to what stands in the field is shown', async () => {
