@@ -25,7 +25,7 @@ let clicked: Element | null = null
 
 /** The second click of a double click must press nothing in what the first one has opened or uncovered. */
 function keepToLayer(event: MouseEvent) {
-  const layer = (event.target as Element).closest('dialog')
+  const layer = event.target instanceof Element ? event.target.closest('dialog') : null
   if (event.detail < 2) clicked = layer
   else if (layer !== clicked) {
     event.preventDefault()
