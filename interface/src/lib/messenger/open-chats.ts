@@ -12,7 +12,7 @@ const RELEASE_AFTER_MS = 30_000
 /** What was shown last of each chat, by `chatKey`; the one shown longest ago first. */
 export const CHAT_CACHE = new Map<string, ChatEntry>()
 
-/** How many screens show each chat now, by its id. */
+/** On how many screens in front each chat is, by its id. */
 export const OPEN = new Map<string, number>()
 
 export type PickedPhoto = { uri: string; width?: number; height?: number }

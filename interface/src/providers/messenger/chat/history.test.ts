@@ -167,6 +167,23 @@ describe('read marks', () => {
     expect(marks() - before).toBe(4)
   })
 
+  it('wait while another screen lies over the chat', async () => {
+    const chat = now.page.open('c')
+    await pass(5000)
+    const before = marks()
+    chat.hide()
+    chat.markReadLocally.mockClear()
+    await say('unseen', 10_000)
+    expect([texts(chat), marks() - before, chat.markReadLocally.mock.calls.length]).toEqual([
+      ['unseen'],
+      0,
+      0,
+    ])
+    chat.show()
+    await pass(100)
+    expect(marks() - before).toBe(1)
+  })
+
   it('are tried three times, and not while the person is away', async () => {
     const chat = now.page.open('c')
     await pass(5000)

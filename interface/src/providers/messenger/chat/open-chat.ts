@@ -51,5 +51,15 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
     }
   }
 
-  return { room, operations, watch, enter: history.enter }
+  /** While the person has it in front: what comes under another screen stays unread. */
+  function show(): () => void {
+    const hide = room.show()
+    const leave = reads.show()
+    return () => {
+      leave()
+      hide()
+    }
+  }
+
+  return { room, operations, watch, show, enter: history.enter }
 }

@@ -75,7 +75,7 @@ export function createReadMarks(room: Room) {
   /** `atEntry`: not before it is known how far the person had read, or that would be lost. */
   function due(atEntry = false) {
     if (!isOn()) return
-    owed = !canRead()
+    owed = !room.inFront || !canRead()
     if (owed) return
     room.around.markReadLocally(chatId)
     const stillMine = accountScope(room.around.api)
@@ -87,21 +87,27 @@ export function createReadMarks(room: Room) {
   }
 
   function settle() {
-    if (!owed || !isOn() || !canRead()) return
+    if (!owed || !isOn() || !room.inFront || !canRead()) return
     chatDiag('read:owed-settled', chatId)
     due(true)
   }
 
+  const leave = () => waiting?.send(true)
+
   return {
     isOn,
     due,
+    /** While the chat is in front. */
+    show(): () => void {
+      settle()
+      return leave
+    },
     /** The history is being loaded, which marks what is owed. */
     enter(myReadAt: Promise<unknown> = Promise.resolve()) {
       owed = false
       entered = myReadAt
     },
     watch(): () => void {
-      const leave = () => waiting?.send(true)
       const turn = (here: boolean) => (here ? settle() : leave())
       const stops = [
         watchReadsGate(blocked => {

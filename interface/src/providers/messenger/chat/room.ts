@@ -69,6 +69,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     isSketch: !seed?.conversation,
     /** The messages stand around an old one, so they are not those to begin with next time. */
     focused: Boolean(around.focusId),
+    /** No other screen or tab lies over it. */
+    inFront: false,
 
     set(change: Partial<RoomState>) {
       const now = state.get()
@@ -83,7 +85,6 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     isOpen: () => open.has(room),
     open(): () => void {
       open.add(room)
-      OPEN.set(chatId, (OPEN.get(chatId) ?? 0) + 1)
       let kept = state.get()
       const follow = () => {
         const { messages, conversation } = state.get()
@@ -101,6 +102,13 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
       return () => {
         for (const stop of stops) stop()
         open.delete(room)
+      }
+    },
+    show(): () => void {
+      room.inFront = true
+      OPEN.set(chatId, (OPEN.get(chatId) ?? 0) + 1)
+      return () => {
+        room.inFront = false
         const others = (OPEN.get(chatId) ?? 1) - 1
         if (others) OPEN.set(chatId, others)
         else OPEN.delete(chatId)

@@ -32,11 +32,12 @@ export async function startPage(server: ScriptedServer, person: string) {
       markReadLocally,
     }
     const chat = openChat(chatId, topic, around)
-    const stops = [chat.watch(), chat.enter()]
+    const hide = chat.show()
+    const stops = [chat.watch(), hide, chat.enter()]
     const close = () => {
       for (const stop of stops) stop()
     }
-    return { ...chat.operations, ...chat, now: chat.room.now, markReadLocally, close }
+    return { ...chat.operations, ...chat, now: chat.room.now, markReadLocally, hide, close }
   }
 
   return {

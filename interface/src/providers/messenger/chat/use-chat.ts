@@ -6,6 +6,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useContactNames, withConversationName, withMessageNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
+import { useFocused } from '@/router/router'
 import { followMembers } from './conversation'
 import { openChat } from './open-chat'
 import type { Around } from './room'
@@ -29,7 +30,9 @@ export function useChat(chatId: string, focusId: string | null = null, topic?: s
     console.error('useChat got another chat, topic or account: key its host by them')
   room.around = around
 
+  const inFront = useFocused()
   useLayoutEffect(() => chat.watch(), [chat])
+  useLayoutEffect(() => (inFront ? chat.show() : undefined), [chat, inFront])
   // biome-ignore lint/correctness/useExhaustiveDependencies: both are read from what surrounds the room
   useEffect(() => chat.enter(), [chat, api, focusId])
 
