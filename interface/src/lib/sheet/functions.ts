@@ -66,13 +66,12 @@ function fold(start: number, join: (sofar: number, value: number) => number): Sh
   }
 }
 
-function least(sign: 1 | -1): SheetFunction {
-  const smallest = fold(Number.POSITIVE_INFINITY, (sofar, value) => Math.min(sofar, sign * value))
-  return (args, scope) => {
-    const found = smallest(args, scope) as number
-    return found === Number.POSITIVE_INFINITY ? 0 : sign * found
+const furthest =
+  (pick: (a: number, b: number) => number): SheetFunction =>
+  (args, scope) => {
+    const numbers = numbersOf(args, scope)
+    return numbers.length ? numbers.reduce((a, b) => pick(a, b)) : 0
   }
-}
 
 /** Reads ">=5" or "apples", and tells which values fit. */
 function criterion(text: string): (value: CellValue) => boolean {
@@ -108,8 +107,8 @@ export const FUNCTIONS: Record<string, SheetFunction> = {
     const upper = numbers[numbers.length >> 1] ?? raise(ERR.value)
     return numbers.length % 2 ? upper : (numbers[numbers.length / 2 - 1]! + upper) / 2
   },
-  MIN: least(1),
-  MAX: least(-1),
+  MIN: furthest(Math.min),
+  MAX: furthest(Math.max),
   COUNT: (args, scope) => valuesOf(args, scope).filter(value => typeof value === 'number').length,
   COUNTA: (args, scope) => valuesOf(args, scope).filter(value => value !== '').length,
   IF(args, scope) {
