@@ -118,6 +118,38 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
   expect(page.errors).toEqual([])
 })
 
+test('messages that come into view while one scrolls up push nothing aside', async () => {
+  const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
+  await page.locator(list).waitFor()
+  await page.waitForTimeout(1000)
+  await page.mouse.move(600, 400)
+  await page.evaluate(() => {
+    const steps: number[] = []
+    window.places = steps
+    let before = new Map<Element, number>()
+    const note = () => {
+      const drawn = [...document.querySelectorAll('article')].filter(
+        message => getComputedStyle(message).visibility !== 'hidden',
+      )
+      const inView = drawn.map(message => [message, message.getBoundingClientRect().top] as const)
+      const known = inView.find(([message, top]) => top > 200 && top < 700 && before.has(message))
+      if (known) steps.push(known[1] - before.get(known[0])!)
+      before = new Map(inView)
+      requestAnimationFrame(note)
+    }
+    note()
+  })
+  // Further at once than the list draws ahead.
+  for (let i = 0; i < 20; i++) {
+    await page.mouse.wheel(0, -300)
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await page.waitForTimeout(300)
+  const steps = (await page.evaluate(() => window.places)) as number[]
+  expect(steps.reduce((sum, step) => sum + step, 0)).toBeCloseTo(6000, -1)
+  expect(steps.filter(step => Math.abs(step - 300 * Math.round(step / 300)) > 1)).toEqual([])
+})
+
 test('a message is found among thousands, and the way back to the latest', async () => {
   const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
   const message = page.locator('article', { hasText: 'No 2500.' })

@@ -177,6 +177,7 @@ export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, olde
           shift={shown.shift}
           startMargin={start}
           onResize={place.keep}
+          onScrollEnd={place.rested}
         >
           {draw}
         </Virtualizer>

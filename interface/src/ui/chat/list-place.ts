@@ -8,11 +8,13 @@ const KEEP_POSITION_AFTER = 160
 const SETTLES_MS = 650
 const TRAVEL_MS = 300
 
+type Tops = ReadonlyMap<string, number>
+
 /** What stays where it is while other rows come, go and grow. */
 type Hold =
   | { distance: number }
-  /** The rows in view, the first one that is left counts. */
-  | { tops: ReadonlyMap<string, number> }
+  /** Where the rows in view stand: the first one that is left counts. */
+  | { tops: Tops }
   /** As it was asked for: from 0, above the composer, to 1, under the header. */
   | { key: string; position: number }
 
@@ -45,22 +47,32 @@ export function createPlace() {
 
   const topOf = ({ list, start }: Drawn, index: number) => start + list.getItemOffset(index)
 
-  /** The rows in view from this one on, which stands `top` below the box's edge. */
-  function from(view: Drawn, first: number, top: number): Hold {
-    const tops = new Map<string, number>()
-    for (let index = first; index < view.keys.length; index++) {
-      const at = top + topOf(view, index) - topOf(view, first)
-      if (at > view.box.clientHeight) break
-      tops.set(view.keys[index]!, at)
+  /**
+   * The rows in view, with the box at `scrollTop`. Those of `known` stay in front, in its order, and the nearest to them
+   * follow: a row that has only just come into view may not have been measured.
+   */
+  function topsOf(view: Drawn, scrollTop: number, known: Tops = new Map()): Tops {
+    const { box, keys } = view
+    const tops: [key: string, top: number][] = []
+    for (let index = firstVisible(view); index < keys.length; index++) {
+      const top = topOf(view, index) - scrollTop
+      if (top > box.clientHeight) break
+      tops.push([keys[index]!, top])
     }
-    return { tops }
+    const inView = new Map(tops)
+    const old = [...known.keys()].filter(key => inView.has(key))
+    const above = tops.findIndex(([key]) => known.has(key))
+    return new Map([
+      ...old.map(key => [key, inView.get(key)!] as const),
+      ...tops.slice(0, Math.max(0, above)).reverse(),
+      ...tops,
+    ])
   }
 
   function take(view: Drawn): Hold {
     const distance = offset(view)
     if (distance <= KEEP_POSITION_AFTER) return { distance }
-    const first = firstVisible(view)
-    return from(view, first, topOf(view, first) - view.box.scrollTop)
+    return { tops: topsOf(view, view.box.scrollTop, 'tops' in hold ? hold.tops : undefined) }
   }
 
   /** Where the box has to stand; undefined when nothing of what was held is left. */
@@ -70,10 +82,7 @@ export function createPlace() {
     if ('tops' in hold) {
       for (const [key, top] of hold.tops) {
         const index = keys.indexOf(key)
-        if (index < 0) continue
-        // By now more of them may have been measured.
-        hold = from(view, index, top)
-        return topOf(view, index) - top
+        if (index >= 0) return topOf(view, index) - top
       }
       return undefined
     }
@@ -88,8 +97,8 @@ export function createPlace() {
   function keep(): boolean {
     if (!view) return false
     const { box } = view
-    const to = wanted(view) ?? box.scrollTop
-    const by = Math.min(Math.max(0, to), farthest(view)) - box.scrollTop
+    const to = Math.min(Math.max(0, wanted(view) ?? box.scrollTop), farthest(view))
+    const by = to - box.scrollTop
     const stood = Math.abs(by) < 1
     if (!stood) {
       // Relative, so that a wheel or finger that moves the box right now isn't overruled.
@@ -98,6 +107,8 @@ export function createPlace() {
       queueMicrotask(() => box.dispatchEvent(new Event('scroll')))
     }
     left = box.scrollTop
+    // More of them may have been measured by now. Not from where the box stands: whole pixels would add up.
+    if ('tops' in hold) hold = { tops: topsOf(view, to, hold.tops) }
     return stood
   }
 
@@ -136,6 +147,10 @@ export function createPlace() {
       stop()
       left = view.box.scrollTop
       hold = take(view)
+    },
+    /** The scrolling has ended, so all in view has been measured: from now on the topmost row stays. */
+    rested() {
+      if (view && 'tops' in hold) hold = { tops: topsOf(view, view.box.scrollTop) }
     },
     offset: () => (view ? offset(view) : 0),
     /** Whether the list has found its place and can be seen. */
