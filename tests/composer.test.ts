@@ -1,6 +1,6 @@
 import type { CDPSession } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { closeApp, openApp } from './support/app'
+import { closeApp, newPerson, openApp } from './support/app'
 
 let page: Awaited<ReturnType<typeof openApp>>
 let devtools: CDPSession
@@ -132,4 +132,26 @@ it('grows with its text up to six lines, and keeps the buttons at its foot', asy
   const send = page.locator('[data-live]').getByRole('button', { name: 'Send', exact: true })
   const [text, button] = [await field().boundingBox(), await send.boundingBox()]
   expect(button!.y + button!.height).toBe(text!.y + text!.height + 8)
+})
+
+it('grows also in a browser whose style sheets leave that to scripts', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => {
+    CSS.supports = () => false
+    addEventListener('DOMContentLoaded', () =>
+      document.head.append(
+        Object.assign(document.createElement('style'), {
+          textContent: 'textarea { field-sizing: fixed !important }',
+        }),
+      ),
+    )
+  })
+  const old = await openApp({ context, path: '/workspace?panel=composer' })
+  const text = old.locator('[data-live] textarea')
+  const height = async () => (await text.boundingBox())!.height
+  const one = await height()
+  await text.fill('1\n2\n3')
+  expect(await height()).toBe(3 * one)
+  await text.press('Enter')
+  expect(await height()).toBe(one)
 })

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { Selection } from '@/lib/text/format'
@@ -7,6 +7,7 @@ import { parseRich } from '@/lib/text/rich'
 import { Glass } from '@/ui/backdrop/Glass'
 import { onSelection } from '@/ui/composer/on-selection'
 import { AppModal } from '@/ui/kit/AppModal'
+import { keepHeight } from '@/ui/kit/fit-height'
 import { SheetBackdrop, SheetCancel, SheetRise, SheetRow } from '@/ui/kit/sheet'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -44,6 +45,13 @@ export function QuotePicker({ message, onClose, onQuote }: Props) {
 function Choice({ body, onQuote }: { body: string; onQuote: (fragment: string) => void }) {
   const { chat } = useI18n().text
   const [selection, select] = useState<Selection>()
+  const [attach] = useState(() => (input: TextInputElement) => {
+    const field = input as HTMLTextAreaElement
+    const stops = [onSelection(field, select), keepHeight(field)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  })
   const some = selection !== undefined && selection.start !== selection.end
   const quote = () => {
     const fragment = quoteFragment(body, selection)
@@ -60,7 +68,7 @@ function Choice({ body, onQuote }: { body: string; onQuote: (fragment: string) =
         editable={false}
         dir="auto"
         value={parseRich(body).plain}
-        ref={useCallback((field: TextInputElement) => onSelection(field as HTMLTextAreaElement, select), [])}
+        ref={attach}
       />
       <SheetRow
         icon="chatbox-ellipses-outline"

@@ -1,10 +1,27 @@
 // @vitest-environment jsdom
 import { act } from 'react'
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
 import { openHook } from '@/providers/messenger/testing'
 import { useScheduledSummary } from './useScheduledSummary'
+
+afterEach(() => void vi.useRealTimers())
+
+it('asks again and again until a message that is due in days has gone out', async () => {
+  vi.useFakeTimers()
+  const due = Date.now() + 48 * 3_600_000
+  const scheduledSummary = async (): Promise<ScheduledSummary> =>
+    Date.now() < due
+      ? { count: 1, failed: 0, next: new Date(due).toISOString() }
+      : { count: 0, failed: 0, next: null }
+  const api = { scheduledSummary } as unknown as MessengerApi
+  const screen = await openHook(api, () => useScheduledSummary(api, 'a', true))
+  expect(screen.now().summary?.count).toBe(1)
+  for (let hours = 0; hours <= 48; hours++) await act(() => vi.advanceTimersByTimeAsync(3_600_000))
+  expect(screen.now().summary?.count).toBe(0)
+  await screen.close()
+})
 
 it('shows the newest answer alone, and nothing of another chat', async () => {
   const asked: { resolve(summary: ScheduledSummary): void; reject(error: Error): void }[] = []

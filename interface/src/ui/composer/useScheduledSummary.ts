@@ -24,11 +24,11 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
   }, [refresh, inFront, active])
 
   const summary = answer?.id === conversationId ? (answer?.summary ?? undefined) : undefined
-  const next = summary?.next ?? null
+  // After each answer, also one that says the same: what is due in days is asked for again before it goes out.
   useEffect(() => {
-    const delay = summaryRefreshDelay(next, Date.now())
+    const delay = summaryRefreshDelay(summary?.next ?? null, Date.now())
     return delay === null ? undefined : later(delay, () => void refresh())
-  }, [next, refresh])
+  }, [summary, refresh])
 
   return { summary, refresh }
 }

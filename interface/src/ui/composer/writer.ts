@@ -10,6 +10,7 @@ import {
   type Selection,
 } from '@/lib/text/format'
 import { createAlarms } from '@/lib/timers'
+import { fitHeight, keepHeight } from '@/ui/kit/fit-height'
 import type { ComposerHandle, ComposerProps } from './composer-props'
 import { onSelection } from './on-selection'
 import { sheetEnter } from './sheet-enter'
@@ -47,6 +48,7 @@ export function createWriter(props: () => ComposerProps) {
 
   function changed() {
     const { onMention, onBotTail } = props()
+    if (field) fitHeight(field)
     content.set(contentOf(text()))
     const query = MENTION.exec(text())?.[1] ?? null
     if (query !== mention) {
@@ -128,9 +130,9 @@ export function createWriter(props: () => ComposerProps) {
       field = node
       // A draft is gone on with at its end.
       node.setSelectionRange(draft.length, draft.length)
-      const stop = onSelection(node, noteSelection)
+      const stops = [onSelection(node, noteSelection), keepHeight(node)]
       return () => {
-        stop()
+        for (const stop of stops) stop()
         field = null
       }
     },
