@@ -47,7 +47,7 @@ export function useSendLater(body: ChatBody) {
       if (!stillMine()) return
       giveBack(body.chatKey, words)
       if (!body.now().reply) body.set({ reply, quote })
-      notice(text.scheduled.failed, errorText(error))
+      notice(text.scheduled.failed, errorText(error, text.common.retry))
       return
     }
     haptics.success()

@@ -1,11 +1,17 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { readDraft, writeDraft } from '@/lib/drafts/texts'
+import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
 import type { ChatBody } from './chat-body'
 
 /** The chats in front, by key: a text may come back when the person has left its chat and is there again. */
 const open = new Map<string, ChatBody>()
+
+/** Messages with the words that they were being given when their chat was left, by its key. */
+const leftEdits = new Map<string, MessageView>()
+onAccountLeft(() => leftEdits.clear())
 
 export const isInFront = (body: ChatBody) => open.get(body.chatKey) === body
 
@@ -28,11 +34,33 @@ export function giveBack(chatKey: string, text: string) {
   if (!body?.now().editing) body?.composer.current?.setText(all)
 }
 
+/** An edit that was begun goes on when the person comes back, also to another view of the same chat. */
+function useLeftEdit(body: ChatBody, focused: boolean) {
+  const api = useMessenger()
+  useLayoutEffect(() => {
+    if (!focused) return
+    const stillMine = accountScope(api)
+    const left = leftEdits.get(body.chatKey)
+    leftEdits.delete(body.chatKey)
+    // The same words stay as they are, with their caret.
+    const unchanged = left?.id === body.now().editing?.id && left?.body === body.composer.current?.getText()
+    if (!unchanged) body.set({ editing: left ?? null })
+    return () => {
+      const { editing } = body.now()
+      const words = body.composer.current?.getText()
+      if (editing && words !== undefined && stillMine())
+        leftEdits.set(body.chatKey, { ...editing, body: words })
+    }
+  }, [api, body, focused])
+}
+
 /** Shows the edited message's text in the composer, and afterwards the chat's draft again. */
 export function useComposerText(body: ChatBody) {
   const focused = useFocused()
   const left = useRef(readDraft(body.chatKey))
   const editing = body.use(now => now.editing)
+  // Before the composer gets the draft back.
+  useLeftEdit(body, focused)
   useLayoutEffect(() => {
     if (!editing) return
     body.composer.current?.setText(editing.body)
