@@ -31,12 +31,11 @@ export default function History() {
       const first = Number(all[0]?.id.slice(1))
       return [...range(first - 100, first), ...all]
     })
-  const grow = (text: string) =>
-    change(all =>
-      all.map(each => (each.body.includes(text) ? { ...each, body: `${each.body} ${WORDS}` } : each)),
-    )
-  const remove = (ids: string[]) => change(all => all.filter(({ id }) => !ids.includes(id)))
-  Object.assign(window, { sample: { list, arrive, older, grow, remove, change } })
+  /** What stands in the middle of the history. */
+  const inMiddle = (n: number) => Math.abs(n - messages.length / 2) < 40
+  const grow = () =>
+    change(all => all.map((each, n) => (inMiddle(n) ? { ...each, body: `${each.body} ${WORDS}` } : each)))
+  const thin = () => change(all => all.filter((_, n) => !inMiddle(n) || n % 5 > 0))
   return (
     <div className={css.page}>
       <p>
@@ -45,6 +44,12 @@ export default function History() {
         </button>
         <button type="button" onClick={older}>
           Older ones load
+        </button>
+        <button type="button" onClick={grow}>
+          Those in the middle grow
+        </button>
+        <button type="button" onClick={thin}>
+          Some of them go
         </button>
         <button type="button" onClick={() => list.current?.toRow('m2500', 0.5)}>
           To 2500

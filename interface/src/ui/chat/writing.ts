@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { readDraft, writeDraft } from '@/lib/drafts/texts'
+import { onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useMessenger } from '@/providers/messenger/context'
@@ -67,6 +67,14 @@ export function useComposerText(body: ChatBody) {
     body.composer.current?.focus()
     return () => body.composer.current?.setText(readDraft(body.chatKey))
   }, [body, editing])
+  // After a crash the last words come back a moment after the start: the next key would write over them.
+  useEffect(
+    () =>
+      onTextDraftsChange(() => {
+        if (!body.now().editing) body.composer.current?.setText(readDraft(body.chatKey))
+      }),
+    [body],
+  )
   useEffect(() => {
     if (!focused) return
     const draft = readDraft(body.chatKey)
