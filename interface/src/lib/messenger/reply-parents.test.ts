@@ -66,6 +66,18 @@ it('tries four times, then rests for half a minute', async () => {
   expect(await triesAfter(0)).toBe(5)
 })
 
+it('looks for a new parent at once, also while another waits for its next try', async () => {
+  const fetch = vi.fn(async (): Promise<MessageView[]> => {
+    throw new Error('offline')
+  })
+  const parents = createParentStore(fetch, () => {})
+  parents.want(['a'])
+  await vi.advanceTimersByTimeAsync(1500)
+  parents.want(['b'])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(fetch.mock.calls).toEqual([[['a']], [['a']], [['a', 'b']]])
+})
+
 it('drops an answer that comes after its chat has closed', async () => {
   const changed = vi.fn()
   const parents = createParentStore(async () => [message('a')], changed)

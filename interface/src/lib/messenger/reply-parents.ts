@@ -27,8 +27,9 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
   let stopWaiting: (() => void) | undefined
 
   function schedule(ms: number) {
-    // What is scheduled already takes all that waits.
-    if (disposed || stopWaiting) return
+    // What is scheduled already takes all that waits, but a new question doesn't wait for a retry.
+    if (disposed || (stopWaiting && ms)) return
+    stopWaiting?.()
     stopWaiting = later(ms, () => {
       stopWaiting = undefined
       void load()

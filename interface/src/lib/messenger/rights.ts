@@ -34,6 +34,10 @@ export function may(conversation: Mine, right: AdminRight): boolean {
   return conversation?.myRole === 'admin' && allows(conversation.myRights, right)
 }
 
+/** A public channel shows its posts to those who follow it. */
+export const mustSubscribe = (conversation: ConversationView | null) =>
+  conversation?.kind === 'channel' && !conversation.myRole && Boolean(conversation.handle)
+
 export function mayPin(conversation: Mine): boolean {
   if (!conversation) return false
   if (conversation.kind === 'dm') return true

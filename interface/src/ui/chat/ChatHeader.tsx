@@ -114,8 +114,8 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
             {title}
           </Txt>
           <PrivacyBadges body={body} />
-          {isBot && !topicTitle && <BotBadge label={text.bots.badge} />}
-          {conversation && !topicTitle && (
+          {isBot && topicTitle === undefined && <BotBadge label={text.bots.badge} />}
+          {conversation && topicTitle === undefined && (
             <VerifiedBadge conversationId={conversation.id} size={15} explain />
           )}
         </span>

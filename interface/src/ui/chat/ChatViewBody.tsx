@@ -96,6 +96,8 @@ function Middle({ body }: { body: OwnBody }) {
           <Spinner size={28} />
         </div>
       )
+    case 'failed':
+      return <Failed body={body} />
     case 'join':
       return <JoinWall />
     case 'empty':
@@ -104,6 +106,19 @@ function Middle({ body }: { body: OwnBody }) {
     default:
       return null
   }
+}
+
+function Failed({ body }: { body: OwnBody }) {
+  const { crash } = useI18n().text
+  return (
+    <div className={css.centre}>
+      <EmptyState
+        icon="cloud-offline-outline"
+        title={crash.paneTitle}
+        action={{ label: crash.again, onPress: () => body.now().session.reloadMessages() }}
+      />
+    </div>
+  )
 }
 
 function Empty({ body }: { body: OwnBody }) {

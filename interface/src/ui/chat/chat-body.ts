@@ -45,7 +45,7 @@ export type Held = {
 export type ChatNow = Held & {
   session: ChatSession
   conversation: ConversationView | null
-  view: 'missing' | 'topics' | 'loading' | 'join' | 'bot' | 'empty' | 'messages'
+  view: 'missing' | 'topics' | 'loading' | 'failed' | 'join' | 'bot' | 'empty' | 'messages'
   /** The topic on the screen, once it is known; never the general one. */
   shownTopic?: Topic
   /** The message that the history stands around. */

@@ -7,6 +7,7 @@ import type { Topic } from '@/lib/messenger/areas/topics'
 import { followPrivacy } from '@/lib/messenger/follow-privacy'
 import { chatKey } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { mustSubscribe } from '@/lib/messenger/rights'
 import { onNetworkBack } from '@/lib/net-wake'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
@@ -75,15 +76,16 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
 }
 
 function viewOf(
-  { missing, loading }: ChatSession,
+  { missing, loading, failed }: ChatSession,
   conversation: ConversationView | null,
   { waits, isTopicList, isEmpty }: { waits: boolean; isTopicList: boolean; isEmpty: boolean },
 ): ChatNow['view'] {
   if (missing && !loading) return 'missing'
   if (isTopicList) return 'topics'
   if (loading || waits) return 'loading'
-  if (conversation?.kind === 'channel' && !conversation.myRole && conversation.handle) return 'join'
+  if (mustSubscribe(conversation)) return 'join'
   if (!isEmpty) return 'messages'
+  if (failed) return 'failed'
   return conversation?.peerIsBot ? 'bot' : 'empty'
 }
 

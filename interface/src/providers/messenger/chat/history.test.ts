@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WindowState } from '@/lib/desktop/bridge'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { pass, startPage, texts, twoPeople } from './testing'
 
 const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
@@ -82,14 +83,16 @@ describe('history', () => {
     fail('listMessages')
     const chat = now.page.open('c')
     await pass(2400)
-    expect([chat.now().loading, requests('listMessages').length]).toEqual([false, 1])
+    expect([chat.now().loading, requests('listMessages').length]).toEqual([true, 1])
     await pass(8000)
     expect(requests('listMessages')).toHaveLength(2)
+    expect(chat.now()).toMatchObject({ loading: false, failed: true })
     heal()
     await write(1)
     window.dispatchEvent(new Event('online'))
     await pass(10)
     expect(texts(chat)).toEqual(['b0'])
+    expect(chat.now().failed).toBe(false)
   })
 
   it('tells a chat that is missing from one that could not be asked for', async () => {
@@ -222,6 +225,21 @@ describe('read marks', () => {
     expect(marks()).toBe(0)
     heal()
     await pass(60_000)
+    expect(marks()).toBe(1)
+  })
+
+  it('of a channel wait until one follows it', async () => {
+    now.server.addChat({ id: 'news', kind: 'channel', members: ['ann', 'bob'] })
+    const { getConversation } = now.page.api
+    const mine: Partial<ConversationView> = { handle: 'news' }
+    now.page.api.getConversation = async id => ({ ...(await getConversation(id))!, ...mine })
+    const chat = now.page.open('news')
+    await pass(10_000)
+    expect([marks(), chat.markReadLocally.mock.calls.length]).toEqual([0, 0])
+    mine.myRole = 'member'
+    await chat.refreshConversation()
+    chat.reloadMessages()
+    await pass(10)
     expect(marks()).toBe(1)
   })
 

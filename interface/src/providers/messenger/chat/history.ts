@@ -46,7 +46,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     room.change(shown =>
       applyPage(withUnsent(shown), read, { asked, findDraft: takeDraft, focused: room.focused }),
     )
-    room.set({ loading: false })
+    room.set({ loading: false, failed: false })
     retried = false
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
     if (room.focused) return
@@ -99,7 +99,8 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
 
     let stopRetry = () => {}
     function fail() {
-      room.set({ loading: false })
+      // A chat whose messages are unknown must not look empty meanwhile.
+      room.set({ loading: !retried && !room.now().messages.length, failed: retried })
       // Without a message nothing would ask for what was missed.
       stopRetry = retried ? onNetworkBack(reload) : later(RETRY_MS, reload)
       retried = true

@@ -4,6 +4,7 @@ import { watchHere } from '@/lib/here'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag } from '@/lib/messenger/chat-diag'
 import { holdRead } from '@/lib/messenger/read-holds'
+import { mustSubscribe } from '@/lib/messenger/rights'
 import { onNetworkBack } from '@/lib/net-wake'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { later, pause } from '@/lib/timers'
@@ -26,12 +27,13 @@ export function createReadMarks(room: Room) {
   let latest = 0
   let waiting: { send(seen: boolean): void; stop(): void } | null = null
 
-  /** A group with topics is read topic by topic. */
+  /** A group with topics is read topic by topic, and a channel not before one follows it. */
   function isOn() {
     const { conversation } = room.now()
+    if (mustSubscribe(conversation)) return false
     if (topic !== undefined || room.around.focusId) return true
     if (!conversation || conversation.topicsOn) return false
-    return conversation.kind !== 'group' || !room.isSketch
+    return conversation.kind === 'dm' || !room.isSketch
   }
 
   /** `seen`: it was on the screen until now. The server marks all that it has by then, so later tries ask again. */

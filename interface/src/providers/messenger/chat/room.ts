@@ -19,7 +19,14 @@ type Change = (shown: Messages, hasOlder: boolean) => Messages
 
 export type RoomState = Pick<
   ChatSession,
-  'conversation' | 'loading' | 'typing' | 'hasOlder' | 'loadingOlder' | 'olderFailed' | 'entryReadAt'
+  | 'conversation'
+  | 'loading'
+  | 'failed'
+  | 'typing'
+  | 'hasOlder'
+  | 'loadingOlder'
+  | 'olderFailed'
+  | 'entryReadAt'
 > & {
   messages: Messages
   /** The messenger that knows no such chat. */
@@ -49,6 +56,7 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     messages: seed?.messages ?? [],
     conversation: seed?.conversation ?? inList(),
     loading: !seed,
+    failed: false,
     typing: [],
     hasOlder: true,
     loadingOlder: false,

@@ -89,6 +89,8 @@ export type ChatSession = ChatOperations & {
   missing: boolean
   /** Nothing can be shown yet. */
   loading: boolean
+  /** The newest messages could not be loaded, not at the second try either. */
+  failed: boolean
   typing: readonly Typist[]
   hasOlder: boolean
   loadingOlder: boolean
