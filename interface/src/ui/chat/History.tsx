@@ -107,7 +107,7 @@ export function History({ body }: { body: OwnBody }) {
 /** At the far end: more is coming, or can be asked for. */
 function Older({ body }: { body: ChatBody }) {
   const { chat } = useI18n().text
-  const loading = body.use(now => now.session.loadingOlder)
+  const loading = body.use(({ session }) => session.loadingOlder || session.loading)
   if (loading) return <Spinner />
   return (
     <Pressable className={css.more} onPress={() => void body.now().session.loadOlder(true)}>

@@ -5,9 +5,10 @@ import { commitDrafts } from '@/lib/drafts/texts'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import type { Topic } from '@/lib/messenger/areas/topics'
 import { followPrivacy } from '@/lib/messenger/follow-privacy'
-import { chatKey } from '@/lib/messenger/ids'
+import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { mustSubscribe } from '@/lib/messenger/rights'
+import { entryId } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
@@ -76,13 +77,15 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
 }
 
 function viewOf(
-  { missing, loading, failed }: ChatSession,
+  { missing, loading, failed, messages }: ChatSession,
   conversation: ConversationView | null,
   { waits, isTopicList, isEmpty }: { waits: boolean; isTopicList: boolean; isEmpty: boolean },
 ): ChatNow['view'] {
   if (missing && !loading) return 'missing'
   if (isTopicList) return 'topics'
-  if (loading || waits) return 'loading'
+  // What was written here meanwhile is seen at once.
+  const wrote = messages.some(({ id }) => isDraft(entryId(id)))
+  if (waits || (loading && !wrote)) return 'loading'
   if (mustSubscribe(conversation)) return 'join'
   if (!isEmpty) return 'messages'
   if (failed) return 'failed'

@@ -144,7 +144,8 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     const { loadingOlder, hasOlder, messages: asked } = room.now()
     if (loadingOlder || !hasOlder || (!force && Date.now() - olderFailedAt < OLDER_PAUSE_MS)) return
     const oldest = asked.find(message => !isUnsent(message))
-    if (!oldest) return
+    // Not even the newest have come.
+    if (!oldest) return force ? reload() : undefined
     const { api } = room.around
     const stillMine = accountScope(api)
     room.set({ loadingOlder: true })
