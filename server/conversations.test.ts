@@ -163,6 +163,7 @@ test('a group takes those who let me add them', async () => {
 test('a block closes the direct chat for both', async () => {
   const [one, other] = await Promise.all([server.join('blocker'), server.join('blockee')])
   const chat = await open(one, other)
+  const { id: p_message } = await say(other, chat, 'Hello')
   const block = { blocker_id: one.id, blocked_id: other.id }
   for (let i = 0; i < 2; i++) expect(await word(one.db.from('blocks').upsert(block))).toBeNull()
   for (const person of [one, other]) {
@@ -171,6 +172,7 @@ test('a block closes the direct chat for both', async () => {
       'cannot_post',
     )
   }
+  expect(await word(other.db.rpc('edit_message', { p_message, p_body: 'Answer me!' }))).toBe('not_editable')
   expect(await good(other.db.from('blocks').select('*'))).toEqual([])
   expect(await good(one.db.rpc('blocked_people'))).toMatchObject([{ velmo_id: 'blockee' }])
   await one.db.from('blocks').delete().eq('blocked_id', other.id)

@@ -96,6 +96,7 @@ test('files are stored by those who may write, where they may write', async () =
   expect(await put(eve, path)).toEqual(['403', 'not_member'])
   expect(await put(ann, path)).toBeNull()
   expect(await put(ann, path)).toEqual(['409', 'The resource already exists'])
+  expect(await put(bob, `${path}.p.jpg`)).toEqual(['403', 'no_access'])
   expect(await put(ann, 'elsewhere/x.jpg')).toEqual(['403', 'not_member'])
   expect(await put(ann, `${ann.id}/1.jpg`, 'velmo-avatars')).toBeNull()
   expect(await put(ann, `${bob.id}/1.jpg`, 'velmo-avatars')).toEqual(['403', 'avatar_not_allowed'])
@@ -186,8 +187,10 @@ test('view-once media is seen for a while, by the other, and is gone', async () 
   const { path, id } = await once()
   expect(await sign(bob, path)).toEqual([null])
   expect(await word(ann.db.rpc('open_view_once', { p_message: id }))).toBe('view_once_own')
+  const asked = Date.now()
   const expiry = await good(bob.db.rpc('open_view_once', { p_message: id }))
-  expect(Math.round((Date.parse(expiry) - Date.now()) / 1000)).toBe(30)
+  const opened = Date.parse(expiry) - 30_000
+  expect([opened >= asked, opened <= Date.now()]).toEqual([true, true])
   const [link] = await sign(bob, path)
   expect((await fetch(link!)).status).toBe(200)
   await server.advance(20_000)
@@ -300,6 +303,9 @@ test('the newest avatar is the main one, until another is chosen', async () => {
   const [one, two] = [await add(ann, ann.id, null), await add(ann, ann.id, null)]
   expect(await main()).toBe(two)
   expect((await fetch(bucket(ann, 'velmo-avatars').getPublicUrl(two).data.publicUrl)).status).toBe(200)
+  const unused = `${ann.id}/g/unused.jpg`
+  await bucket(ann, 'velmo-avatars').upload(unused, jpeg())
+  expect(await good(bucket(ann, 'velmo-avatars').remove([two, unused]))).toMatchObject([{ name: unused }])
   const gallery = await good(bob.db.rpc('avatar_list', { p_user: ann.id }))
   expect(gallery.map(({ path, main }: { path: string; main: boolean }) => [path, main])).toEqual([
     [two, true],

@@ -176,8 +176,10 @@ create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
   update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
 end $$;
 
+-- Where a direct chat is closed, an old message changed would be a new one.
 create function app.may_edit(m messages) returns boolean language sql stable as $$
   select (m.sender_id = app.me() or (c.kind = 'channel' and app.has_right(c.id, 'edit')))
+    and (c.kind <> 'dm' or app.can_post(c))
     and m.message_type not in ('sticker', 'poll', 'system') and not m.view_once
     and m.forwarded_from is null and m.forwarded_name is null and m.imported_from is null
   from conversations c where c.id = m.conversation_id

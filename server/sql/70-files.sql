@@ -95,7 +95,8 @@ $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
     when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path))
-    else exists (select from app.avatars a where path in (a.path, a.video_path))
+    -- A bare "path" would be the table's own column.
+    else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
       or exists (select from conversations where avatar_path = path)
   end
@@ -135,6 +136,10 @@ begin
       left join conversations c on c.id = app.uuid_or_null(split_part(path, '/', 1));
   end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
+  -- Everybody would see somebody else's preview in place of the photo.
+  perform app.need(not exists (select from app.stored_files f
+    where f.bucket = store_file.bucket and f.path = app.whole_path(store_file.path) and f.path <> store_file.path
+      and f.owner_id is distinct from app.me()), 'no_access');
   perform app.need(size <= app.allowed('photo_bytes'), 'too_large', '54000');
   perform app.need_room(size);
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;

@@ -121,9 +121,10 @@ test('A chat is summed up', () => {
     { at: 5 },
     { at: 3, kind: 'photo', file: 'a.jpg' },
     { at: 9, kind: 'photo' },
+    { at: 6, kind: 'photo', file: 'scan.tiff' },
     { at: 4, kind: 'gif' },
   )
-  expect(summaryOf(chat)).toEqual({ count: 4, from: 3, to: 9, photos: 1, photosMissing: 1, otherMedia: 1 })
+  expect(summaryOf(chat)).toEqual({ count: 5, from: 3, to: 9, photos: 1, photosMissing: 2, otherMedia: 1 })
   expect(summaryOf(chatOf())).toMatchObject({ count: 0, from: null, to: null })
 })
 

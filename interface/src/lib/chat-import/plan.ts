@@ -48,6 +48,9 @@ export function keysOf({ source, chatId = '', messages }: ImportedChat): string[
 export const photoMime = (path: string) =>
   PHOTO_TYPES.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ?? null
 
+const photoOf = ({ kind, file }: ImportedMessage) =>
+  kind === 'photo' && file && photoMime(file) ? file : undefined
+
 function durationText(duration = 0): string {
   if (!duration || !Number.isFinite(duration)) return ''
   const total = Math.round(duration)
@@ -96,8 +99,8 @@ export function planRows(chat: ImportedChat, me: string | null, texts: ImportStu
   for (const [n, { sourceId }] of chat.messages.entries()) if (sourceId) keyOf.set(sourceId, keys[n]!)
   const rows: ImportRow[] = []
   for (const [n, message] of chat.messages.entries()) {
-    const { kind, file, forwardedFrom, text, author } = message
-    const photo = kind === 'photo' && file && photoMime(file) ? file : undefined
+    const { forwardedFrom, text, author } = message
+    const photo = photoOf(message)
     const parts = [
       forwardedFrom && texts.forwarded.replace('{name}', () => forwardedFrom),
       photo ? '' : stubOf(message, texts),
@@ -136,10 +139,11 @@ export function summaryOf({ messages }: ImportedChat): ImportSummary {
     photosMissing: 0,
     otherMedia: 0,
   }
-  for (const { at, kind, file } of messages) {
+  for (const message of messages) {
+    const { at, kind } = message
     summary.from = Math.min(summary.from ?? at, at)
     summary.to = Math.max(summary.to ?? at, at)
-    if (kind === 'photo') summary[file ? 'photos' : 'photosMissing']++
+    if (kind === 'photo') summary[photoOf(message) ? 'photos' : 'photosMissing']++
     else if (kind !== 'text') summary.otherMedia++
   }
   return summary
