@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import * as electron from 'electron'
@@ -21,12 +22,17 @@ const testRun = Boolean(process.env.VELMO_SMOKE)
 const shell = createShell({ host: electron, platform: process.platform, folder: __dirname, testRun })
 
 // Before anything opens the profile: a test run must not touch the person's sign-in.
-if (testRun) app.setPath('userData', join(tmpdir(), 'velmo-smoke'))
-shell.primary = app.requestSingleInstanceLock()
-if (!shell.primary) app.quit()
+if (testRun) {
+  const profile = join(tmpdir(), 'velmo-smoke')
+  // The host refuses a folder that isn't there.
+  mkdirSync(profile, { recursive: true })
+  app.setPath('userData', profile)
+}
+shell.primaryInstance = app.requestSingleInstanceLock()
+if (!shell.primaryInstance) app.quit()
 
 shell.pendingPath = deepLinkPath(findLink(process.argv))
-if (shell.primary && app.isPackaged && !testRun) app.setAsDefaultProtocolClient('velmo')
+if (shell.primaryInstance && app.isPackaged && !testRun) app.setAsDefaultProtocolClient('velmo')
 
 app.on('open-url', (event, link) => {
   event.preventDefault()
@@ -54,7 +60,7 @@ app.on('window-all-closed', () => {
 })
 
 app.whenReady().then(() => {
-  if (!shell.primary) return
+  if (!shell.primaryInstance) return
   // Armed first and run late: no failing step stops updates, and the window doesn't wait for their client.
   setTimeout(runStep, UPDATE_SETUP_AFTER_MS, setupUpdates)
   for (const step of [
@@ -83,5 +89,5 @@ function runStep(step: (shell: Shell) => void) {
 
 function openDeepLink(link: unknown) {
   const path = deepLinkPath(link)
-  if (path && shell.primary) openScreen(shell, path)
+  if (path && shell.primaryInstance) openScreen(shell, path)
 }

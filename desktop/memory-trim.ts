@@ -9,7 +9,7 @@ const AWAY_AFTER_S = 60
  * Gives the page's memory back while nobody looks: over a day it grows by hundreds of megabytes of decoded
  * pictures and discarded layout that the engine drops only under pressure.
  */
-export function trimMemory(shell: Shell, window: BrowserWindow) {
+export function trimRenderer(shell: Shell, window: BrowserWindow) {
   if (shell.testRun) return
   let last = Date.now()
   let running = false

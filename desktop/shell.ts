@@ -10,7 +10,7 @@ export type Shell = {
   /** A run on a profile of its own that reports whether the interface loads, then ends. */
   readonly testRun: boolean
   /** Only one process may hold a profile; a second one acts on nothing. */
-  primary: boolean
+  primaryInstance: boolean
   /** What the next main window opens instead of `/`. */
   pendingPath: string | null
   mainWindow: Electron.BrowserWindow | null
@@ -34,7 +34,7 @@ type Fixed = Pick<Shell, 'host' | 'platform' | 'folder' | 'testRun'>
 
 export const createShell = (fixed: Fixed): Shell => ({
   ...fixed,
-  primary: true,
+  primaryInstance: true,
   pendingPath: null,
   mainWindow: null,
   tray: null,

@@ -36,6 +36,7 @@ export function reportLoad(shell: Shell, { webContents }: BrowserWindow) {
   webContents.once('did-finish-load', () => {
     setTimeout(async () => {
       const page = await webContents.executeJavaScript(READ_PAGE).catch(fail)
+      if (!page) return
       const tray = !!shell.tray && !shell.tray.isDestroyed() && !trayImage(shell, 0).isEmpty()
       const host = process.versions.electron ?? ''
       console.log('ЗАГРУЗИЛОСЬ', JSON.stringify({ ...page, tray, host, csp }))

@@ -5,7 +5,7 @@ import { isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
 import { wireDownloads } from './downloads'
-import { trimMemory } from './memory-trim'
+import { trimRenderer } from './memory-trim'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 import { reportLoad } from './smoke'
 import { watchRenderer } from './watchdog'
@@ -67,7 +67,7 @@ export function createWindow(shell: Shell) {
     leave(event.url)
   })
   watchRenderer(shell, window)
-  trimMemory(shell, window)
+  trimRenderer(shell, window)
   attachContextMenu(shell, window)
 
   window.on('close', event => {

@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -56,7 +56,7 @@ class App extends Emitter {
   getPreferredSystemLanguages = () => [options.language ?? 'en-GB']
   getPath = (name: string) => paths[name]!
   setPath(name: string, path: string) {
-    mkdirSync(path, { recursive: true })
+    if (!existsSync(path)) throw new Error(`Failed to set path: ${path} is missing`)
     paths[name] = path
   }
   isReady = () => this.#ready

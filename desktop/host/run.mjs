@@ -26,14 +26,20 @@ function fetchProgram() {
   return findProgram()
 }
 
-const program = process.env.VELMO_STAND_IN ? null : (findProgram() ?? fetchProgram())
+const { DISPLAY, WAYLAND_DISPLAY, VELMO_STAND_IN } = process.env
+// On Linux the program ends at once without a display, and as root without this flag.
+const hasDisplay = process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY)
+const flags = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []
+
+const program = VELMO_STAND_IN || !hasDisplay ? null : (findProgram() ?? fetchProgram())
 if (program) {
-  const child = spawn(program, [folder, ...args], { stdio: 'inherit' })
+  const child = spawn(program, [...flags, folder, ...args], { stdio: 'inherit' })
   child.on('exit', code => process.exit(code ?? 1))
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
 } else {
-  if (!process.env.VELMO_STAND_IN) console.log('The desktop host could not be fetched: running on Chromium.')
-  if (!process.env.DISPLAY) console.log('There is no display: running without a window.')
+  if (hasDisplay && !VELMO_STAND_IN)
+    console.log('The desktop host could not be fetched: running on Chromium.')
+  if (!DISPLAY) console.log('There is no display: running without a window.')
   ensureChromium()
   const { main, version } = require(join(folder, 'package.json'))
   const application = { main: join(folder, main), version, args, chromium: findChromium() }
