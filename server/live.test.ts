@@ -17,10 +17,20 @@ afterAll(() => server.close())
 const say = async (person: Somebody, body: string, conversation_id = chat) =>
   (await good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())).id
 
-/** Something everybody hears last: what should have come is there, and what shouldn't would have been. */
-async function settled(...ears: { heard: unknown[] }[]) {
+const hear = (person: Somebody, topic: string, ...wishes: object[]) =>
+  listen(person, topic, ...wishes, { table: 'last_words' })
+
+/** Everybody hears one thing more: by then what should have come is there, and so is what shouldn't. */
+async function settled(...ears: { heard: { table: string }[] }[]) {
   const before = ears.map(({ heard }) => heard.length)
-  await new Promise(resolve => setTimeout(resolve, 150))
+  await server.own(query =>
+    query(
+      "insert into app.changes (name, event, content, only_for) select 'last_words', 'INSERT', '{}', id from app.people",
+    ),
+  )
+  await server.advance(0)
+  await until(() => ears.every(({ heard }) => heard.at(-1)?.table === 'last_words'))
+  for (const { heard } of ears) heard.pop()
   expect(ears.map(({ heard }) => heard.length)).toEqual(before)
 }
 
@@ -31,8 +41,8 @@ test('changes reach those who may read the row, and nobody else', async () => {
     { event: 'UPDATE', table: 'messages', filter },
     { event: 'DELETE', table: 'message_reactions', filter },
   ]
-  const mine = await listen(bob, `kiv:messages:${chat}:1`, ...wishes)
-  const spy = await listen(
+  const mine = await hear(bob, `kiv:messages:${chat}:1`, ...wishes)
+  const spy = await hear(
     eve,
     `kiv:messages:${chat}:1`,
     ...wishes,
@@ -64,8 +74,8 @@ test('changes reach those who may read the row, and nobody else', async () => {
 
 test('what is mine alone reaches my other devices and nobody else', async () => {
   const wish = { table: 'conversation_members' }
-  const phone = await listen(await server.signIn('annie'), 'kiv:conversations:1', wish)
-  const other = await listen(bob, 'kiv:conversations:1', wish)
+  const phone = await hear(await server.signIn('annie'), 'kiv:conversations:1', wish)
+  const other = await hear(bob, 'kiv:conversations:1', wish)
   await ann.db.rpc('set_muted', { p_conversation: chat, p_muted: true })
   await ann.db.rpc('pin_conversation', { p_conversation: chat, p_pinned: true })
   await ann.db.rpc('hide_conversation', { p_conversation: chat })
@@ -82,7 +92,7 @@ test('what is mine alone reaches my other devices and nobody else', async () => 
 test('a person who was removed hears of it', async () => {
   await eve.db.rpc('set_group_invites', { p_value: 'everyone' })
   const room = await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [eve.id] }))
-  const ears = await listen(eve, `kiv:members:${room.id}:1`, {
+  const ears = await hear(eve, `kiv:members:${room.id}:1`, {
     event: 'DELETE',
     table: 'conversation_members',
   })
@@ -127,7 +137,7 @@ test('typing is heard by members, in the sender’s own name', async () => {
 })
 
 test('a subscription to a table that isn’t here joins and stays silent', async () => {
-  const ears = await listen(ann, 'kiv:game:1:1', { table: 'game_sessions' })
+  const ears = await hear(ann, 'kiv:game:1:1', { table: 'game_sessions' })
   await say(ann, 'Hello')
   await settled(ears)
 })

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, listen, type Somebody, startTestServer, type TestServer, word } from './testing'
+import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -287,6 +287,6 @@ test('eight people writing at once give one order, with none missing or double',
   const order = pages.reverse().map(({ id }) => id)
   expect(order).toHaveLength(8 * each)
   expect(new Set(pages.map(({ created_at }) => created_at)).size).toBe(8 * each)
-  await expect.poll(() => heard.length, { timeout: 10_000 }).toBe(8 * each)
+  await until(() => heard.length >= 8 * each, 30_000)
   expect(heard.map(({ new: row }) => row.id)).toEqual(order)
 }, 60_000)

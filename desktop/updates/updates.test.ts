@@ -113,27 +113,25 @@ test.each([
 
 const feed = (text: string) =>
   vi.spyOn(standIn.net, 'fetch').mockImplementation(async () => new Response(text))
-const remindedAfter = async (time: number) => {
-  await vi.advanceTimersByTimeAsync(time)
-  vi.useRealTimers()
-  await new Promise(resolve => setTimeout(resolve, 30))
-  return control.dialogs.splice(0).map(({ buttons }) => buttons![0])
-}
 
 test.each([
-  { platform: 'win32', version: '9.0', button: 'Open velmo.example', opened: 1 },
-  { platform: 'darwin', version: '9.0', button: 'Move to Applications', opened: 1 },
-  { platform: 'win32', version: '0.0.0', opened: 0 },
-  { platform: 'linux', version: '9.0', opened: 0 },
+  { platform: 'win32', version: '9.0', button: 'Open velmo.example' },
+  { platform: 'darwin', version: '9.0', button: 'Move to Applications' },
+  { platform: 'win32', version: '0.0.0' },
+  { platform: 'linux', version: '9.0' },
 ] as const)('a copy on $platform that can’t update itself tells of $version', async given => {
   rmSync(join(profile, 'update-reminder.json'), { force: true })
   feed(`files: []\nversion: ${given.version}\n`)
   control.answer = yes
   const shell = openShell(given.platform)
   remindManualUpdate(shell)
-  expect(await remindedAfter(MINUTE + 1000)).toEqual('button' in given ? [given.button] : [])
+  await vi.advanceTimersByTimeAsync(MINUTE + 1000)
+  vi.useRealTimers()
   // A move that fails leads to the web site, and closing the window hides it as before.
-  expect([control.opened.length, shell.quitting]).toEqual([given.opened, false])
+  if ('button' in given) await expect.poll(() => control.opened.length, { timeout: 10_000 }).toBe(1)
+  else await new Promise(resolve => setTimeout(resolve, 50))
+  const told = control.dialogs.map(({ buttons }) => buttons![0])
+  expect([told, shell.quitting]).toEqual(['button' in given ? [given.button] : [], false])
 })
 
 test('a week of refused signatures is told once a week, and forgotten after a good one', async () => {

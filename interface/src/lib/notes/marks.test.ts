@@ -88,8 +88,9 @@ describe('marks of notes', () => {
 
   it.each(['[', '_a ', '(_a', '**a ', '[a](', '[a](b'])('reads a long text of %j at once', piece => {
     const start = performance.now()
-    spansOf(piece.repeat(100_000 / piece.length))
-    expect(performance.now() - start).toBeLessThan(1000)
+    spansOf(piece.repeat(500_000 / piece.length))
+    // Read again and again from the start, it would take minutes; a busy machine takes seconds.
+    expect(performance.now() - start).toBeLessThan(10_000)
   })
 
   it('leaves the marks out, or turns them into those of a chat', () => {

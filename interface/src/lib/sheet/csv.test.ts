@@ -16,7 +16,8 @@ it('reads 200,000 fields and no more, and long texts at once', () => {
   expect(Object.keys(readCsv('a;b;;\n'.repeat(150_000)).cells)).toHaveLength(200_000)
   const start = performance.now()
   expect(readCsv('"'.repeat(1_000_001)).cells.A1).toHaveLength(500_000)
-  expect(performance.now() - start).toBeLessThan(1000)
+  // Read again and again from the start, it would take minutes; a busy machine takes seconds.
+  expect(performance.now() - start).toBeLessThan(10_000)
 })
 
 it('writes what cells show, for spreadsheets with a decimal comma', () => {

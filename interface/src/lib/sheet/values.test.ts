@@ -25,10 +25,11 @@ it.each([
   [formatNumber(2 ** 70), 2 ** 70],
 ])('%j is the number %s', (text, number) => expect(asNumber(text)).toBe(number))
 
-it('reads no number from a hundred thousand digits and a letter', () => {
+it('reads no number from a million digits and a letter', () => {
   const start = performance.now()
-  expect(asNumber(`${'1'.repeat(100_000)}x`)).toBeNull()
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(asNumber(`${'1'.repeat(1_000_000)}x`)).toBeNull()
+  // Read again and again from the start, it would take minutes; a busy machine takes seconds.
+  expect(performance.now() - start).toBeLessThan(10_000)
 })
 
 it.each([

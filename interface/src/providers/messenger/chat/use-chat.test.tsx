@@ -14,7 +14,11 @@ import { useChat } from './use-chat'
 
 vi.mock('@/lib/sounds', () => ({ playSent() {}, playReceived() {} }))
 
-const settle = () => act(() => new Promise<void>(done => setTimeout(done, 30)))
+/** Many short waits: after one long one a busy machine may still owe the chat a turn. */
+const settle = () =>
+  act(async () => {
+    for (let turn = 0; turn < 10; turn++) await new Promise(done => setTimeout(done, 3))
+  })
 
 function Screen({ focusId, seen }: { focusId: string | null; seen: ChatSession[] }) {
   seen.push(useChat('c', focusId))
