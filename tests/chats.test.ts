@@ -83,10 +83,13 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
   const drag = async (name: string, across: number, along = 0) => {
     const { x, y, width, height } = (await row(page, name).boundingBox())!
     const at = { x: x + width - 20, y: y + height / 2 }
-    await touch('touchStart', at)
-    for (let step = 1; step <= 10; step++)
-      await touch('touchMove', { x: at.x + (across * step) / 10, y: at.y + (along * step) / 10 })
-    await touch('touchEnd')
+    const way = (step: number) => ({ x: at.x + (across * step) / 10, y: at.y + (along * step) / 10 })
+    // Without a pause in between, which would make it a long press.
+    await Promise.all([
+      touch('touchStart', at),
+      ...[1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map(step => touch('touchMove', way(step))),
+      touch('touchEnd'),
+    ])
     await page.waitForTimeout(400)
   }
   // What closes the open row again has the same name.
@@ -94,9 +97,10 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
   const onList = () => new URL(page.url()).pathname === '/chats'
 
   await drag('Айгерим', -60)
-  expect([await behind().count(), onList()]).toEqual([2, true])
+  await expect.poll(() => behind().count()).toBe(2)
+  expect(onList()).toBe(true)
   await drag('Семья', -60)
-  expect(await behind().count()).toBe(2)
+  await expect.poll(() => behind().count()).toBe(2)
   await row(page, 'Семья').tap({ force: true })
   await expect.poll(() => behind().count()).toBe(0)
 
@@ -108,7 +112,7 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
   const place = async () => (await row(page, 'Семья').boundingBox())!.y
   const before = await place()
   await drag('Семья', -10, -80)
-  expect(await place()).toBeLessThan(before - 40)
+  await expect.poll(place).toBeLessThan(before - 40)
 
   const { x, y } = (await row(page, 'Коротко').boundingBox())!
   await touch('touchStart', { x: x + 100, y: y + 30 })
@@ -182,7 +186,7 @@ test('of two thousand chats only what one sees is drawn, and for a new message o
   await page.mouse.wheel(0, -1_000_000)
   await row(page, 'Chat 1999').waitFor()
 
-  await takeDrawnRows(page)
+  await expect.poll(() => takeDrawnRows(page)).toEqual([])
   await page.evaluate(() => window.scripted.write('c500', 'ann', 'Up I go'))
   await page.getByText('Up I go').waitFor()
   expect(await rows().first().innerText()).toBe('Chat 500')
@@ -192,7 +196,7 @@ test('of two thousand chats only what one sees is drawn, and for a new message o
   await row(page, 'Chat 1999').click()
   await front(page, 'chat/[id]').waitFor()
   await page.waitForTimeout(1000)
-  await takeDrawnRows(page)
+  await expect.poll(() => takeDrawnRows(page)).toEqual([])
   for (let n = 0; n < 10; n++) await page.evaluate(id => window.scripted.write(id, 'ann', 'Later'), `c${n}`)
   await page.waitForTimeout(500)
   expect(await takeDrawnRows(page)).toEqual([])

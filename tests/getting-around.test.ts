@@ -257,7 +257,7 @@ test('frames stand still while the desktop window is hidden, and are thinned out
     page.evaluate(state => (window as unknown as { tell(state: string): void }).tell(state), state)
   await tell('hidden')
   // A frame that was asked for before still comes.
-  await page.waitForTimeout(100)
+  await expect.poll(moves).toBe(false)
   const order = await page.evaluateHandle(() => {
     const order: number[] = []
     for (const n of [1, 2, 3]) requestAnimationFrame(() => order.push(n))
