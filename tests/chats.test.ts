@@ -84,12 +84,10 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
     const { x, y, width, height } = (await row(page, name).boundingBox())!
     const at = { x: x + width - 20, y: y + height / 2 }
     const way = (step: number) => ({ x: at.x + (across * step) / 10, y: at.y + (along * step) / 10 })
-    // Without a pause in between, which would make it a long press.
-    await Promise.all([
-      touch('touchStart', at),
-      ...[1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map(step => touch('touchMove', way(step))),
-      touch('touchEnd'),
-    ])
+    // Without a pause after the press, which would make it a long one.
+    await Promise.all([touch('touchStart', at), touch('touchMove', way(5))])
+    for (let step = 6; step <= 10; step++) await touch('touchMove', way(step))
+    await touch('touchEnd')
     await page.waitForTimeout(400)
   }
   // What closes the open row again has the same name.
