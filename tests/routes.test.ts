@@ -84,7 +84,7 @@ const built: Partial<Record<RouteName, string>> = {
   index: 'text=Айгерим Омарова',
   '(tabs)/chats': 'text=Айгерим Омарова',
   // There is no chat of that id.
-  'chat/[id]': 'text=/^Chat$/',
+  'chat/[id]': 'text=Conversation unavailable',
   workspace: 'nav button[aria-current="true"]',
   '+not-found': 'text=No such page',
 }
