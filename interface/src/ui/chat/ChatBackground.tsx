@@ -15,10 +15,12 @@ export const ChatBackground = memo(function ChatBackground({ scale }: Props) {
   if (chosen.kind === 'default') return <Backdrop scale={scale} />
   if (chosen.kind === 'photo')
     return (
-      <div className={`${css.ground} ${css.veiled}`}>
+      <div className={`${css.ground} ${css.veiled}`} data-wallpaper>
         <img className={css.photo} src={chosen.uri} alt="" />
       </div>
     )
   const [top, bottom] = chosen.preset.colors
-  return <div className={css.ground} style={{ background: `linear-gradient(${top}, ${bottom})` }} />
+  return (
+    <div className={css.ground} style={{ background: `linear-gradient(${top}, ${bottom})` }} data-wallpaper />
+  )
 })
