@@ -184,7 +184,12 @@ test('of two thousand chats only what one sees is drawn, and for a new message o
   await page.mouse.wheel(0, -1_000_000)
   await row(page, 'Chat 1999').waitFor()
 
-  await expect.poll(() => takeDrawnRows(page)).toEqual([])
+  const drawnInAMoment = async () => {
+    await takeDrawnRows(page)
+    await page.waitForTimeout(500)
+    return takeDrawnRows(page)
+  }
+  await expect.poll(drawnInAMoment).toEqual([])
   await page.evaluate(() => window.scripted.write('c500', 'ann', 'Up I go'))
   await page.getByText('Up I go').waitFor()
   expect(await rows().first().innerText()).toBe('Chat 500')

@@ -1,4 +1,6 @@
-import { type ComponentType, lazy, Suspense, useState } from 'react'
+import { type ComponentType, lazy, Suspense } from 'react'
+import { textOf } from '@/router/params'
+import { router, useParams } from '@/router/router'
 import css from './workspace.module.css'
 
 type Sample = { default: ComponentType; title: string }
@@ -9,22 +11,20 @@ const panels = new Map(
 )
 const names = [...panels.keys()].sort()
 
-const chosen = () => new URLSearchParams(window.location.search).get('panel') ?? names[0]
-
 /** The page of samples: every view in every state, a panel a file of `interface/samples`. */
 export default function Workspace() {
-  const [name, setName] = useState(chosen)
-  const Panel = panels.get(name ?? '')
-  const show = (next: string) => {
-    setName(next)
-    // The address names the panel, so that a reload comes back to it.
-    window.history.replaceState(window.history.state, '', `?panel=${next}`)
-  }
+  const name = textOf(useParams().panel) || names[0]!
+  const Panel = panels.get(name)
   return (
     <main className={css.page}>
       <nav className={css.names}>
         {names.map(each => (
-          <button key={each} type="button" aria-current={each === name} onClick={() => show(each)}>
+          <button
+            key={each}
+            type="button"
+            aria-current={each === name}
+            onClick={() => router.setParams({ panel: each })}
+          >
             {each}
           </button>
         ))}
