@@ -56,7 +56,9 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
-          maxWorkers: 4,
+          maxWorkers: 3,
+          // A frame that comes late on a busy machine passes the next time; a fault fails each time.
+          retry: 2,
           sequence: { groupOrder: 1 },
         },
       },

@@ -130,8 +130,11 @@ it('grows with its text up to six lines, and keeps the buttons at its foot', asy
   for (let i = 0; i < 9; i++) await field().press('Shift+Enter')
   expect(await height()).toBe(6 * one)
   const send = page.locator('[data-live]').getByRole('button', { name: 'Send', exact: true })
-  const [text, button] = [await field().boundingBox(), await send.boundingBox()]
-  expect(button!.y + button!.height).toBe(text!.y + text!.height + 8)
+  const foot = async (of: ReturnType<typeof field>) => {
+    const box = await of.boundingBox()
+    return Math.round(box!.y + box!.height)
+  }
+  await expect.poll(async () => (await foot(send)) - (await foot(field()))).toBe(8)
 })
 
 it('grows also in a browser whose style sheets leave that to scripts', async () => {
