@@ -17,6 +17,8 @@ async function openCalls(look?: Parameters<typeof openApp>[0]) {
   const page = await open('/workspace?panel=bars', look)
   await page.getByText('Open the calls').click()
   await page.getByRole('tablist').waitFor()
+  // A screen takes no clicks before it has arrived.
+  await page.locator('[data-phase="here"] [role="tablist"]').waitFor()
   return page
 }
 
