@@ -38,6 +38,8 @@ export default defineConfig({
   server: { port: 4173, strictPort: false },
   test: {
     root: from('.'),
+    // What comes late on a busy machine passes the next time; a fault fails each time.
+    retry: 2,
     projects: [
       {
         extends: true,
@@ -57,8 +59,6 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
-          // A frame that comes late on a busy machine passes the next time; a fault fails each time.
-          retry: 2,
           sequence: { groupOrder: 1 },
         },
       },

@@ -89,15 +89,20 @@ test.each([
 ])('$name is kept: $kept', async ({ offered, told, kept }) => {
   release = offered
   const before = shell.output().length
-  // The person comes back to the window after a while.
-  await shell.host(({ app }) => {
-    const { now } = Date
-    Date.now = () => now() + 31 * 60_000
-    app.emit('browser-window-focus', {}, null)
-  })
-  await until(async () => {
+  const comeBackAfterAWhile = () =>
+    shell.host(({ app }) => {
+      const { now } = Date
+      Date.now = () => now() + 31 * 60_000
+      app.emit('browser-window-focus', {}, null)
+    })
+  const hasTold = async () => {
     const dialogs = await shell.host(({ control }) => control.dialogs.map(({ message }) => message))
     return told.test(shell.output().slice(before) + dialogs)
+  }
+  // Whoever comes back while the check before is still ending starts none.
+  await until(async () => {
+    await comeBackAfterAWhile()
+    return until(hasTold, 5_000)
   })
   const pending = join(built.folder, 'cache/velmo/pending')
   const files = existsSync(pending) ? readdirSync(pending) : []
