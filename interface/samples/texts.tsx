@@ -1,9 +1,9 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { applyFormat, type FormatKind, formatForKey } from '@/lib/text/format'
-import { LaneWidth } from '@/ui/chat/lane'
 import { FormatBar } from '@/ui/composer/FormatBar'
 import { RichText, richTimeFits } from '@/ui/text/RichText'
+import { Lane } from './parts/Lane'
 import css from './texts.module.css'
 
 export const title = 'Texts and their markup'
@@ -108,24 +108,15 @@ function Editor() {
 }
 
 export default function Texts() {
-  const lane = useRef<HTMLDivElement>(null)
-  const [width, setWidth] = useState(0)
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width ?? 0))
-    observer.observe(lane.current!)
-    return () => observer.disconnect()
-  }, [])
   return (
-    <LaneWidth value={width}>
-      <div ref={lane} className={css.lane}>
-        <Editor />
-        {texts.map(text => (
-          <div key={text} className={css.pair}>
-            <Bubble text={text} mine={false} />
-            <Bubble text={text} mine />
-          </div>
-        ))}
-      </div>
-    </LaneWidth>
+    <Lane className={css.lane}>
+      <Editor />
+      {texts.map(text => (
+        <div key={text} className={css.pair}>
+          <Bubble text={text} mine={false} />
+          <Bubble text={text} mine />
+        </div>
+      ))}
+    </Lane>
   )
 }

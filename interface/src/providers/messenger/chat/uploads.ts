@@ -1,12 +1,12 @@
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
-import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { addMessages } from '@/lib/messenger/chat-merge'
 import { markEffectSeen } from '@/lib/messenger/effects'
 import { type FailedUpload, keepFailed } from '@/lib/messenger/open-chats'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
-import type { PhotoToSend, UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
+import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
+import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { playSent } from '@/lib/sounds'
 import { pause } from '@/lib/timers'
 import { fetchGif, makePreview, sentMedia } from '@/providers/messenger/remote/uploads'
@@ -26,22 +26,6 @@ async function withPreviews(photos: readonly PhotoToSend[]): Promise<PhotoToSend
 }
 
 const shown = (...attachments: Attachment[]) => ({ attachment: attachments[0], attachments })
-
-function shownVideo(video: VideoToSend) {
-  const { uri, mime, width, height, durationMs, size, poster, note, gif } = video
-  const name = note ? VIDEO_NOTE_NAME : gif ? GIF_NAME : undefined
-  return shown({
-    kind: 'video',
-    url: uri,
-    mime,
-    width,
-    height,
-    durationMs,
-    size,
-    posterUrl: poster?.uri,
-    ...(name && { name: `${name}.mp4` }),
-  })
-}
 
 /** By draft id. The screen that cancels an upload may not be the one that began it. */
 const running = new Map<string, AbortController>()
@@ -174,7 +158,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       body: upload.caption,
       replyToId,
       uploadProgress: 0,
-      ...shownVideo(video),
+      ...shown(attachmentOfVideo(video)),
       ...(video.viewOnce && { viewOnce: true }),
     })
     return deliverLarge(draft, upload, async (api, hooks) => {
@@ -184,7 +168,7 @@ export function createUploads(room: Room, outbox: Outbox) {
         const width = video.width || found?.width || 0
         const height = video.height || found?.height || 0
         upload.video = { ...video, poster: found ?? undefined, width, height }
-        if (found) outbox.change(draft.id, shownVideo(upload.video))
+        if (found) outbox.change(draft.id, shown(attachmentOfVideo(upload.video)))
         hooks.signal.throwIfAborted()
       }
       if (video.gif && api().mode !== 'demo' && !sentMedia(room.around.me ?? '', video.reuseKey)) {

@@ -1,8 +1,8 @@
-import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
 import type { MediaApi } from '@/lib/messenger/areas/media'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend, UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
+import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { pause } from '@/lib/timers'
 import type { DemoMessage, StoredMessage } from './core/records'
 import { type DemoServices, isoOf, myMessage } from './core/services'
@@ -17,21 +17,6 @@ export const imageOf = ({ uri, mime, width, height }: PhotoToSend): Attachment =
   width,
   height,
 })
-
-function videoOf({ uri, mime, width, height, durationMs, size, poster, note, gif }: VideoToSend): Attachment {
-  const marker = note ? VIDEO_NOTE_NAME : gif ? GIF_NAME : undefined
-  return {
-    kind: 'video',
-    url: uri,
-    mime,
-    width,
-    height,
-    durationMs,
-    size,
-    posterUrl: poster?.uri,
-    ...(marker && { name: `${marker}.mp4` }),
-  }
-}
 
 const keyOf = ({ path, url }: Attachment) => path ?? url
 
@@ -170,7 +155,7 @@ export function media(services: DemoServices) {
         body: caption.trim(),
         replyToId,
         topicId,
-        attachment: videoOf(video),
+        attachment: attachmentOfVideo(video),
         ...once(conversationId, video),
       })
     },
