@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { ChatList, type ChatListHandle } from '@/ui/chat/ChatList'
+import { MessageList, type MessageListHandle } from '@/ui/chat/MessageList'
 import { Bubble } from '@/ui/message/Bubble'
 import css from './chat-history.module.css'
 import { messageOf } from './parts/messages'
@@ -23,7 +23,7 @@ const idOf = ({ id }: MessageView) => id
 
 export default function History() {
   const [messages, change] = useState(() => range(0, 5000))
-  const list = useRef<ChatListHandle>(null)
+  const list = useRef<MessageListHandle>(null)
   const rows = useMemo(() => messages.toReversed(), [messages])
   const arrive = () => change(all => [...all, made(Number(all.at(-1)?.id.slice(1)) + 1)])
   const older = () =>
@@ -59,14 +59,14 @@ export default function History() {
         </button>
       </p>
       <div className={css.list}>
-        <ChatList ref={list} rows={rows} keyOf={idOf}>
+        <MessageList ref={list} rows={rows} keyOf={idOf}>
           {useCallback(
             (message: MessageView) => (
               <Bubble message={message} conversationId="sample" tailed onReact={nothing} onLink={nothing} />
             ),
             [],
           )}
-        </ChatList>
+        </MessageList>
       </div>
     </div>
   )

@@ -7,10 +7,10 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { LinkPlayer } from '@/ui/message/LinkPlayer'
 import css from './Chat.module.css'
-import { ChatList } from './ChatList'
 import type { ChatBody } from './chat-body'
 import { keyOfRow, type OwnBody } from './create-body'
 import { DayPicker } from './DayPicker'
+import { MessageList } from './MessageList'
 import { Row } from './MessageRow'
 import measures from './metrics.module.css'
 
@@ -81,7 +81,7 @@ export function History({ body }: { body: OwnBody }) {
       className={`${css.history} ${privacy?.protected ? css.guarded : ''}`}
       style={{ marginTop: -space.top, marginBottom: -space.bottom }}
     >
-      <ChatList
+      <MessageList
         ref={body.list}
         rows={frozen.current}
         keyOf={keyOfRow}
@@ -96,7 +96,7 @@ export function History({ body }: { body: OwnBody }) {
         onOldest={() => void body.now().session.loadOlder()}
       >
         {draw}
-      </ChatList>
+      </MessageList>
       <ToLatest body={body} isFar={isFar} />
       <DayPicker from={day} onClose={() => setDay(null)} />
       <Player body={body} />

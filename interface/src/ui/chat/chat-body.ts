@@ -6,9 +6,9 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
-import type { ChatListHandle } from './ChatList'
 import type { ChatActions } from './chat-actions'
 import type { ChatPlace } from './chat-props'
+import type { MessageListHandle } from './MessageList'
 
 /** Open panels, menus and viewers. */
 export type Layer =
@@ -91,7 +91,7 @@ export type ChatBody = {
   /** And clears both. */
   takeReply(): { replyTo: string | null; quote: string | null }
   readonly composer: RefObject<ComposerHandle | null>
-  readonly list: RefObject<ChatListHandle | null>
+  readonly list: RefObject<MessageListHandle | null>
   readonly actions: ChatActions
 }
 

@@ -15,12 +15,12 @@ import {
 } from 'react'
 import { Virtualizer, type VirtualizerHandle } from 'virtua'
 import { useScrollbarInset } from '@/theme/scrollbar-inset'
-import css from './ChatList.module.css'
 import { FEED_LANE_MAX, isWideLane, LaneWidth } from './lane'
 import { createPlace, type Room } from './list-place'
 import { nextStage } from './list-stages'
+import css from './MessageList.module.css'
 
-export type ChatListHandle = {
+export type MessageListHandle = {
   /** Position 1 puts the row under the header, 0.5 in the middle, 0 above the composer. */
   toRow(key: string, position: number): void
   toNewest(smooth: boolean): void
@@ -30,7 +30,7 @@ export type ChatListHandle = {
 }
 
 type Props<Row> = {
-  ref?: Ref<ChatListHandle>
+  ref?: Ref<MessageListHandle>
   /** Newest first. */
   rows: readonly Row[]
   keyOf(row: Row): string
@@ -101,7 +101,15 @@ function useStages<Row>(wanted: readonly Row[], keyOf: (row: Row) => string, fir
 }
 
 /** The messages of a chat: only those in view are in the page, and whatever changes, the reader's place doesn't. */
-export function ChatList<Row>({ ref, rows, keyOf, children, room = NO_ROOM, older, ...props }: Props<Row>) {
+export function MessageList<Row>({
+  ref,
+  rows,
+  keyOf,
+  children,
+  room = NO_ROOM,
+  older,
+  ...props
+}: Props<Row>) {
   const { locked, feed = false, onScroll, onOldest } = props
   const box = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
