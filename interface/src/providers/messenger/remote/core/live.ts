@@ -1,4 +1,5 @@
 import type { BackendClient } from '@/lib/backend/client'
+import { cleanNames } from '@/lib/text/safety'
 
 // biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
 export type Row = Record<string, any>
@@ -31,7 +32,7 @@ export function openLive(
   const channel = db.channel(`kiv:${topic}:${++opened}`)
   for (const { hear, ...wish } of wishes) {
     channel.on('postgres_changes', { schema: 'public', ...wish } as never, (change: { new: Row; old: Row }) =>
-      hear(change.new, change.old),
+      hear(cleanNames(change.new), cleanNames(change.old)),
     )
   }
   channel.subscribe(followStatus(reports))
