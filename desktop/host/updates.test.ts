@@ -133,7 +133,7 @@ test('on macOS nobody is asked to restart before the host has the update, nor du
         control.badge = 'fetching'
       }
     })
-    await until(() => mac.host(({ control }) => control.badge === 'fetching')
+    await until(() => mac.host(({ control }) => control.badge === 'fetching'))
     expect(await seen()).toEqual([0, 0])
     await call(true)
     await hostHasIt()
