@@ -15,6 +15,11 @@ create policy members_read on conversation_topics for select using (conversation
 grant select on conversation_topics to authenticated;
 create trigger live after insert or update or delete on conversation_topics for each row execute function app.note_change();
 
+create function app.erase_pins(ids uuid[]) returns void language sql as $$
+  update conversations set pinned_message_id = null where pinned_message_id = any (ids);
+  update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
+$$;
+
 create function app.my_topic(topic uuid) returns conversation_topics language plpgsql stable as $$
 declare place conversation_topics;
 begin

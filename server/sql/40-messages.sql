@@ -149,19 +149,21 @@ create trigger take_sent before insert on messages for each row
 create function app.note_in_chat(conversation uuid, what text) returns void language sql as
 $$ insert into messages (conversation_id, body, message_type) values (conversation, what, 'system') $$;
 
--- Everything that hangs on a message goes with it; its files follow their rows.
-create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+-- What hangs on a message goes with it, and its files follow their rows: each area that keeps something by message
+-- has an `app.erase_…(ids uuid[])` beside its table, and they are found by that name.
+create function app.erase(ids uuid[]) returns void language plpgsql as $$
+declare area regproc;
+begin
   if ids = '{}' then return; end if;
   update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
     sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
     comments_count = 0
   where id = any (ids) and deleted_at is null;
-  delete from message_attachments where message_id = any (ids);
-  delete from message_reactions where message_id = any (ids);
-  delete from polls where message_id = any (ids);
-  delete from post_comments where message_id = any (ids);
-  update conversations set pinned_message_id = null where pinned_message_id = any (ids);
-  update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
+  for area in select oid from pg_proc
+    where pronamespace = 'app'::regnamespace and starts_with(proname, 'erase_') order by proname
+  loop
+    execute format('select %s($1)', area) using ids;
+  end loop;
 end $$;
 
 -- Where one may no longer write, an old message changed would be a new one.

@@ -25,6 +25,9 @@ create policy take_back on message_reactions for delete using (user_id = app.me(
 grant select, insert, delete on message_reactions to authenticated;
 create trigger live after insert or delete on message_reactions for each row execute function app.note_change();
 
+create function app.erase_reactions(ids uuid[]) returns void language sql as
+$$ delete from message_reactions where message_id = any (ids) $$;
+
 create function app.take_reaction() returns trigger language plpgsql security definer as $$
 declare m messages := app.message_to_change(new.message_id);
 begin

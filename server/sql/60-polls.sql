@@ -14,6 +14,9 @@ grant select on polls to authenticated;
 create trigger live after update on polls
   for each row when (old is distinct from new) execute function app.note_change();
 
+create function app.erase_polls(ids uuid[]) returns void language sql as
+$$ delete from polls where message_id = any (ids) $$;
+
 create table app.questions (
   message_id uuid primary key references polls on delete cascade,
   question text not null,

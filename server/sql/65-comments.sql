@@ -14,6 +14,9 @@ create table post_comments (
 create index on post_comments (message_id, created_at);
 create index on post_comments (author_id, created_at);
 
+create function app.erase_comments(ids uuid[]) returns void language sql as
+$$ delete from post_comments where message_id = any (ids) $$;
+
 create table comment_reactions (
   comment_id uuid not null references post_comments on delete cascade,
   message_id uuid not null,

@@ -63,6 +63,9 @@ create policy as_the_message on message_attachments for select
   using (exists (select from messages m where m.id = message_attachments.message_id));
 grant select on message_attachments to authenticated;
 
+create function app.erase_attachments(ids uuid[]) returns void language sql as
+$$ delete from message_attachments where message_id = any (ids) $$;
+
 create function app.drop_attachment_files() returns trigger language plpgsql security definer as $$ begin
   if tg_op = 'UPDATE' and new.storage_path = old.storage_path then return null; end if;
   delete from app.stored_files
