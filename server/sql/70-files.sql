@@ -63,6 +63,9 @@ create policy as_the_message on message_attachments for select
   using (exists (select from messages m where m.id = message_attachments.message_id));
 grant select on message_attachments to authenticated;
 
+create function app.erase_attachments(ids uuid[]) returns void language sql as
+$$ delete from message_attachments where message_id = any (ids) $$;
+
 create function app.drop_attachment_files() returns trigger language plpgsql security definer as $$ begin
   if tg_op = 'UPDATE' and new.storage_path = old.storage_path then return null; end if;
   delete from app.stored_files
@@ -132,8 +135,7 @@ language plpgsql security definer as $$
 declare stored app.stored_files;
 begin
   if bucket = 'attachments' then
-    perform app.need_voice(c) from (select) here
-      left join conversations c on c.id = app.uuid_or_null(split_part(path, '/', 1));
+    perform app.need_voice(app.uuid_or_null(split_part(path, '/', 1)));
   end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   -- Everybody would see somebody else's preview in place of the photo.

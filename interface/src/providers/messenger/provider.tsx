@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -24,7 +25,7 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
   useLayoutEffect(() => {
-    const online = profile && createRemoteApi(profile)
+    const online = profile && createRemoteApi(backendClient, profile)
     const remote = online && withReviewSignals(online)
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
