@@ -13,4 +13,4 @@ declare global {
 window.scripted = createScriptedServer()
 window.prepareScripted?.(window.scripted)
 
-export const createRemoteApi: typeof Create = profile => window.scripted.connect(profile.id)
+export const createRemoteApi = ((_, { id }) => window.scripted.connect(id)) as typeof Create

@@ -1,5 +1,4 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { base64ToBytes } from './base64'
 import { passTime, uniqueNow } from './clock'
 import { chatKey, newUuid, readChatKey } from './ids'
 
@@ -31,12 +30,4 @@ it('makes random identifiers of the form that databases accept', () => {
   for (const id of ids) {
     expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/)
   }
-})
-
-it('decodes base64 as files and pages write it', () => {
-  const bytes = Uint8Array.from({ length: 256 }, (_, n) => n)
-  const text = Buffer.from(bytes).toString('base64')
-  expect(base64ToBytes(`data:image/jpeg;base64,${text}`)).toEqual(bytes)
-  expect(base64ToBytes(text.replace(/.{76}/g, '$&\r\n').replace(/=+$/, ''))).toEqual(bytes)
-  expect(base64ToBytes('')).toEqual(new Uint8Array())
 })

@@ -1,3 +1,5 @@
+import { toHex } from '@/lib/crypto/bytes'
+import { secureRandomBytes } from '@/lib/crypto/random'
 import { uniqueNow } from './clock'
 
 const DRAFT = 'draft-'
@@ -25,9 +27,8 @@ export function readChatKey(key: string): { conversationId: string; topicId?: st
 
 /** A random version 4 identifier, also where the page is not served securely. */
 export function newUuid(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  const bytes = secureRandomBytes(16)
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
   bytes[8] = (bytes[8]! & 0x3f) | 0x80
-  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
+  return toHex(bytes).replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
 }

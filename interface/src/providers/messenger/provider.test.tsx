@@ -70,6 +70,7 @@ it('refuses what was asked for the account that has left', async () => {
 
 it('is empty with a backend while nobody is signed in, and stores no demo', async () => {
   vi.stubEnv('VELMO_BACKEND_URL', 'https://velmo.example/sb')
+  vi.stubEnv('VELMO_BACKEND_KEY', 'key')
   const app = await start()
   await app.nobody()
   expect(await app.last().listConversations()).toEqual([])
@@ -84,7 +85,9 @@ it('stores nothing of an account whose answers come after another one has taken 
   server.addPerson('ann', 'Ann')
   server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
   server.write('c', 'ann', 'Secret')
-  vi.doMock('./remote/api', () => ({ createRemoteApi: ({ id }: { id: string }) => server.connect(id) }))
+  vi.doMock('./remote/api', () => ({
+    createRemoteApi: (_: null, { id }: { id: string }) => server.connect(id),
+  }))
   vi.useFakeTimers()
   const app = await start()
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))

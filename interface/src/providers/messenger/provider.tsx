@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -6,11 +7,13 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
+import { followCalls } from './follow-calls'
 import { createLocalApi } from './local/api'
 import { useNotificationRouting } from './notification-routing'
 import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
+import { tellPresence } from './tell-presence'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
@@ -24,7 +27,7 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
   useLayoutEffect(() => {
-    const online = profile && createRemoteApi(profile)
+    const online = profile && createRemoteApi(backendClient, profile)
     const remote = online && withReviewSignals(online)
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
@@ -32,6 +35,14 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     setApi(built)
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
+
+  useEffect(() => (api?.mode === 'online' ? tellPresence(api) : undefined), [api])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
+  useEffect(() => {
+    if (!import.meta.env.VELMO_BACKEND_URL || !backendClient || !profile || api?.mode !== 'online') return
+    return followCalls({ db: backendClient, me: profile }, api)
+  }, [api])
 
   return (
     api && (

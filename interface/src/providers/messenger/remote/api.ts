@@ -1,5 +1,42 @@
+import type { BackendClient } from '@/lib/backend/client'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
+import { account } from './account'
+import { calls } from './calls'
+import { conversations } from './conversations'
+import type { Remote } from './core/remote'
+import { folders } from './folders'
+import { people } from './people'
+import { pins } from './pins'
+import { polls } from './polls'
+import { privacy } from './privacy'
+import { topics } from './topics'
+import { translations } from './translations'
+import { typing } from './typing'
 
-/** The messenger on the backend for a signed-in person. Null: this build knows none. */
-export const createRemoteApi = (_profile: Profile): MessengerApi | null => null
+// So a demo ships nothing of what is laid together here.
+const demoBuild = import.meta.env.PROD && !import.meta.env.VELMO_BACKEND_URL
+
+/** The messenger on the backend for a signed-in person; null without a client. */
+export function createRemoteApi(db: BackendClient, me: Profile): MessengerApi
+export function createRemoteApi(db: BackendClient | null, me: Profile): MessengerApi | null
+export function createRemoteApi(db: BackendClient | null, me: Profile): MessengerApi | null {
+  if (demoBuild || !db) return null
+  const remote: Remote = { db, me }
+  return {
+    ...notReady,
+    ...account(remote),
+    ...calls(remote),
+    ...conversations(remote),
+    ...folders(remote),
+    ...people(remote),
+    ...pins(remote),
+    ...polls(remote),
+    ...privacy(remote),
+    ...topics(remote),
+    ...translations(remote),
+    ...typing(remote),
+    mode: 'online',
+  }
+}

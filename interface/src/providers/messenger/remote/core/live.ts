@@ -1,0 +1,52 @@
+import type { BackendClient } from '@/lib/backend/client'
+import { freshTopic } from '@/providers/messenger/fresh-topic'
+
+// biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
+export type Row = Record<string, any>
+
+export type RowWish = {
+  event: 'INSERT' | 'UPDATE' | 'DELETE' | '*'
+  table: string
+  /** As in "conversation_id=eq.…". */
+  filter?: string
+  /** `old` is empty but after an update or a deletion, `row` after a deletion. */
+  hear(row: Row, old: Row): void
+}
+
+export type LiveReports = {
+  /** It works for the first time. */
+  joined?(): void
+  /** It works again: what happened meanwhile is lost, so read it anew. */
+  returned?(): void
+}
+
+/** Hears changes of rows on a channel of its own, named after `topic` ("messages:<id>"). The answer leaves it. */
+export function openLive(
+  db: BackendClient,
+  topic: string,
+  wishes: readonly RowWish[],
+  reports: LiveReports = {},
+): () => void {
+  const channel = db.channel(freshTopic(`kiv:${topic}`))
+  for (const { hear, ...wish } of wishes) {
+    channel.on('postgres_changes', { schema: 'public', ...wish } as never, (change: { new: Row; old: Row }) =>
+      hear(change.new, change.old),
+    )
+  }
+  channel.subscribe(followStatus(reports))
+  return () => void db.removeChannel(channel)
+}
+
+/** Tells a first join from a return, for whoever opens a channel without `openLive`. */
+export function followStatus({ joined, returned }: LiveReports): (status: string) => void {
+  let state: 'new' | 'joined' | 'broken' = 'new'
+  return status => {
+    if (status !== 'SUBSCRIBED') {
+      state = 'broken'
+      return
+    }
+    if (state === 'broken') returned?.()
+    if (state === 'new') joined?.()
+    state = 'joined'
+  }
+}
