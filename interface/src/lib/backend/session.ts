@@ -1,11 +1,12 @@
 import { config } from '@/lib/config'
+import { parseUrl } from '@/lib/links/links'
 import { storage } from '@/lib/storage/storage'
 
 type Stored = { user?: { id?: string }; refresh_token?: string; velmo_keychain?: boolean }
 
 /** Where the session of the backend at this address is stored; null when the address has no host. */
 export function sessionKeyOf(address: string): string | null {
-  const label = URL.parse(address)?.hostname.split('.')[0]
+  const label = parseUrl(address)?.hostname.split('.')[0]
   return label ? `sb-${label}-auth-token` : null
 }
 

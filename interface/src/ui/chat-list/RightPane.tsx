@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useFocused } from '@/router/router'
-import { ChatView, loadChatAgain } from '@/ui/chat/lazy'
+import { ChatView } from '@/ui/chat/lazy'
 import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { chatKeyOf, closeChat, type Pane } from './pane'
@@ -54,7 +54,7 @@ export function RightPane(props: Props) {
   return (
     <div className={css.pane} data-pane>
       {chat ? (
-        <PaneBoundary key={chatKeyOf(pane)} beforeRetry={loadChatAgain}>
+        <PaneBoundary key={chatKeyOf(pane)}>
           <div className={css.content} aria-hidden={Boolean(comments) || undefined}>
             <ChatView
               id={chat.id}

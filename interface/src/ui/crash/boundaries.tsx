@@ -73,11 +73,9 @@ export const ScreenBoundary = ({ beforeRetry, children }: BoundaryProps) => (
   </Catcher>
 )
 
-type PaneProps = Partial<Pick<BoundaryProps, 'beforeRetry'>> & { children: ReactNode }
-
 /** Around a side pane, so that the list beside it survives. */
-export const PaneBoundary = ({ children, beforeRetry }: PaneProps) => (
-  <Catcher where="pane" View={PaneCrash} beforeRetry={beforeRetry}>
+export const PaneBoundary = ({ children }: { children: ReactNode }) => (
+  <Catcher where="pane" View={PaneCrash}>
     {children}
   </Catcher>
 )

@@ -1,1 +1,0 @@
-export const IncomingCallSheet = () => null

@@ -1,0 +1,39 @@
+import { type ComponentType, useEffect, useState } from 'react'
+
+/**
+ * A view whose module loads when it is first drawn, and stands there at once from then on: what waits in a
+ * `Suspense` shows up to 300 ms late. `Until` stands in its place meanwhile. After a failed load the next view
+ * of it tries again.
+ */
+export function lazyView<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  Until?: ComponentType<Props>,
+): ComponentType<Props> {
+  let View: ComponentType<Props> | undefined
+  let loading: Promise<void> | undefined
+
+  function start() {
+    loading ??= load()
+      .then(loaded => {
+        View = loaded
+      })
+      .finally(() => {
+        loading = undefined
+      })
+    return loading
+  }
+
+  return function LazyView(props: Props) {
+    const [end, tell] = useState<{ error?: unknown }>()
+    useEffect(() => {
+      if (!View)
+        start().then(
+          () => tell({}),
+          error => tell({ error }),
+        )
+    }, [])
+    if (View) return <View {...props} />
+    if (end && 'error' in end) throw end.error
+    return Until ? <Until {...props} /> : null
+  }
+}
