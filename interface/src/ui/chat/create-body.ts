@@ -149,7 +149,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     },
     scrollToNewest: () => body.list.current?.toNewest(true),
     toLatest() {
-      if (around.cameFor) return body.move({ topic: born.topic }, 'replace')
+      if (around.cameFor && state.get().focus) return body.move({ topic: born.topic }, 'replace')
       body.focusLocally(null)
       body.list.current?.toNewest(false)
     },
@@ -166,7 +166,8 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     fresh,
     tell(given, outside) {
       around = outside
-      if (given.session.messages !== state.get().session.messages) fresh.see(given.session.messages)
+      const { messages, hasNewer } = state.get().session
+      if (given.session.messages !== messages) fresh.see(given.session.messages, hasNewer)
       change(given)
     },
     measure: part => change({ space: { ...state.get().space, ...part } }),
