@@ -45,7 +45,6 @@ function Members({ stage, onStage }: { stage: Stage; onStage: (next: Stage) => v
     >
       {({ id, name }) => (
         <ListRow
-          key={id}
           left={
             <ListAvatar size={40}>
               <Avatar label={name[0]!} color={TILE_COLOR.teal} size={40} />

@@ -78,6 +78,7 @@ create function rename_topic(p_topic uuid, p_title text) returns void language p
 declare topic conversation_topics := app.my_topic(p_topic);
 begin
   perform app.need(topic.created_by = app.me() or app.has_right(topic.conversation_id, 'info'), 'not_admin');
+  perform app.need_voice(topic.conversation_id, topic.id);
   perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
   update conversation_topics set title = app.trim(p_title) where id = topic.id;
 end $$;
@@ -107,19 +108,14 @@ end $$;
 
 -- Pins --------------------------------------------------------------------------------------------------
 
-create function app.may_pin(conversation uuid) returns boolean language sql stable as $$
-  select case kind
-    when 'dm' then exists (select from conversation_members where conversation_id = c.id and user_id = app.me())
-    when 'channel' then app.has_right(c.id, 'edit')
-    else app.has_right(c.id, 'pin')
-  end from conversations c where c.id = conversation
-$$;
+create function app.right_to_pin(conversation uuid) returns text language sql stable as
+$$ select case kind when 'channel' then 'edit' else 'pin' end from conversations where id = conversation $$;
 
 create function app.pinned(message uuid) returns table (
   id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
 ) language sql stable as $$
-  select m.id, m.body, m.message_type, m.created_at, app.may_pin(m.conversation_id)
-  from app.shown_messages m where m.id = message
+  select m.id, m.body, m.message_type, m.created_at, app.may_change(c, app.right_to_pin(c.id))
+  from app.shown_messages m join conversations c on c.id = m.conversation_id where m.id = message
 $$;
 
 create function pinned_message(p_conversation uuid) returns table (
@@ -131,9 +127,9 @@ create function topic_pinned_message(p_topic uuid) returns table (
 ) language sql stable security definer as $$ select * from app.pinned((app.my_topic(p_topic)).pinned_message_id) $$;
 
 create function pin_message(p_message uuid) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
-  perform app.need(app.may_pin(m.conversation_id), 'not_admin');
+  perform app.chat_to_change(m.conversation_id, app.right_to_pin(m.conversation_id));
   update conversation_topics t set pinned_message_id = m.id from conversations c
   where t.id = m.topic_id and c.id = t.conversation_id and c.topics_on;
   if not found then
@@ -142,15 +138,14 @@ begin
 end $$;
 
 create function unpin_message(p_conversation uuid) returns void language plpgsql security definer as $$
-declare chat conversations := app.my_chat(p_conversation);
+declare chat conversations := app.chat_to_change(p_conversation, app.right_to_pin(p_conversation));
 begin
-  perform app.need(app.may_pin(chat.id), 'not_admin');
   update conversations set pinned_message_id = null where id = chat.id;
 end $$;
 
 create function unpin_topic(p_topic uuid) returns void language plpgsql security definer as $$
 declare topic conversation_topics := app.my_topic(p_topic);
 begin
-  perform app.need(app.may_pin(topic.conversation_id), 'not_admin');
+  perform app.chat_to_change(topic.conversation_id, app.right_to_pin(topic.conversation_id));
   update conversation_topics set pinned_message_id = null where id = topic.id;
 end $$;

@@ -15,7 +15,7 @@ create table messages (
   topic_id uuid references conversation_topics on delete set null,
   comments_count int not null default 0,
   comments_off boolean not null default false,
-  sticker_emoji text,
+  sticker_emoji text check (app.units(sticker_emoji) <= 32),
   sticker_sound text,
   suggested_name text,
   expires_at timestamptz,
@@ -27,7 +27,7 @@ create table messages (
   forward_comment text,
   reply_markup jsonb,
   via_bot uuid references app.people on delete set null,
-  stickers text[],
+  stickers text[] check (app.longest(stickers) <= 200),
   media_rev int not null default 0,
   imported_from text,
   imported_author text,
@@ -81,23 +81,11 @@ begin
   return found_message;
 end $$;
 
--- Whoever may write a text may send anything else, and is refused with the same words.
-create function app.need_voice(chat conversations, topic uuid default null) returns void language plpgsql stable as $$
-declare
-  ban app.bans;
-  place conversation_topics;
-begin
-  select * into ban from app.bans
-  where conversation_id = chat.id and user_id = app.me() and (until is null or until > app.now());
-  perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
-  perform app.need(exists (
-    select from conversation_members where conversation_id = chat.id and user_id = app.me()), 'not_member');
-  perform app.need(app.can_post(chat), 'cannot_post');
-  if topic is null then return; end if;
-  select * into place from conversation_topics where id = topic and conversation_id = chat.id;
-  perform app.need(found, 'topic_foreign');
-  perform app.need(not place.closed or exists (select from conversation_members
-    where conversation_id = chat.id and user_id = app.me() and role <> 'member'), 'topic_closed');
+-- Locked, then checked: what is being deleted at this moment would otherwise come back. A function that also locks
+-- the conversation does so after this.
+create function app.message_to_change(message uuid, word text default 'no_subject') returns messages language plpgsql as $$ begin
+  perform from messages where id = message for no key update;
+  return app.my_message(message, word);
 end $$;
 
 create function app.take_message() returns trigger language plpgsql security definer as $$
@@ -114,7 +102,7 @@ begin
   end if;
   -- Whoever runs a channel may change its settings without the right to post in it.
   if new.message_type <> 'system' or direct or chat.kind = 'dm' then
-    perform app.need_voice(chat, new.topic_id);
+    perform app.need_voice(chat.id, new.topic_id);
   end if;
 
   if direct then
@@ -178,14 +166,19 @@ begin
   end loop;
 end $$;
 
--- Where a direct chat is closed, an old message changed would be a new one.
+-- Where one may no longer write, an old message changed would be a new one.
 create function app.may_edit(m messages) returns boolean language sql stable as $$
   select (m.sender_id = app.me() or (c.kind = 'channel' and app.has_right(c.id, 'edit')))
-    and (c.kind <> 'dm' or app.can_post(c))
+    and app.can_post(c)
     and m.message_type not in ('sticker', 'poll', 'system') and not m.view_once
     and m.forwarded_from is null and m.forwarded_name is null and m.imported_from is null
   from conversations c where c.id = m.conversation_id
 $$;
+
+create function app.need_edit(m messages) returns void language plpgsql stable as $$ begin
+  perform app.need(app.may_edit(m), 'not_editable');
+  perform app.need_voice(m.conversation_id, m.topic_id);
+end $$;
 
 create function app.may_delete(m messages) returns boolean language sql stable as $$
   select m.sender_id is not distinct from app.me() or c.kind = 'dm' or app.has_right(c.id, 'delete')
@@ -193,16 +186,16 @@ create function app.may_delete(m messages) returns boolean language sql stable a
 $$;
 
 create function edit_message(p_message uuid, p_body text) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
-  perform app.need(app.may_edit(m), 'not_editable');
+  perform app.need_edit(m);
   perform app.need(app.trim(p_body) <> '' or m.message_type <> 'text', 'empty_body');
   perform app.need(app.units(p_body) <= 8000, 'body_too_long');
   update messages set body = p_body, edited_at = app.now() where id = m.id;
 end $$;
 
 create function delete_message(p_message uuid) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
   perform app.need(app.may_delete(m), 'not_admin');
   perform app.erase(array[m.id]);

@@ -76,7 +76,7 @@ $$;
 create function app.my_poll(message uuid) returns polls language plpgsql as $$
 declare poll polls;
 begin
-  perform app.my_message(message);
+  perform app.need_part((app.message_to_change(message)).conversation_id);
   select * into poll from polls where message_id = message for update;
   perform app.need(found, 'no_subject');
   return poll;

@@ -135,8 +135,7 @@ language plpgsql security definer as $$
 declare stored app.stored_files;
 begin
   if bucket = 'attachments' then
-    perform app.need_voice(c) from (select) here
-      left join conversations c on c.id = app.uuid_or_null(split_part(path, '/', 1));
+    perform app.need_voice(app.uuid_or_null(split_part(path, '/', 1)));
   end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   -- Everybody would see somebody else's preview in place of the photo.

@@ -7,7 +7,7 @@ begin
   perform app.need(kind in ('video', 'poster', 'file'), 'bad_kind');
   perform app.need(size > 0, 'bad_size');
   perform app.need(size <= 1073741824, 'too_large');
-  perform app.need_voice(c) from (select) here left join conversations c on c.id = conversation;
+  perform app.need_voice(conversation);
   perform app.need_room(size);
   insert into app.service_files (owner_id, conversation_id, kind, size, name)
   values (app.me(), conversation, kind, size, left(nullif(app.trim(name), ''), 255)) returning id into upload;
@@ -40,7 +40,7 @@ declare
 begin
   select (file).* into source from app.readable_objects(array[object]);
   perform app.need(found, 'no_subject');
-  perform app.need_voice(c) from (select) here left join conversations c on c.id = conversation;
+  perform app.need_voice(conversation);
   perform app.need_room(source.size);
   insert into app.service_files (owner_id, conversation_id, kind, size, name, ext, mime, width, height, ready_at, receipt)
   values (app.me(), conversation, source.kind, source.size, source.name, source.ext, source.mime, source.width,

@@ -47,6 +47,15 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: touch,
   })
+  // People's browsers may be from early 2024.
+  await context.addInitScript(() => {
+    for (const [owner, name] of [
+      [URL, 'parse'],
+      [AbortSignal, 'any'],
+      [Element.prototype, 'checkVisibility'],
+    ] as const)
+      Reflect.deleteProperty(owner, name)
+  })
   if (storage) {
     await context.addInitScript(entries => {
       // Only the first page starts from these; a reload keeps what the app has stored since.

@@ -12,7 +12,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup, ListHeader } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { LongList } from '@/ui/kit/LongList'
+import { LongGroup } from '@/ui/kit/LongGroup'
 import { avatarInset, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
@@ -135,62 +135,52 @@ function Editor({ folder, preselect, conversations, onSave, onDelete }: Omit<Pro
       changed={work !== untouched}
       onSave={() => onSave(folder ? { id: folder.id, ...draft } : draft)}
     >
-      <LongList
-        rows={sorted}
-        inset={avatarInset(40)}
-        head={
-          <>
-            <ListGroup>
-              <ListField
-                value={name}
-                onChangeText={setName}
-                maxLength={LONGEST_NAME}
-                placeholder={folders.namePlaceholder}
-                accessibilityLabel={folders.name}
-                onSubmitEditing={title && empty ? () => notice(folders.needSomething) : undefined}
-              />
-            </ListGroup>
-            <ListGroup header={folders.include}>
-              {kinds.map(({ kind, label, icon, tint }) => (
-                <ListRow
-                  key={kind}
-                  icon={icon}
-                  tint={tint}
-                  title={folders[label]}
-                  accessibilityRole="checkbox"
-                  checked={kindsChosen.includes(kind)}
-                  checkStyle="circle"
-                  onPress={() => setKinds(flip(kindsChosen, kind))}
-                />
-              ))}
-            </ListGroup>
-            <ListHeader>{folders.chats}</ListHeader>
-            <SearchField flat value={query} onChangeText={setQuery} placeholder={folders.search} />
-          </>
-        }
-        tail={
-          folder && (
-            <ListGroup>
-              <ListRow
-                icon="trash"
-                tint={TILE_COLOR.red}
-                title={folders.remove}
-                danger
-                onPress={() => remove(folder)}
-              />
-            </ListGroup>
-          )
-        }
-      >
+      <ListGroup>
+        <ListField
+          value={name}
+          onChangeText={setName}
+          maxLength={LONGEST_NAME}
+          placeholder={folders.namePlaceholder}
+          accessibilityLabel={folders.name}
+          onSubmitEditing={title && empty ? () => notice(folders.needSomething) : undefined}
+        />
+      </ListGroup>
+      <ListGroup header={folders.include}>
+        {kinds.map(({ kind, label, icon, tint }) => (
+          <ListRow
+            key={kind}
+            icon={icon}
+            tint={tint}
+            title={folders[label]}
+            accessibilityRole="checkbox"
+            checked={kindsChosen.includes(kind)}
+            checkStyle="circle"
+            onPress={() => setKinds(flip(kindsChosen, kind))}
+          />
+        ))}
+      </ListGroup>
+      <ListHeader>{folders.chats}</ListHeader>
+      <SearchField flat value={query} onChangeText={setQuery} placeholder={folders.search} />
+      <LongGroup rows={sorted} inset={avatarInset(40)}>
         {chat => (
           <ChatChoice
-            key={chat.id}
             chat={chat}
             on={chosen.includes(chat.id) ? 'chosen' : kindsChosen.includes(chat.kind) ? 'by-kind' : 'off'}
             onPress={() => setChosen(flip(chosen, chat.id))}
           />
         )}
-      </LongList>
+      </LongGroup>
+      {folder && (
+        <ListGroup>
+          <ListRow
+            icon="trash"
+            tint={TILE_COLOR.red}
+            title={folders.remove}
+            danger
+            onPress={() => remove(folder)}
+          />
+        </ListGroup>
+      )}
     </SheetForm>
   )
 }

@@ -3,6 +3,8 @@ import { createPortal } from 'react-dom'
 import { later } from '@/lib/timers'
 import styles from './Modal.module.css'
 import { standOnTop } from './modal-stack'
+import { StopContext } from './stop-context'
+import { focusLatestStop } from './TabStop'
 
 const LEAVING_MS = { none: 0, fade: 200, slide: 300 }
 
@@ -55,6 +57,7 @@ function Layer(props: LayerProps) {
       stepDown()
       // Closed before it fades: the page has its focus and its clicks back at once.
       node.close()
+      focusLatestStop()
     }
   }, [visible, animationType])
 
@@ -72,7 +75,7 @@ function Layer(props: LayerProps) {
     >
       {opening > 0 && (
         <Content key={opening} live={visible}>
-          {children}
+          <StopContext value={null}>{children}</StopContext>
         </Content>
       )}
     </dialog>

@@ -1,6 +1,19 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { createContext, type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useFocused } from '@/router/router'
 import css from './ScrollColumn.module.css'
+
+/** What a long list inside has to watch. */
+export const ScrollerContext = createContext<RefObject<HTMLElement | null> | null>(null)
+
+/** From a search field into what it found. */
+function walkOn(event: KeyboardEvent<HTMLElement>) {
+  const { target, key, currentTarget } = event
+  if (key !== 'ArrowDown' || !(target instanceof HTMLInputElement) || target.enterKeyHint !== 'search') return
+  const rows = currentTarget.querySelector<HTMLElement>('[data-long]')
+  if (!rows) return
+  event.preventDefault()
+  rows.focus()
+}
 
 /** What scrolls in a screen or a sheet: one block under the other, in a column of readable width. */
 export function ScrollColumn({ children }: { children: ReactNode }) {
@@ -12,8 +25,9 @@ export function ScrollColumn({ children }: { children: ReactNode }) {
       column.current!.focus({ preventScroll: true })
   }, [focused])
   return (
-    <div ref={column} className={css.scroll} tabIndex={-1}>
-      {children}
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields leave
+    <div ref={column} className={css.scroll} tabIndex={-1} onKeyDown={walkOn}>
+      <ScrollerContext value={column}>{children}</ScrollerContext>
     </div>
   )
 }
