@@ -49,12 +49,8 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
   })
   // People's browsers may be from early 2024.
   await context.addInitScript(() => {
-    for (const [owner, name] of [
-      [URL, 'parse'],
-      [AbortSignal, 'any'],
-      [Element.prototype, 'checkVisibility'],
-    ] as const)
-      Reflect.deleteProperty(owner, name)
+    Reflect.deleteProperty(URL, 'parse')
+    Reflect.deleteProperty(AbortSignal, 'any')
   })
   if (storage) {
     await context.addInitScript(entries => {
