@@ -18,6 +18,7 @@ import { useFocused } from '@/router/router'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
+import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
 import { useWaitForPlace } from './useWaitForPlace'
@@ -91,6 +92,9 @@ function viewOf(
   return conversation?.peerIsBot ? 'bot' : 'empty'
 }
 
+/** Without one, a group's topics are read as one chat. */
+const hasTopicList = () => chatParts().some(({ Middle }) => Middle?.topics)
+
 const isClosedFor = (conversation: ConversationView | null, topic?: Topic) =>
   Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
 
@@ -116,7 +120,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     conversation,
     view: viewOf(session, conversation, {
       waits,
-      isTopicList: isForum && !topic && !focus,
+      isTopicList: isForum && !topic && !focus && hasTopicList(),
       isEmpty: !rows.length,
     }),
     shownTopic,
