@@ -42,7 +42,6 @@ function useFocusPoint(wanted: string | undefined) {
 /** Null while nobody knows. */
 function usePrivacy(id: string): ChatPrivacy | null {
   const api = useMessenger()
-  const focused = useFocused()
   const [privacy, tell] = useState<ChatPrivacy | null>(null)
   const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
   useEffect(() => {
@@ -54,9 +53,7 @@ function usePrivacy(id: string): ChatPrivacy | null {
       following.stop()
     }
   }, [api, id])
-  useEffect(() => {
-    if (focused) followed.current?.again()
-  }, [focused])
+  useOnReturn(() => followed.current?.again())
   return privacy
 }
 
@@ -149,17 +146,19 @@ export function useChatBody(props: BodyProps): OwnBody {
     },
     [body],
   )
-  useRefreshOnReturn(session.refreshConversation)
+  // Others may have renamed the chat or changed my rights in it.
+  useOnReturn(() => void session.refreshConversation().catch(() => {}))
   return body
 }
 
-/** What nobody told meanwhile: others may have renamed the chat or changed my rights in it. */
-function useRefreshOnReturn(refresh: () => Promise<void>) {
+/** When another screen no longer lies over the chat. */
+function useOnReturn(run: () => void) {
   const focused = useFocused()
   const before = useRef(focused)
+  const back = useEffectEvent(run)
   useEffect(() => {
-    const back = focused && !before.current
+    const isBack = focused && !before.current
     before.current = focused
-    if (back) refresh().catch(() => {})
-  }, [focused, refresh])
+    if (isBack) back()
+  }, [focused])
 }
