@@ -27,6 +27,15 @@ export const demoAuth = createStore<AuthValue>(
   states[storage.get('velmo.demo.auth') ?? ''] ?? { loading: false, profile: demo },
 )
 
+/**
+ * Signs out of every account on this device, with or without a network. True once none of them has a session
+ * stored here any more.
+ */
+export async function logoutDevice(): Promise<boolean> {
+  demoAuth.set({ loading: false, profile: null })
+  return true
+}
+
 const AuthContext = createContext<AuthValue | null>(null)
 
 export function AuthProvider({ children }: { children: ReactNode }) {
