@@ -133,7 +133,7 @@ test('typing is heard by members, in the sender’s own name', async () => {
   await send(eve, 'Eve')
   expect((await send(bob, 'Bobby')).status).toBe(202)
   await until(() => typists.length === 3)
-  expect(typists.sort()).toEqual(['annie hears Bobby', 'bobby hears Ann', 'bobby hears Bobby'])
+  expect(typists.sort()).toEqual(['annie hears Bobby', 'bobby hears Annie', 'bobby hears Bobby'])
 })
 
 test('a subscription to a table that isn’t here joins and stays silent', async () => {

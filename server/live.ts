@@ -5,17 +5,25 @@ import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import type { Catalog } from './catalog'
 import type { Database, Person, Query, Row } from './database'
-import { isSqlError, sessionEnded } from './refusal'
-import { quote } from './select'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
 
-type Wish = { id: number; event: string; schema?: string; table?: string; filter?: string }
-type Channel = { socket: WebSocket; topic: string; person: Person; wishes: Wish[]; echo: boolean }
+type Asked = { event: string; schema?: string; table?: string; filter?: string }
+type Wish = Asked & { id: number; column?: string; value?: string }
+type Channel = {
+  socket: WebSocket
+  topic: string
+  person: Person
+  wishes: Wish[]
+  echo: boolean
+  /** Hears nothing before its session was found to be alive. */
+  open: boolean
+}
 type Change = { n: number; at: string; name: string; event: string; content: Row; only_for: string | null }
 type Frame = { join: string | null; ref: string | null; topic: string; event: string; payload: Row }
 
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
+const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
 /** A frame of the client library: JSON, or for broadcasts a small head with the lengths of its five texts. */
 function readFrame(data: RawData, binary: boolean): Frame {
@@ -50,43 +58,82 @@ function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): Map<K, T[]> {
 
 function matches(wish: Wish, change: Change): boolean {
   if (wish.table !== change.name || (wish.event !== '*' && wish.event !== change.event)) return false
-  const filter = /^(\w+)=eq\.(.*)$/s.exec(wish.filter ?? '')
-  return !filter || String(change.content[filter[1]!]) === filter[2]
+  return !wish.column || String(change.content[wish.column]) === wish.value
 }
 
 export function live(database: Database, tokens: Tokens, catalog: Catalog) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
-  const channels = new Set<Channel>()
+  /** The open channels of each person. */
+  const online = new Map<string, Set<Channel>>()
   let wishes = 0
+
+  function wishOf(asked: Asked): Wish {
+    const [, column, value] = /^(\w+)=eq\.(.*)$/s.exec(asked.filter ?? '') ?? []
+    return { ...asked, id: ++wishes, column, value }
+  }
+
+  const wanted = (person: string, change: Change) =>
+    [...(online.get(person) ?? [])].some(({ wishes }) => wishes.some(wish => matches(wish, change)))
+
+  function cut() {
+    for (const socket of server.clients) socket.terminate()
+  }
 
   const send = (socket: WebSocket, ...frame: unknown[]) => {
     if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
   }
 
-  /** Which of the changes this person may read, by the row rule of each table. */
-  async function readable(query: Query, changes: Change[]): Promise<Set<number>> {
-    const seen = new Set<number>()
-    for (const [name, same] of groupBy(changes, change => change.name)) {
-      const table = catalog.tables.get(name)
-      if (!table) continue
-      const rows = await query(
-        `select c.n from unnest($1::bigint[], $2::jsonb[]) c(n, content),
-          jsonb_populate_record(null::${quote(name)}, c.content) as ${quote(name)}
-        where ${table.readRule}`,
-        [same.map(({ n }) => n), same.map(({ content }) => JSON.stringify(content))],
-      )
-      for (const { n } of rows) seen.add(n)
-    }
-    return seen
+  /** Who is online and concerned by each change: members of its conversation, and people whom the row names. */
+  async function audienceOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
+    const members = await query(
+      `select c.place, m.user_id from unnest($1::text[], $2::jsonb[]) with ordinality c(name, content, place)
+        join conversation_members m on m.conversation_id = app.place_of(c.name, c.content)
+      where m.user_id = any ($3::uuid[])`,
+      [
+        changes.map(({ name }) => name),
+        changes.map(({ content }) => JSON.stringify(content)),
+        [...online.keys()],
+      ],
+    )
+    const audience = changes.map(
+      ({ content }) =>
+        new Set(
+          Object.values(content)
+            .flat()
+            .filter(value => online.has(value)),
+        ),
+    )
+    for (const { place, user_id } of members) audience[place - 1]!.add(user_id)
+    return audience
   }
 
-  /** A session may end at any moment; whatever happens to one person's events, the others get theirs. */
-  function nothing(error: unknown) {
-    if (!isSqlError(error) || error.code !== sessionEnded) console.error('Live changes were lost:', error)
-    return new Set<number>()
+  /** For each change, who of the audience wants it and may read it, by the row rule of its table. */
+  async function readersOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
+    const readers = changes.map(() => new Set<string>())
+    const audience = await audienceOf(query, changes)
+    await query("set local role 'authenticated'")
+    for (const [name, places] of groupBy(changes.keys(), place => changes[place]!.name)) {
+      const table = catalog.tables.get(name)
+      const offers = places.flatMap((place, at) =>
+        [...audience[place]!]
+          .filter(person => wanted(person, changes[place]!))
+          .map(person => ({ person, at: at + 1 })),
+      )
+      if (!table || !offers.length) continue
+      const allowed = await query('select person, place from app.readable($1, $2, $3, $4, $5)', [
+        name,
+        table.readRule,
+        places.map(place => JSON.stringify(changes[place]!.content)),
+        offers.map(({ person }) => person),
+        offers.map(({ at }) => at),
+      ])
+      for (const { person, place } of allowed) readers[places[place - 1]!]!.add(person)
+    }
+    return readers
   }
 
   function deliver(channel: Channel, change: Change) {
+    if (!channel.open) return
     const ids = channel.wishes.filter(wish => matches(wish, change)).map(({ id }) => id)
     if (!ids.length) return
     const gone = change.event === 'DELETE'
@@ -105,37 +152,37 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     })
   }
 
-  function endSession(session: string) {
-    for (const { socket, person } of [...channels]) if (person.session === session) socket.terminate()
+  function endSession(session: string, person: string) {
+    for (const channel of online.get(person) ?? []) {
+      if (channel.person.session === session) channel.socket.terminate()
+    }
   }
 
   async function spread() {
-    const changes = await database.own(query =>
-      query<Change>('with gone as (delete from app.changes returning *) select * from gone order by n'),
-    )
-    if (!changes.length) return
-    for (const { event, content } of changes) if (event === 'END') endSession(String(content.id))
-    const rows = changes.filter(({ event }) => event !== 'END')
-
-    const people = groupBy(channels, ({ person }) => person.session)
-    const asked = [...people.values()].map(async mine => {
-      const { person } = mine[0]!
-      const wanted = rows.filter(
-        change =>
-          (change.only_for ?? person.id) === person.id &&
-          mine.some(channel => channel.wishes.some(wish => matches(wish, change))),
+    const told = await database.own(async query => {
+      const changes = await query<Change>(
+        'with gone as (delete from app.changes returning *) select * from gone order by n',
       )
-      if (!wanted.length) return
-      const open = wanted.filter(change => !change.only_for)
-      const seen = open.length
-        ? await database.as(person, query => readable(query, open)).catch(nothing)
-        : new Set<number>()
-      return { mine, told: wanted.filter(change => change.only_for || seen.has(change.n)) }
+      const open = changes.filter(({ event, only_for }) => event !== 'END' && !only_for)
+      const readers = open.length && online.size ? await readersOf(query, open) : []
+      return changes.map(change => ({
+        change,
+        people: change.only_for ? [change.only_for] : (readers[open.indexOf(change)] ?? []),
+      }))
     })
-    for (const answer of await Promise.all(asked)) {
-      if (!answer) continue
-      for (const change of answer.told) for (const channel of answer.mine) deliver(channel, change)
+    for (const { change } of told) {
+      if (change.event === 'END') endSession(change.content.id, change.content.user_id)
     }
+    for (const { change, people } of told) {
+      for (const person of people) for (const channel of online.get(person) ?? []) deliver(channel, change)
+    }
+  }
+
+  /** Whoever listens reads anew when their socket is back, so what was lost is no gap. */
+  async function startOver(error: unknown) {
+    console.error('Live changes were lost:', error)
+    cut()
+    await database.own(query => query('delete from app.changes')).catch(() => {})
   }
 
   // One after the other, or a later change could overtake an earlier one.
@@ -147,22 +194,31 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     waiting = true
     line = line.then(async () => {
       waiting = false
-      await spread().catch(error => console.error('Live changes were lost:', error))
+      await spread().catch(startOver)
     })
     return line
   }
 
-  /** To the members' channels alone, and only in the sender's own name. */
-  async function broadcast(person: Person, topic: string, payload: Row, from?: Channel) {
+  /** Who is typing, in the server's words: to the members' channels alone. */
+  async function broadcast(person: Person, topic: string, { event, payload }: Row, from?: Channel) {
     const conversation = typingTopic.exec(topic)?.[1]
-    if (!conversation || payload.payload?.userId !== person.id) return
+    if (!conversation || event !== 'typing' || payload?.userId !== person.id) return
+    const there = [...online.values()].flatMap(mine => [...mine].filter(each => each.topic === topic))
     const members = await database.as(person, query =>
-      query('select app.typing_audience($1) as id', [conversation]),
+      query('select * from app.typing_audience($1, $2)', [conversation, there.map(each => each.person.id)]),
     )
+    if (!members[0]) return
+    const told = {
+      userId: person.id,
+      name: members[0].typist,
+      typing: payload.typing === true,
+      kind: ['voice', 'video'].includes(payload.kind) ? payload.kind : 'text',
+      ...('topic' in payload && { topic: isId(payload.topic) ? payload.topic : null }),
+    }
     const ids = new Set(members.map(({ id }) => id))
-    for (const channel of channels) {
-      if (channel.topic !== topic || !ids.has(channel.person.id) || (channel === from && !from.echo)) continue
-      send(channel.socket, null, null, topic, 'broadcast', payload)
+    for (const channel of there) {
+      if (!channel.open || !ids.has(channel.person.id) || (channel === from && !from.echo)) continue
+      send(channel.socket, null, null, topic, 'broadcast', { type: 'broadcast', event, payload: told })
     }
   }
 
@@ -176,10 +232,13 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
 
   server.on('connection', (socket: WebSocket) => {
     const mine = new Map<string, Channel>()
-    const leave = (topic: string) => {
+    function leave(topic: string) {
       const channel = mine.get(topic)
-      if (channel) channels.delete(channel)
+      if (!channel) return
       mine.delete(topic)
+      const all = online.get(channel.person.id)
+      all?.delete(channel)
+      if (!all?.size) online.delete(channel.person.id)
     }
 
     async function answer({ join, ref, topic, event, payload }: Frame) {
@@ -189,22 +248,26 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
       if (event === 'phx_join') {
         const person = personOf(String(payload.access_token ?? ''), tokens)
         if (!person) return reply('error', { reason: 'Authentication required' })
-        const allowed = await mayJoin(person, topic).catch(() => false)
-        if (!allowed)
-          return reply('error', { reason: 'You do not have permissions to read from this channel' })
         leave(topic)
-        if (socket.readyState !== socket.OPEN) return
-        const asked: Wish[] = payload.config?.postgres_changes ?? []
+        const asked: Asked[] = payload.config?.postgres_changes ?? []
         const channel: Channel = {
           socket,
           topic,
           person,
-          wishes: asked.map(wish => ({ ...wish, id: ++wishes })),
+          wishes: asked.map(wishOf),
           echo: Boolean(payload.config?.broadcast?.self),
+          open: false,
         }
+        // Listed before its session is looked up, so that one which ends meanwhile finds it.
         mine.set(topic, channel)
-        channels.add(channel)
-        return reply('ok', { postgres_changes: channel.wishes })
+        online.set(person.id, (online.get(person.id) ?? new Set()).add(channel))
+        channel.open = await mayJoin(person, topic).catch(() => false)
+        if (mine.get(topic) !== channel) return
+        if (channel.open) {
+          return reply('ok', { postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })) })
+        }
+        leave(topic)
+        return reply('error', { reason: 'You do not have permissions to read from this channel' })
       }
       const channel = mine.get(topic)
       if (!channel) return
@@ -243,12 +306,10 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     /** Tells everybody concerned what has changed since the last time. */
     flush,
     broadcast,
-    cut() {
-      for (const socket of server.clients) socket.terminate()
-    },
+    cut,
     async close() {
       closed = true
-      for (const socket of server.clients) socket.terminate()
+      cut()
       server.close()
       await line
     },

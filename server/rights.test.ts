@@ -62,6 +62,9 @@ beforeAll(async () => {
   await bob.db.rpc('hide_messages', { p_messages: [poll] })
   await ann.db.from('person_notes').insert({ person_id: eve.id, note: 'Odd' })
   await ann.db.from('contact_names').insert({ person_id: eve.id, name: 'Eve' })
+  await good(ann.db.from('chat_folders').insert({ title: 'Close' }).select('id'))
+  await good(ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id'))
+  await server.own(query => query("insert into message_translations values ($1, 'en', 'Private')", [message]))
   await ann.db.rpc('report_content', {
     p_conversation: chat,
     p_message: message,

@@ -67,10 +67,15 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     const body = request.method === 'GET' || request.method === 'HEAD' ? undefined : await request.json()
     const asked = { ...request, body }
     const routine = /^rpc\/(\w+)$/.exec(path)?.[1]
-    return database.as(person, query =>
-      routine
-        ? callRoutine(trouble.catalog(), query, routine, asked)
-        : askTable(trouble.catalog(), query, path, asked),
+    const catalog = trouble.catalog()
+    const reads = routine
+      ? catalog.routines.get(routine)?.every(({ reads }) => reads)
+      : ['GET', 'HEAD'].includes(request.method)
+    return database.as(
+      person,
+      query =>
+        routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
+      reads ? request : undefined,
     )
   }
 

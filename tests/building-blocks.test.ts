@@ -27,7 +27,10 @@ it('is worked by keyboard alone', async () => {
   const rows = await page.locator('main > section button').allTextContents()
   const reached: string[] = []
   while (reached.length < rows.length) {
-    await page.keyboard.press('Tab')
+    // Along the rows of a list, and from its last one to the next list.
+    const before = await focused(page)
+    await page.keyboard.press('ArrowDown')
+    if ((await focused(page)) === before) await page.keyboard.press('Tab')
     const row = await focused(page)
     if (!rows.includes(row)) continue
     reached.push(row)
@@ -47,9 +50,8 @@ it('is worked by keyboard alone', async () => {
     await page.keyboard.press('Enter')
     await page.waitForSelector(MODAL)
     for (let step = 0; step < 3 && (await page.isVisible(MODAL)); step++) {
-      await page.keyboard.press('Tab')
-      if (await page.evaluate(() => document.activeElement?.tagName === 'TEXTAREA'))
-        await page.keyboard.press('Tab')
+      const isChoice = () => page.evaluate(() => document.activeElement?.matches('dialog button'))
+      while (!(await isChoice())) await page.keyboard.press('Tab')
       await page.keyboard.press('Enter')
       await page.waitForTimeout(150)
     }

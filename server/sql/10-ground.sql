@@ -9,6 +9,12 @@ alter default privileges revoke execute on functions from public;
 create schema app;
 grant usage on schema app to authenticated;
 
+-- Indexes by the words of a chat. The function behind "ilike" tells nothing of the rows it looks at, and only when
+-- that is known may it use an index under a row rule.
+create extension btree_gin schema app;
+create extension pg_trgm schema app;
+alter function texticlike(text, text) leakproof;
+
 create function app.me() returns uuid language sql stable as
 $$ select nullif(current_setting('velmo.person', true), '')::uuid $$;
 
@@ -40,13 +46,16 @@ create table app.secret (value text not null);
 create function app.units(value text) returns int language sql immutable as
 $$ select length(value) + length(regexp_replace(value, '[\u0001-\uffff]+', '', 'g')) $$;
 
-create function app.trim(value text) returns text language sql immutable as
-$$ select btrim(value, E' \t\n\v\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
+create function app.longest(list text[]) returns int language sql immutable as
+$$ select max(app.units(entry)) from unnest(list) entry $$;
 
-grant execute on function app.units(text), app.trim(text) to authenticated;
+create function app.trim(value text) returns text language sql immutable as
+$$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
+
+grant execute on function app.units(text), app.longest(text[]), app.trim(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
-create table app.limits (name text primary key, amount bigint not null, span interval);
+create table app.limits (name text primary key, amount bigint, span interval);
 insert into app.limits values
   ('messages', 30, '10 seconds'),
   ('comments', 10, '1 minute'),
@@ -54,22 +63,45 @@ insert into app.limits values
   ('groups', 10, '1 hour'),
   ('topics', 100, null),
   ('new_topics', 10, '1 hour'),
+  -- More is shown as "99+".
+  ('counted_unread', 1000, null),
   ('avatars', 30, null),
+  -- Of one Velmo ID from one address; beyond those from everywhere each answer waits.
   ('sign_ins', 20, '5 minutes'),
+  ('all_sign_ins', 500, '5 minutes'),
+  ('recoveries', 10, '1 hour'),
+  ('all_recoveries', 200, '1 hour'),
+  ('slow_answer_ms', 2000, null),
   ('sign_ups', 200, '1 hour'),
   ('passwords', 10, '5 minutes'),
-  ('recoveries', 10, '1 hour'),
   ('reports', 30, '1 hour'),
   ('uploads', 120, '1 minute'),
+  -- After their last byte.
+  ('unfinished_uploads', null, '1 hour'),
+  ('silent_upload_ms', 60000, null),
   ('photo_bytes', 52428800, null),
   ('person_bytes', 10737418240, null),
-  ('server_bytes', 53687091200, null);
+  ('server_bytes', 53687091200, null),
+  -- Of one answer: rows, rows in each embed, and bytes.
+  ('rows', 2000, null),
+  ('embedded_rows', 10000, null),
+  ('answer_bytes', 8388608, null),
+  ('read_ms', 10000, null),
+  ('write_ms', 60000, null);
 
-create function app.allowed(name text) returns bigint language sql stable as
+create function app.allowed(name text) returns bigint language sql stable security definer as
 $$ select amount from app.limits l where l.name = allowed.name $$;
+
+-- For the running total of an answer.
+create function app.fits(bytes numeric) returns boolean language plpgsql stable as $$ begin
+  perform app.need(bytes <= app.allowed('answer_bytes'), 'The answer is too large: ask for less at a time', '54000');
+  return true;
+end $$;
 
 create function app.since(name text) returns timestamptz language sql stable as
 $$ select app.now() - span from app.limits l where l.name = since.name $$;
+
+grant execute on function app.need(boolean, text, text, text), app.allowed(text), app.fits(numeric) to authenticated;
 
 -- Tries that leave no other trace, such as wrong passwords.
 create table app.tries (name text not null, subject text not null, at timestamptz not null default app.now());
@@ -88,9 +120,10 @@ create function app.may_try(name text, subject text) returns boolean language pl
   return true;
 end $$;
 
--- Row changes for the live channels; the gateway empties the table after each request and tick.
--- `only_for` names the one person who is told; otherwise the table's own row rules decide.
-create unlogged table app.changes (
+-- Row changes for the live channels; the gateway empties the table after each request and tick. They are offered to
+-- the members of the row's conversation and to the people whom the row names, and the table's own row rules decide;
+-- `only_for` names the one person who is told instead.
+create table app.changes (
   n bigint generated always as identity primary key,
   at timestamptz not null default clock_timestamp(),
   name text not null,
@@ -98,6 +131,29 @@ create unlogged table app.changes (
   content jsonb not null,
   only_for uuid
 );
+
+-- The row's conversation: its own, its message's, or itself.
+create function app.place_of(name text, content jsonb) returns uuid language sql stable as $$
+  select coalesce((content ->> 'conversation_id')::uuid,
+    case when name = 'conversations' then (content ->> 'id')::uuid end,
+    (select conversation_id from messages where id = (content ->> 'message_id')::uuid))
+$$;
+
+-- For each person the places in `contents` that are theirs to see, of those offered to them. The rule comes from the
+-- catalogue and is asked as each person in turn.
+create function app.readable(name text, rule text, contents jsonb[], people uuid[], places int[])
+returns table (person uuid, place int) language plpgsql as $$
+declare
+  one uuid;
+  offered int[];
+begin
+  for one, offered in select p, array_agg(n) from unnest(people, places) o(p, n) group by p loop
+    perform set_config('velmo.person', one::text, true);
+    return query execute format('select $1, n from unnest($2) n, jsonb_populate_record(null::%1$I, $3[n]) as %1$I where %2$s',
+      name, rule) using one, offered, contents;
+  end loop;
+end $$;
+grant execute on function app.readable(text, text, jsonb[], uuid[], int[]) to authenticated;
 
 create function app.note_change() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content)

@@ -110,6 +110,12 @@ create function app.tell_me(conversation uuid) returns void language sql as $$
 $$;
 
 -- Rights ------------------------------------------------------------------------------------------------
+-- What a function asks first depends on what it is about to do:
+--   app.my_chat(chat)                read, or keep something for me alone
+--   app.need_part(chat)              take part: react, vote, comment
+--   app.need_voice(chat, topic)      write, or change what was written
+--   app.chat_to_change(chat, right)  change the chat itself
+-- and before it touches a message, app.message_to_change(message).
 
 create function app.has_right(conversation uuid, wanted text, person uuid default app.me())
 returns boolean language sql stable as $$
@@ -119,23 +125,6 @@ returns boolean language sql stable as $$
       and (m.role = 'owner' or (m.role = 'admin' and (m.rights is null or wanted = any (m.rights))))
   )
 $$;
-
-create function app.my_chat(conversation uuid) returns conversations language plpgsql stable as $$
-declare chat conversations;
-begin
-  select c.* into chat from conversations c join conversation_members m on m.conversation_id = c.id
-  where c.id = conversation and m.user_id = app.me();
-  perform app.need(found, 'no_access');
-  return chat;
-end $$;
-
--- In a direct chat both may change its settings; elsewhere it takes the right.
-create function app.chat_to_change(conversation uuid, wanted text) returns conversations language plpgsql stable as $$
-declare chat conversations := app.my_chat(conversation);
-begin
-  perform app.need(chat.kind = 'dm' or app.has_right(conversation, wanted), 'not_admin');
-  return chat;
-end $$;
 
 create function app.blocked(one uuid, other uuid) returns boolean language sql stable as $$
   select exists (select from blocks
@@ -151,6 +140,51 @@ create function app.can_post(chat conversations, person uuid default app.me()) r
     else true
   end
 $$;
+
+create function app.my_chat(conversation uuid) returns conversations language plpgsql stable as $$
+declare chat conversations;
+begin
+  select c.* into chat from conversations c join conversation_members m on m.conversation_id = c.id
+  where c.id = conversation and m.user_id = app.me();
+  perform app.need(found, 'no_access');
+  return chat;
+end $$;
+
+create function app.need_part(conversation uuid) returns void language plpgsql stable as $$
+declare ban app.bans;
+begin
+  select * into ban from app.bans
+  where conversation_id = conversation and user_id = app.me() and (until is null or until > app.now());
+  perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
+  perform app.need(exists (
+    select from conversation_members where conversation_id = conversation and user_id = app.me()), 'not_member');
+  -- Subscribers react and comment without the right to post.
+  perform app.need((select c.kind = 'channel' or app.can_post(c) from conversations c where c.id = conversation), 'cannot_post');
+end $$;
+
+-- Whoever may write a text may send anything else, and is refused with the same words.
+create function app.need_voice(conversation uuid, topic uuid default null) returns void language plpgsql stable as $$
+declare place conversation_topics;
+begin
+  perform app.need_part(conversation);
+  perform app.need((select c.kind <> 'channel' or app.can_post(c) from conversations c where c.id = conversation), 'cannot_post');
+  if topic is null then return; end if;
+  select * into place from conversation_topics where id = topic and conversation_id = conversation;
+  perform app.need(found, 'topic_foreign');
+  perform app.need(not place.closed or exists (select from conversation_members
+    where conversation_id = conversation and user_id = app.me() and role <> 'member'), 'topic_closed');
+end $$;
+
+-- In a direct chat both may change its settings while they may write; elsewhere it takes the right.
+create function app.may_change(chat conversations, wanted text) returns boolean language sql stable as
+$$ select case chat.kind when 'dm' then app.can_post(chat) else app.has_right(chat.id, wanted) end $$;
+
+create function app.chat_to_change(conversation uuid, wanted text) returns conversations language plpgsql stable as $$
+declare chat conversations := app.my_chat(conversation);
+begin
+  perform app.need(app.may_change(chat, wanted), case chat.kind when 'dm' then 'cannot_post' else 'not_admin' end);
+  return chat;
+end $$;
 
 -- People who share a conversation in which they can see each other.
 create function app.known_people(person uuid) returns setof uuid language sql stable as $$

@@ -15,6 +15,11 @@ create policy members_read on conversation_topics for select using (conversation
 grant select on conversation_topics to authenticated;
 create trigger live after insert or update or delete on conversation_topics for each row execute function app.note_change();
 
+create function app.erase_pins(ids uuid[]) returns void language sql as $$
+  update conversations set pinned_message_id = null where pinned_message_id = any (ids);
+  update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
+$$;
+
 create function app.my_topic(topic uuid) returns conversation_topics language plpgsql stable as $$
 declare place conversation_topics;
 begin
@@ -24,6 +29,16 @@ begin
   return place;
 end $$;
 
+-- How many messages each topic holds, and the conversation outside its topics: counted as they come and go.
+create table app.sizes (place uuid primary key, messages int not null);
+
+create function app.forget_size() returns trigger language plpgsql security definer as $$ begin
+  delete from app.sizes where place = old.id;
+  return null;
+end $$;
+create trigger forget_size after delete on conversations for each row execute function app.forget_size();
+create trigger forget_size after delete on conversation_topics for each row execute function app.forget_size();
+
 create function list_topics(p_conversation uuid) returns table (
   id uuid, title text, closed boolean, created_at timestamptz, last_at timestamptz, last_body text, last_kind text,
   last_note boolean, last_sender text, messages_count int
@@ -31,21 +46,28 @@ create function list_topics(p_conversation uuid) returns table (
 declare chat conversations := app.my_chat(p_conversation);
 begin
   return query
+  with hidden as (
+    select coalesce(m.topic_id, m.conversation_id) as place, count(*) as messages
+    from message_hidden h join messages m on m.id = h.message_id
+    where h.user_id = app.me() and h.conversation_id = chat.id and m.deleted_at is null group by 1
+  )
   select t.id, t.title, t.closed, t.created_at, last.created_at, last.body, last.message_type,
     coalesce(last.message_type = 'video' and exists (select from message_attachments a
       where a.message_id = last.id and a.file_name ~* '^velmo-video-note(\.[a-z0-9]{1,8})?$'), false),
     (select p.display_name from app.people p where p.id = last.sender_id),
-    (select count(*)::int from app.shown_messages m
-      where m.conversation_id = chat.id and m.topic_id is not distinct from t.id)
+    (coalesce(s.messages, 0) - coalesce(hidden.messages, 0))::int
   from (
     select null::uuid as id, null::text as title, false as closed, chat.updated_at as created_at
     union all
     select c.id, c.title, c.closed, c.created_at from conversation_topics c where c.conversation_id = chat.id
   ) t
+  left join app.sizes s on s.place = coalesce(t.id, chat.id)
+  left join hidden on hidden.place = coalesce(t.id, chat.id)
   left join lateral (
-    select m.* from app.shown_messages m
-    where m.conversation_id = chat.id and m.topic_id is not distinct from t.id
-    order by m.created_at desc limit 1
+    (select m.* from app.shown_messages m
+      where t.id is null and m.conversation_id = chat.id and m.topic_id is null order by m.created_at desc limit 1)
+    union all
+    (select m.* from app.shown_messages m where m.topic_id = t.id order by m.created_at desc limit 1)
   ) last on true
   order by coalesce(last.created_at, t.created_at) desc;
 end $$;
@@ -73,6 +95,7 @@ create function rename_topic(p_topic uuid, p_title text) returns void language p
 declare topic conversation_topics := app.my_topic(p_topic);
 begin
   perform app.need(topic.created_by = app.me() or app.has_right(topic.conversation_id, 'info'), 'not_admin');
+  perform app.need_voice(topic.conversation_id, topic.id);
   perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
   update conversation_topics set title = app.trim(p_title) where id = topic.id;
 end $$;
@@ -102,19 +125,14 @@ end $$;
 
 -- Pins --------------------------------------------------------------------------------------------------
 
-create function app.may_pin(conversation uuid) returns boolean language sql stable as $$
-  select case kind
-    when 'dm' then exists (select from conversation_members where conversation_id = c.id and user_id = app.me())
-    when 'channel' then app.has_right(c.id, 'edit')
-    else app.has_right(c.id, 'pin')
-  end from conversations c where c.id = conversation
-$$;
+create function app.right_to_pin(conversation uuid) returns text language sql stable as
+$$ select case kind when 'channel' then 'edit' else 'pin' end from conversations where id = conversation $$;
 
 create function app.pinned(message uuid) returns table (
   id uuid, body text, message_type text, created_at timestamptz, can_unpin boolean
 ) language sql stable as $$
-  select m.id, m.body, m.message_type, m.created_at, app.may_pin(m.conversation_id)
-  from app.shown_messages m where m.id = message
+  select m.id, m.body, m.message_type, m.created_at, app.may_change(c, app.right_to_pin(c.id))
+  from app.shown_messages m join conversations c on c.id = m.conversation_id where m.id = message
 $$;
 
 create function pinned_message(p_conversation uuid) returns table (
@@ -126,9 +144,9 @@ create function topic_pinned_message(p_topic uuid) returns table (
 ) language sql stable security definer as $$ select * from app.pinned((app.my_topic(p_topic)).pinned_message_id) $$;
 
 create function pin_message(p_message uuid) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
-  perform app.need(app.may_pin(m.conversation_id), 'not_admin');
+  perform app.chat_to_change(m.conversation_id, app.right_to_pin(m.conversation_id));
   update conversation_topics t set pinned_message_id = m.id from conversations c
   where t.id = m.topic_id and c.id = t.conversation_id and c.topics_on;
   if not found then
@@ -137,15 +155,14 @@ begin
 end $$;
 
 create function unpin_message(p_conversation uuid) returns void language plpgsql security definer as $$
-declare chat conversations := app.my_chat(p_conversation);
+declare chat conversations := app.chat_to_change(p_conversation, app.right_to_pin(p_conversation));
 begin
-  perform app.need(app.may_pin(chat.id), 'not_admin');
   update conversations set pinned_message_id = null where id = chat.id;
 end $$;
 
 create function unpin_topic(p_topic uuid) returns void language plpgsql security definer as $$
 declare topic conversation_topics := app.my_topic(p_topic);
 begin
-  perform app.need(app.may_pin(topic.conversation_id), 'not_admin');
+  perform app.chat_to_change(topic.conversation_id, app.right_to_pin(topic.conversation_id));
   update conversation_topics set pinned_message_id = null where id = topic.id;
 end $$;

@@ -15,7 +15,7 @@ create table messages (
   topic_id uuid references conversation_topics on delete set null,
   comments_count int not null default 0,
   comments_off boolean not null default false,
-  sticker_emoji text,
+  sticker_emoji text check (app.units(sticker_emoji) <= 32),
   sticker_sound text,
   suggested_name text,
   expires_at timestamptz,
@@ -27,7 +27,7 @@ create table messages (
   forward_comment text,
   reply_markup jsonb,
   via_bot uuid references app.people on delete set null,
-  stickers text[],
+  stickers text[] check (app.longest(stickers) <= 200),
   media_rev int not null default 0,
   imported_from text,
   imported_author text,
@@ -37,7 +37,9 @@ create table messages (
 -- One time, one message: "newer than" must never pass one over.
 create unique index messages_time_key on messages (conversation_id, created_at);
 create index on messages (sender_id, created_at);
-create index on messages (topic_id) where topic_id is not null;
+create index on messages (topic_id, created_at) where topic_id is not null;
+create index on messages (conversation_id, created_at) where topic_id is null;
+create index on messages using gin (conversation_id, body app.gin_trgm_ops) with (fastupdate = off);
 create index on messages (reply_to) where reply_to is not null;
 create index on messages (expires_at) where expires_at is not null and deleted_at is null;
 
@@ -66,6 +68,28 @@ create trigger live after insert on messages for each row execute function app.n
 create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
   effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
 
+create function app.count_messages() returns trigger language plpgsql security definer as $$ begin
+  if tg_op = 'INSERT' then
+    insert into app.sizes
+    select coalesce(topic_id, conversation_id), count(*) from came where deleted_at is null group by 1 order by 1
+    on conflict (place) do update set messages = sizes.messages + excluded.messages;
+  else
+    insert into app.sizes
+    select place, sum(n) from (
+      select coalesce(topic_id, conversation_id) as place, 1 as n from came where deleted_at is null
+      union all select coalesce(topic_id, conversation_id), -1 from went where deleted_at is null) moved
+    group by place having sum(n) <> 0 order by place
+    on conflict (place) do update set messages = sizes.messages + excluded.messages;
+  end if;
+  return null;
+end $$;
+create trigger count_new after insert on messages referencing new table as came
+  for each statement execute function app.count_messages();
+create trigger count_changed after update on messages referencing old table as went new table as came
+  for each statement execute function app.count_messages();
+-- Also those that are laid down past all rules.
+alter table messages enable always trigger count_new, enable always trigger count_changed;
+
 -- What of a conversation I am shown.
 create view app.shown_messages as
   select m.* from messages m
@@ -81,23 +105,11 @@ begin
   return found_message;
 end $$;
 
--- Whoever may write a text may send anything else, and is refused with the same words.
-create function app.need_voice(chat conversations, topic uuid default null) returns void language plpgsql stable as $$
-declare
-  ban app.bans;
-  place conversation_topics;
-begin
-  select * into ban from app.bans
-  where conversation_id = chat.id and user_id = app.me() and (until is null or until > app.now());
-  perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
-  perform app.need(exists (
-    select from conversation_members where conversation_id = chat.id and user_id = app.me()), 'not_member');
-  perform app.need(app.can_post(chat), 'cannot_post');
-  if topic is null then return; end if;
-  select * into place from conversation_topics where id = topic and conversation_id = chat.id;
-  perform app.need(found, 'topic_foreign');
-  perform app.need(not place.closed or exists (select from conversation_members
-    where conversation_id = chat.id and user_id = app.me() and role <> 'member'), 'topic_closed');
+-- Locked, then checked: what is being deleted at this moment would otherwise come back. A function that also locks
+-- the conversation does so after this.
+create function app.message_to_change(message uuid, word text default 'no_subject') returns messages language plpgsql as $$ begin
+  perform from messages where id = message for no key update;
+  return app.my_message(message, word);
 end $$;
 
 create function app.take_message() returns trigger language plpgsql security definer as $$
@@ -114,7 +126,7 @@ begin
   end if;
   -- Whoever runs a channel may change its settings without the right to post in it.
   if new.message_type <> 'system' or direct or chat.kind = 'dm' then
-    perform app.need_voice(chat, new.topic_id);
+    perform app.need_voice(chat.id, new.topic_id);
   end if;
 
   if direct then
@@ -161,29 +173,36 @@ create trigger take_sent before insert on messages for each row
 create function app.note_in_chat(conversation uuid, what text) returns void language sql as
 $$ insert into messages (conversation_id, body, message_type) values (conversation, what, 'system') $$;
 
--- Everything that hangs on a message goes with it; its files follow their rows.
-create function app.erase(ids uuid[]) returns void language plpgsql as $$ begin
+-- What hangs on a message goes with it, and its files follow their rows: each area that keeps something by message
+-- has an `app.erase_…(ids uuid[])` beside its table, and they are found by that name.
+create function app.erase(ids uuid[]) returns void language plpgsql as $$
+declare area regproc;
+begin
   if ids = '{}' then return; end if;
   update messages set deleted_at = app.now(), body = '', reply_quote = null, stickers = null, sticker_emoji = null,
     sticker_sound = null, effect = null, forwarded_name = null, forward_comment = null, reply_markup = null,
     comments_count = 0
   where id = any (ids) and deleted_at is null;
-  delete from message_attachments where message_id = any (ids);
-  delete from message_reactions where message_id = any (ids);
-  delete from polls where message_id = any (ids);
-  delete from post_comments where message_id = any (ids);
-  update conversations set pinned_message_id = null where pinned_message_id = any (ids);
-  update conversation_topics set pinned_message_id = null where pinned_message_id = any (ids);
+  for area in select oid from pg_proc
+    where pronamespace = 'app'::regnamespace and starts_with(proname, 'erase_') order by proname
+  loop
+    execute format('select %s($1)', area) using ids;
+  end loop;
 end $$;
 
--- Where a direct chat is closed, an old message changed would be a new one.
+-- Where one may no longer write, an old message changed would be a new one.
 create function app.may_edit(m messages) returns boolean language sql stable as $$
   select (m.sender_id = app.me() or (c.kind = 'channel' and app.has_right(c.id, 'edit')))
-    and (c.kind <> 'dm' or app.can_post(c))
+    and app.can_post(c)
     and m.message_type not in ('sticker', 'poll', 'system') and not m.view_once
     and m.forwarded_from is null and m.forwarded_name is null and m.imported_from is null
   from conversations c where c.id = m.conversation_id
 $$;
+
+create function app.need_edit(m messages) returns void language plpgsql stable as $$ begin
+  perform app.need(app.may_edit(m), 'not_editable');
+  perform app.need_voice(m.conversation_id, m.topic_id);
+end $$;
 
 create function app.may_delete(m messages) returns boolean language sql stable as $$
   select m.sender_id is not distinct from app.me() or c.kind = 'dm' or app.has_right(c.id, 'delete')
@@ -191,16 +210,16 @@ create function app.may_delete(m messages) returns boolean language sql stable a
 $$;
 
 create function edit_message(p_message uuid, p_body text) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
-  perform app.need(app.may_edit(m), 'not_editable');
+  perform app.need_edit(m);
   perform app.need(app.trim(p_body) <> '' or m.message_type <> 'text', 'empty_body');
   perform app.need(app.units(p_body) <= 8000, 'body_too_long');
   update messages set body = p_body, edited_at = app.now() where id = m.id;
 end $$;
 
 create function delete_message(p_message uuid) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
   perform app.need(app.may_delete(m), 'not_admin');
   perform app.erase(array[m.id]);
@@ -216,20 +235,30 @@ create function hide_messages(p_messages uuid[]) returns void language plpgsql s
     select from message_hidden where user_id = app.me() and message_id = any (p_messages)), 'no_subject');
 end $$;
 
+-- The newest of each chat, then of all: only they need names. Planned anew for each word, since a common one is soon
+-- met and a rare one is found by its index.
 create function search_messages(p_query text, p_limit int default 40) returns table (
   id uuid, conversation_id uuid, conversation_title text, conversation_avatar text, conversation_kind text,
   sender_id uuid, sender_name text, body text, created_at timestamptz
-) language sql stable security definer as $$
+) language plpgsql stable security definer set plan_cache_mode = force_custom_plan as $$
+declare
+  wanted constant text := regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g');
+  most constant int := least(greatest(p_limit, 0), 100);
+begin
+  if wanted = '' then return; end if;
+  return query
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
     m.sender_id, sender.display_name, m.body, m.created_at
-  from app.shown_messages m
+  from (
+    select hit.* from app.my_conversations() chat cross join lateral (
+      select s.* from app.shown_messages s
+      where s.conversation_id = chat and s.message_type not in ('system', 'sticker') and s.body ilike '%' || wanted || '%'
+      order by s.created_at desc limit most
+    ) hit order by hit.created_at desc limit most
+  ) m
   join conversations c on c.id = m.conversation_id
   left join app.people sender on sender.id = m.sender_id
   left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
   left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
-  where m.conversation_id in (select app.my_conversations())
-    and m.message_type not in ('system', 'sticker')
-    and m.body ilike '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%'
-    and app.trim(p_query) <> ''
-  order by m.created_at desc limit least(greatest(p_limit, 0), 100)
-$$;
+  order by m.created_at desc;
+end $$;

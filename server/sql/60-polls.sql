@@ -14,6 +14,9 @@ grant select on polls to authenticated;
 create trigger live after update on polls
   for each row when (old is distinct from new) execute function app.note_change();
 
+create function app.erase_polls(ids uuid[]) returns void language sql as
+$$ delete from polls where message_id = any (ids) $$;
+
 create table app.questions (
   message_id uuid primary key references polls on delete cascade,
   question text not null,
@@ -73,7 +76,7 @@ $$;
 create function app.my_poll(message uuid) returns polls language plpgsql as $$
 declare poll polls;
 begin
-  perform app.my_message(message);
+  perform app.need_part((app.message_to_change(message)).conversation_id);
   select * into poll from polls where message_id = message for update;
   perform app.need(found, 'no_subject');
   return poll;

@@ -14,11 +14,14 @@ create table post_comments (
 create index on post_comments (message_id, created_at);
 create index on post_comments (author_id, created_at);
 
+create function app.erase_comments(ids uuid[]) returns void language sql as
+$$ delete from post_comments where message_id = any (ids) $$;
+
 create table comment_reactions (
   comment_id uuid not null references post_comments on delete cascade,
   message_id uuid not null,
   user_id uuid not null default app.me() references app.people on delete cascade,
-  emoji text not null check (app.units(emoji) between 1 and 32),
+  emoji text not null check (app.is_emoji(emoji)),
   created_at timestamptz not null default app.now(),
   primary key (comment_id, user_id, emoji)
 );
@@ -61,10 +64,12 @@ begin
   if tg_op = 'UPDATE' then
     new.body := app.trim(new.body);
     if new.body = old.body then return new; end if;
+    perform app.need_part((app.my_message(new.message_id)).conversation_id);
     perform app.need(old.created_at > app.now() - interval '10 minutes', 'comment_edit_window');
     new.edited_at := app.now();
   else
-    post := app.my_message(new.message_id);
+    post := app.message_to_change(new.message_id);
+    perform app.need_part(post.conversation_id);
     perform app.need((select kind from conversations where id = post.conversation_id) = 'channel', 'no_subject');
     -- The row rule refuses with the code that the screen tests for.
     if not app.open_for_comments(post.id) then return new; end if;
@@ -99,16 +104,17 @@ create trigger count_comments after insert or delete on post_comments for each r
 
 create function app.take_comment_reaction() returns trigger language plpgsql security definer as $$ begin
   select message_id into new.message_id from post_comments where id = new.comment_id;
-  perform app.my_message(new.message_id);
+  perform app.need_part((app.message_to_change(new.message_id)).conversation_id);
   new.created_at := app.now();
   return new;
 end $$;
 create trigger take before insert on comment_reactions for each row execute function app.take_comment_reaction();
 
 create function set_post_comments(p_message uuid, p_off boolean) returns void language plpgsql security definer as $$
-declare post messages := app.my_message(p_message);
+declare post messages := app.message_to_change(p_message);
 begin
   perform app.need(post.sender_id = app.me() or app.has_right(post.conversation_id, 'edit'), 'not_admin');
+  perform app.need_voice(post.conversation_id);
   update messages set comments_off = p_off where id = post.id;
 end $$;
 

@@ -116,16 +116,19 @@ begin
   return message;
 end $$;
 
-create function set_message_effect(p_message uuid, p_effect text) returns boolean language plpgsql security definer as $$ begin
-  update messages set effect = p_effect
-  where id = p_message and sender_id = app.me() and message_type = 'image' and deleted_at is null;
-  return found;
+create function set_message_effect(p_message uuid, p_effect text) returns boolean language plpgsql security definer as $$
+declare m messages := app.message_to_change(p_message);
+begin
+  if m.sender_id is distinct from app.me() or m.message_type <> 'image' then return false; end if;
+  perform app.need_voice(m.conversation_id, m.topic_id);
+  update messages set effect = p_effect where id = m.id;
+  return true;
 end $$;
 
 -- View once ---------------------------------------------------------------------------------------------
 
-create function app.my_once(message uuid) returns messages language plpgsql stable as $$
-declare m messages := app.my_message(message);
+create function app.my_once(message uuid) returns messages language plpgsql as $$
+declare m messages := app.message_to_change(message);
 begin
   perform app.need(m.view_once, 'not_view_once');
   perform app.need(m.sender_id is distinct from app.me(), 'view_once_own');
@@ -156,10 +159,11 @@ end $$;
 create function replace_message_photo(p_message uuid, p_old_path text, p_path text, p_mime text, p_size bigint,
   p_width int, p_height int) returns void language plpgsql security definer as $$
 declare
-  m messages := app.my_message(p_message);
+  m messages := app.message_to_change(p_message);
   place int;
 begin
-  perform app.need(app.may_edit(m) and p_old_path not like 'srv/%', 'not_editable');
+  perform app.need_edit(m);
+  perform app.need(p_old_path not like 'srv/%', 'not_editable');
   select position into place from message_attachments where message_id = m.id and storage_path = p_old_path;
   perform app.need(found, 'no_subject');
   delete from message_attachments where message_id = m.id and position = place;
@@ -168,10 +172,9 @@ begin
 end $$;
 
 create function remove_message_photo(p_message uuid, p_path text) returns void language plpgsql security definer as $$
-declare m messages := app.my_message(p_message);
+declare m messages := app.message_to_change(p_message);
 begin
   perform app.need(app.may_delete(m) and m.imported_from is null, 'not_editable');
-  perform from messages where id = m.id for update;
   perform app.need(exists (select from message_attachments where message_id = m.id and storage_path = p_path), 'no_subject');
   perform app.need(1 < (select count(*) from message_attachments where message_id = m.id), 'last_photo');
   delete from message_attachments where message_id = m.id and storage_path = p_path;

@@ -95,8 +95,11 @@ create table app.forward_links (
   post_id uuid references messages on delete set null
 );
 
-create function set_forward_link(p_message uuid, p_source uuid) returns void language plpgsql security definer as $$ begin
-  perform app.need((app.my_message(p_message)).sender_id = app.me(), 'message_not_yours');
+create function set_forward_link(p_message uuid, p_source uuid) returns void language plpgsql security definer as $$
+declare copy messages := app.message_to_change(p_message);
+begin
+  perform app.need(copy.sender_id = app.me(), 'message_not_yours');
+  perform app.need_voice(copy.conversation_id, copy.topic_id);
   insert into app.forward_links
   select p_message, c.id, m.id from messages m join conversations c on c.id = m.conversation_id
   where m.id = p_source and m.deleted_at is null and c.kind = 'channel' and c.is_public and c.handle is not null

@@ -6,6 +6,7 @@ import { checkPasscode, setPasscode } from '@/lib/lock/codes'
 import { useAppLock } from '@/lib/lock/lock'
 import { useFocused } from '@/router/router'
 import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useCodeEntry, useWaitText } from './code-entry'
 import css from './code-stages.module.css'
@@ -101,7 +102,7 @@ export function NewCode({ digits, onDigits, onDone }: NewCodeProps) {
       {first === null && (
         <>
           <Txt tone="muted">{passcode.setCopy}</Txt>
-          <div className={css.lengths} role="radiogroup">
+          <TabStop className={css.lengths} role="radiogroup">
             {([4, 6] as const).map(length => (
               <Pressable
                 key={length}
@@ -112,7 +113,7 @@ export function NewCode({ digits, onDigits, onDone }: NewCodeProps) {
                 {length === 4 ? passcode.digits4 : passcode.digits6}
               </Pressable>
             ))}
-          </div>
+          </TabStop>
         </>
       )}
     </CodeStage>

@@ -2,6 +2,7 @@ import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
 import css from './pad.module.css'
 
 type DotsProps = { total: number; filled: number /** Shakes at every change but the first. */; shake: number }
@@ -31,7 +32,7 @@ export function PasscodePad({ onDigit, onDelete, disabled }: PadProps) {
     act()
   }
   return (
-    <div className={css.pad}>
+    <TabStop className={css.pad}>
       {[...'1234567890'].map(digit => (
         <Pressable key={digit} className={css.key} disabled={disabled} onPress={press(() => onDigit(digit))}>
           {digit}
@@ -45,6 +46,6 @@ export function PasscodePad({ onDigit, onDelete, disabled }: PadProps) {
       >
         <Icon name="backspace-outline" size={26} />
       </Pressable>
-    </div>
+    </TabStop>
   )
 }

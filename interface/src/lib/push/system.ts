@@ -43,3 +43,5 @@ export async function enablePushNotifications(texts: PushStrings): Promise<void>
 export function openAppSettings() {}
 /** Maker and brand of the device. */
 export const deviceMaker = () => ''
+/** Names this device to the server; empty while nothing is pushed to it. */
+export const deviceMark = () => ''

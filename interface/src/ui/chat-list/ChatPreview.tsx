@@ -7,6 +7,7 @@ import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import '@/ui/kit/springs.css'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
@@ -58,10 +59,12 @@ export function ChatPreview({ chat, onClose, onOpen, extra = [] }: Props) {
             </Txt>
           </Glass>
           <Glass strong className={css.menu} contentClassName={css.rows}>
-            <Row label={text.preview.open} icon="chatbubble-outline" onPress={() => onOpen(chat.id)} />
-            {[extra].flat().map(action => (
-              <Row key={action.label} {...action} />
-            ))}
+            <TabStop takesFocus>
+              <Row label={text.preview.open} icon="chatbubble-outline" onPress={() => onOpen(chat.id)} />
+              {[extra].flat().map(action => (
+                <Row key={action.label} {...action} />
+              ))}
+            </TabStop>
           </Glass>
         </div>
       )}

@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react'
-import { Virtualizer, type VirtualizerHandle } from 'virtua'
+import type { VirtualizerHandle } from 'virtua'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { type ChatListEntry, rowsBeforeLabel } from '@/lib/messenger/chat-filter'
@@ -7,6 +7,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { usePullRefresh } from '@/lib/pull-refresh'
 import { useToday } from '@/lib/today'
 import { ListHeader, ListSeparator } from '@/ui/kit/ListGroup'
+import { LongList } from '@/ui/kit/LongList'
 import { PullRefresh } from '@/ui/kit/PullRefresh'
 import { ChatRow } from './ChatRow'
 import { ArchiveBack, ArchiveEntry, ChannelEntry } from './entries'
@@ -47,6 +48,8 @@ type Props = {
 }
 
 type Shown = ChatListEntry | { kind: 'head'; key: string }
+
+const keyOf = ({ key }: Shown) => key
 
 /** The chats and what else the list has, of which only what is near the window exists in the page. */
 export function EntryList(props: Props) {
@@ -101,15 +104,15 @@ export function EntryList(props: Props) {
     }
   }
   return (
-    <PullRefresh refreshing={refreshing} onRefresh={onRefresh}>
-      <Virtualizer ref={list} data={shown} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
+    <PullRefresh refreshing={refreshing} onRefresh={onRefresh} style={{ scrollPaddingBottom: bottomSpace }}>
+      <LongList ref={list} data={shown} keyOf={keyOf} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
         {(entry, i) => (
           <Fragment key={entry.key}>
             {draw(entry)}
             {!lineless.has(entry.key) && i < shown.length - 1 && <ListSeparator inset={LINE_INSET} />}
           </Fragment>
         )}
-      </Virtualizer>
+      </LongList>
       {foot}
       <div style={{ height: bottomSpace }} />
     </PullRefresh>

@@ -119,6 +119,7 @@ export function SwipeRow({
           {...press}
           className={`${css.press} ${press.className ?? ''}`}
           data-active={active || undefined}
+          aria-current={active || undefined}
           focusable={!open}
           onPress={onPress}
           onLongPress={onPeek && peek}

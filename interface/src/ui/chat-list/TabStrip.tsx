@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
 import { TAB_PAD, TABS_INSET, UNDERLINE_OUT } from './metrics'
 import css from './tabs.module.css'
 
@@ -56,7 +57,7 @@ export function TabStrip<Key extends string>({ tabs, chosen, onChoose, add }: Pr
 
   return (
     <div className={css.strip}>
-      <div ref={scroller} className={css.scroller} style={{ paddingInline: TABS_INSET }} role="tablist">
+      <TabStop ref={scroller} className={css.scroller} style={{ paddingInline: TABS_INSET }} role="tablist">
         {tabs.map(({ key, label, count, onHold }) => (
           <Pressable
             key={key}
@@ -74,7 +75,7 @@ export function TabStrip<Key extends string>({ tabs, chosen, onChoose, add }: Pr
           </Pressable>
         ))}
         <span ref={underline} className={css.underline} />
-      </div>
+      </TabStop>
       {add && (
         <Pressable className={css.add} accessibilityLabel={add.label} onPress={() => add.onPress()}>
           <Icon name="add" size={22} />

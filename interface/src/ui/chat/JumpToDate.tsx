@@ -9,6 +9,7 @@ import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
+import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import css from './JumpToDate.module.css'
 
@@ -81,7 +82,7 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
           onPress={step(1)}
         />
       </div>
-      <div className={css.grid}>
+      <TabStop className={css.grid} takesFocus>
         {monthGrid(A_MONDAY)[0]!.map(day => (
           <Txt key={day.getDate()} className={css.weekday} variant="caption" tone="faint">
             {capital(writeDate(day, 'weekday', locale).replace('.', ''))}
@@ -97,7 +98,8 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
             return (
               <Pressable
                 key={key}
-                className={`${css.day} ${key === dayKeyOf(today) ? css.today : ''} ${isBusy ? css.busy : ''}`}
+                className={`${css.day} ${isBusy ? css.busy : ''}`}
+                aria-current={key === dayKeyOf(today) ? 'date' : undefined}
                 data-marked={(marked.has(key) && !off) || undefined}
                 disabled={off || busy !== null}
                 accessibilityLabel={writeDate(day, 'dayYear', locale)}
@@ -110,7 +112,7 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
               </Pressable>
             )
           })}
-      </div>
+      </TabStop>
     </>
   )
 }

@@ -17,6 +17,7 @@ import { AppModal } from '@/ui/kit/AppModal'
 import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
+import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useWhenLabel } from './useWhenLabel'
 import css from './WhenPicker.module.css'
@@ -91,12 +92,12 @@ function Choice({ initial, onPick }: { initial?: string; onPick: (moment: number
 
   return (
     <>
-      <div className={css.presets}>
+      <TabStop className={css.presets} takesFocus>
         {preset(postQueue.inHour, quick.inHour)}
         {preset(postQueue.tonight, quick.tonight)}
         {preset(postQueue.tomorrowMorning, quick.tomorrowMorning)}
-      </div>
-      <div className={css.days}>
+      </TabStop>
+      <TabStop className={css.days}>
         {nextDays(opened).map((day, index) => (
           <Pressable
             key={day}
@@ -110,7 +111,7 @@ function Choice({ initial, onPick }: { initial?: string; onPick: (moment: number
             {dayName(day, index)}
           </Pressable>
         ))}
-      </div>
+      </TabStop>
       <div className={css.clock}>
         <Stepper value={date.getHours()} onLess={step(-60)} onMore={step(60)} />
         <Txt variant="title">:</Txt>

@@ -4,6 +4,7 @@ import styles from './ActionSheet.module.css'
 import { AppModal, type OnLock } from './AppModal'
 import type { IconName } from './glyphs'
 import { SheetBackdrop, SheetCancel, SheetRise, SheetRow, SheetSeparator, useSheetPick } from './sheet'
+import { TabStop } from './TabStop'
 import { Txt } from './Txt'
 import { useParagraphStyle } from './text-direction'
 
@@ -62,13 +63,15 @@ export function ActionSheet({ visible, title, copy, actions, onClose, top, lock 
               )}
             </div>
           )}
-          {top && <div className={styles.top}>{top(pick)}</div>}
-          {actions.map(({ key, onPress, ...row }, i) => (
-            <Fragment key={key}>
-              {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
-              <SheetRow {...row} onPress={() => pick(onPress)} />
-            </Fragment>
-          ))}
+          <TabStop takesFocus>
+            {top && <div className={styles.top}>{top(pick)}</div>}
+            {actions.map(({ key, onPress, ...row }, i) => (
+              <Fragment key={key}>
+                {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
+                <SheetRow {...row} onPress={() => pick(onPress)} />
+              </Fragment>
+            ))}
+          </TabStop>
         </Glass>
         <SheetCancel onPress={cancel} />
       </SheetRise>

@@ -2,6 +2,7 @@ import { Children, type CSSProperties, Fragment, isValidElement, type ReactNode 
 import { Glass } from '@/ui/backdrop/Glass'
 import styles from './ListGroup.module.css'
 import { avatarSlot, ROW_INSET, SPACE_INK } from './list-metrics'
+import { TabStop } from './TabStop'
 import { useParagraphStyle } from './text-direction'
 
 /** `space`: light on dark, for lists over the animated sky. */
@@ -63,14 +64,14 @@ export function ListGroup({
     <div className={styles.group} style={tone && (inks[tone] as CSSProperties)}>
       {header && <ListHeader>{header}</ListHeader>}
       {bare ? (
-        <div>{rows}</div>
+        <TabStop>{rows}</TabStop>
       ) : tone === 'space' ? (
-        <div className={styles.space} style={{ background: SPACE_INK.fill, borderColor: SPACE_INK.rim }}>
+        <TabStop className={styles.space} style={{ background: SPACE_INK.fill, borderColor: SPACE_INK.rim }}>
           {rows}
-        </div>
+        </TabStop>
       ) : (
         <Glass strong={strong} className={styles.glass} contentClassName={styles.clip}>
-          {rows}
+          <TabStop>{rows}</TabStop>
         </Glass>
       )}
       {footer && <ListFooter tone={footerTone}>{footer}</ListFooter>}

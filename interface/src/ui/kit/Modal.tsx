@@ -2,6 +2,7 @@ import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useS
 import { createPortal } from 'react-dom'
 import { later } from '@/lib/timers'
 import styles from './Modal.module.css'
+import { StopContext } from './stop-context'
 import { useDialog } from './use-dialog'
 
 const LEAVING_MS = { none: 0, fade: 200, slide: 300 }
@@ -75,7 +76,7 @@ function Layer(props: LayerProps) {
     >
       {opening > 0 && (
         <Content key={opening} live={visible}>
-          {children}
+          <StopContext value={null}>{children}</StopContext>
         </Content>
       )}
     </dialog>

@@ -2,6 +2,7 @@ import type { CSSProperties, HTMLAttributes, KeyboardEvent, MouseEvent, PointerE
 import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
 import { dropHold, moveHold, startHold } from './hold'
 import styles from './Pressable.module.css'
+import { useInStop } from './stop-context'
 
 export type PressableProps = Omit<
   HTMLAttributes<HTMLElement>,
@@ -63,6 +64,8 @@ export function Pressable({
   const area = accessibilityRole === 'none'
   const shape = area ? 'area' : inline ? 'run' : 'control'
   const Element = elements[shape]
+  const inStop = useInStop()
+  const reachable = !area && !disabled && focusable
   const held = disabled ? undefined : (onLongPress ?? (LONG_PRESS_OPENS_MENU ? onMenu : undefined))
 
   const press = (event: MouseEvent<HTMLElement>) => {
@@ -106,7 +109,8 @@ export function Pressable({
       ref={ref as Ref<never>}
       className={`${styles.pressable} ${styles[shape]} ${hitSlop ? styles.slop : ''} ${className}`}
       style={hitSlop ? ({ '--hit-slop': `${-hitSlop}px`, ...style } as CSSProperties) : style}
-      tabIndex={area ? undefined : disabled || !focusable ? -1 : 0}
+      tabIndex={area ? undefined : reachable && !inStop ? 0 : -1}
+      data-item={reachable && inStop ? '' : undefined}
       aria-label={accessibilityLabel}
       aria-disabled={disabled || undefined}
       onClick={press}

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import styles from './PullRefresh.module.css'
 import { Spinner } from './Spinner'
+import { TabStop } from './TabStop'
 
 /** The list follows the finger by half; from here on letting go refreshes it. */
 const ENOUGH = 56
@@ -11,11 +12,12 @@ type Props = {
   refreshing: boolean
   onRefresh: () => void
   className?: string
+  style?: CSSProperties
   children: ReactNode
 }
 
 /** A scrolling list that a finger at its top pulls down to refresh. `usePullRefresh` has what it asks for. */
-export function PullRefresh({ refreshing, onRefresh, className = '', children }: Props) {
+export function PullRefresh({ refreshing, onRefresh, className = '', style, children }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const refresh = useEffectEvent(onRefresh)
 
@@ -66,9 +68,9 @@ export function PullRefresh({ refreshing, onRefresh, className = '', children }:
       <span className={styles.spinner}>
         <Spinner size={24} />
       </span>
-      <div ref={scroller} className={`${styles.scroller} ${className}`}>
+      <TabStop scrolls ref={scroller} className={`${styles.scroller} ${className}`} style={style}>
         {children}
-      </div>
+      </TabStop>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { comeBack, newPlace, standOnTop } from './modal-stack'
+import { focusLatestStop } from './TabStop'
 
 type Wish = { visible: boolean; resting: boolean; close: () => void }
 
@@ -45,6 +46,7 @@ export function useDialog({ visible, resting, close }: Wish) {
       if (node.contains(activeElement)) focus.current = activeElement as HTMLElement
       // Closed before it fades: the page has its focus and its clicks back at once.
       node.close()
+      focusLatestStop()
     }
   }, [visible, resting])
 

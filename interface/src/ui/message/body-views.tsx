@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
 import { useI18n } from '@/i18n/i18n'
+import { gameTitle } from '@/lib/games/title'
 import { parseGameLink } from '@/lib/links/game-link'
 import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -44,11 +45,6 @@ const Sticker: View = ({ message, text, onOpenStickerPack }) => (
   </Pressable>
 )
 
-const gameName = (body: string, { games }: UiDictionary) => {
-  const game = parseGameLink(body)?.game
-  return games[game as 'pong' | 'ttt' | 'four' | 'checkers' | 'chess' | 'durak']
-}
-
 /** Each kind of body and what shows it. Tiles stand for what comes later. */
 const views: Record<BodyKind, View> = {
   sticker: Sticker,
@@ -63,7 +59,12 @@ const views: Record<BodyKind, View> = {
       <PollBubble poll={message.poll} width={Math.max(220, sizes.content - 16)} onVote={onVotePoll} />
     ),
   game: ({ message, text }) => (
-    <LaterTile icon="game-controller" name={gameName(message.body, text)} width={220} height={110} />
+    <LaterTile
+      icon="game-controller"
+      name={gameTitle(text, parseGameLink(message.body)!.game)}
+      width={220}
+      height={110}
+    />
   ),
   text: Words,
 }

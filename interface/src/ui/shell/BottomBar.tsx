@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react'
 import { BAR_HEIGHT } from '@/lib/layout'
 import { useTabs } from '@/lib/tabs'
 import { Glass } from '@/ui/backdrop/Glass'
+import { TabStop } from '@/ui/kit/TabStop'
 import css from './BottomBar.module.css'
 import { Tabs, useActiveTab } from './tabs'
 
@@ -14,12 +15,13 @@ export function BottomBar() {
       strong
       radius={BAR_HEIGHT / 2}
       className={css.bar}
-      contentClassName={css.row}
+      contentClassName={css.inside}
       style={{ height: BAR_HEIGHT }}
-      role="tablist"
     >
-      <span className={css.lens} style={lens} />
-      <Tabs iconSize={24} look={css} />
+      <TabStop className={css.row} role="tablist">
+        <span className={css.lens} style={lens} />
+        <Tabs iconSize={24} look={css} />
+      </TabStop>
     </Glass>
   )
 }

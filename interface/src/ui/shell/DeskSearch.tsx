@@ -50,7 +50,7 @@ export function DeskSearch() {
   }
   useSearchKey(() => {
     // A field that the style sheet hides can't take the focus.
-    if (input.current?.checkVisibility()) input.current.focus()
+    if (input.current?.getClientRects().length) input.current.focus()
     else openSearch()
   })
 

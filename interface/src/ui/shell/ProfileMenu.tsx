@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { useAuth } from '@/providers/auth/auth'
@@ -8,6 +8,7 @@ import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
 import { signalChats } from './ask-chats'
 import css from './ProfileMenu.module.css'
 
@@ -36,17 +37,6 @@ function useItems(): Item[] {
   ]
 }
 
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  event.preventDefault()
-  const rows = [...event.currentTarget.querySelectorAll('button')]
-  const at = rows.indexOf(document.activeElement as HTMLButtonElement)
-  rows.at((at + step) % rows.length)?.focus()
-}
-
-const takeFocus = (menu: HTMLElement | null) => menu?.querySelector('button')?.focus()
-
 function Menu({ onClose }: { onClose: () => void }) {
   const { common } = useI18n().text
   useEscapeSteps(
@@ -66,16 +56,12 @@ function Menu({ onClose }: { onClose: () => void }) {
         focusable={false}
         onPress={onClose}
       />
-      <div
+      <TabStop
         className={css.menu}
         role="menu"
-        tabIndex={-1}
-        ref={takeFocus}
-        onKeyDown={event => {
-          // The focus then goes on from the button.
-          if (event.key === 'Tab') onClose()
-          else moveFocus(event)
-        }}
+        takesFocus
+        // The focus then goes on from the button.
+        onKeyDown={event => event.key === 'Tab' && onClose()}
       >
         {useItems().map(({ icon, label, run }) => (
           <Pressable
@@ -91,7 +77,7 @@ function Menu({ onClose }: { onClose: () => void }) {
             {label}
           </Pressable>
         ))}
-      </div>
+      </TabStop>
     </>
   )
 }

@@ -1,5 +1,6 @@
 import { TOP_BAR_H } from '@/lib/layout'
 import { VelmoMark } from '@/ui/brand/VelmoMark'
+import { TabStop } from '@/ui/kit/TabStop'
 import { DeskSearch } from './DeskSearch'
 import { ProfileMenu } from './ProfileMenu'
 import css from './TopBar.module.css'
@@ -13,9 +14,9 @@ export function TopBar() {
         <VelmoMark size={30} />
         Velmo
       </span>
-      <div className={css.tabs} role="tablist">
+      <TabStop className={css.tabs} role="tablist">
         <Tabs iconSize={17} look={css} />
-      </div>
+      </TabStop>
       <DeskSearch />
       <ProfileMenu />
     </header>

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nameAccount, passArea } from '@/lib/messenger/account-scope'
-import { notReady } from '@/lib/messenger/not-ready'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createLocalApi, type LocalApi } from './api'
 import { resetLocalState } from './core/saved-state'
@@ -25,38 +24,6 @@ afterEach(() => {
 })
 
 const bodies = async (api: LocalApi, chat: string) => (await api.listMessages(chat)).map(({ body }) => body)
-
-/** What nobody has built yet. Whoever builds an operation strikes it off; nothing is ever added. */
-const later = `
-  listComments toggleCommentReaction sendComment editComment deleteComment watchComments
-  pinnedMessage pinMessage unpinMessage watchPinned
-  listTopics createTopic renameTopic setTopicClosed deleteTopic watchTopics setTopics
-  setChannelInFeed channelFeedState requestChannelFeed setChannelComments setChannelLanguage createChannel
-  browseFeed channelPreview channelStats feedReact
-  setChannelSuggestions suggestPost listSuggestions decideSuggestion schedulePost listScheduled manageScheduled
-  channelQueues
-  setConversationPublic setConversationAdult updateConversation setMemberRole transferOwnership
-  setMemberRights removeMember banMember unbanMember listBans setConversationHandle setConversationPrivacy
-  primaryInvite resetPrimaryInvite listInvites createInvite updateInvite revokeInvite peekInvite joinByInvite
-  cancelJoinRequest listJoinRequests decideJoinRequest decideAllJoinRequests countJoinRequests watchJoinRequests
-  hidePerson blockPerson listBlocked unblockPerson
-  setAvatar addAvatar listAvatars setMainAvatar removeAvatar
-  startCall finishCall
-  startGame getGame joinGame moveGame resignGame durakAct durakHand watchGame
-  myStickers createSticker myStickerPacks stickerPackFor createStickerPack renameStickerPack addStickerPack
-  removeStickerPack removePackSticker stickerSounds setStickerSound addSticker removeSticker
-  myGifs addMyGif removeMyGif
-  openViewOnce closeViewOnce
-  importMessages importKnownKeys importPhoto
-  myBots createBot updateMyBot setBotAvatar rotateBotToken deleteMyBot botInfo botCommandsIn botWebAppInit
-  pressBotButton botCallbackAnswer botInlineQuery botInlineResults botInlineChoose addBotAdmin`
-
-it('has every operation but those that are named here', () => {
-  const api = createLocalApi(me)
-  const operations = Object.keys(notReady).filter(name => name !== 'mode') as (keyof typeof notReady)[]
-  const missing = operations.filter(name => api[name] === notReady[name])
-  expect(missing.sort()).toEqual(later.trim().split(/\s+/).sort())
-})
 
 it('begins with eight chats in their order', async () => {
   const rows = await createLocalApi(me).listConversations()

@@ -1,25 +1,65 @@
-import type { MessengerApi } from '@/lib/messenger/api'
+import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
 import { admin } from './admin'
+import { bots } from './bots'
 import { calls } from './calls'
 import { channels } from './channels'
+import { chatImport } from './chatImport'
 import { comments } from './comments'
 import { conversations } from './conversations'
-import { createServices } from './core/services'
+import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
+import { games } from './games'
+import { gifs } from './gifs'
+import { invites } from './invites'
 import { media } from './media'
 import { messages } from './messages'
 import { messageTranslate } from './messageTranslate'
 import { people } from './people'
+import { pins } from './pins'
 import { polls } from './polls'
+import { postQueue } from './postQueue'
 import { privacy } from './privacy'
 import { scheduled } from './scheduled'
+import { stickers } from './stickers'
 import { stories } from './stories'
+import { topics } from './topics'
 import { transcripts } from './transcripts'
 import { translations } from './translations'
 import { typing } from './typing'
+
+/** What an area leaves out answers as `notReady` does. */
+const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } = {
+  conversations,
+  messages,
+  media,
+  typing,
+  comments,
+  pins,
+  translations,
+  topics,
+  channels,
+  postQueue,
+  scheduled,
+  admin,
+  invites,
+  people,
+  account,
+  stories,
+  calls,
+  transcripts,
+  messageTranslate,
+  games,
+  stickers,
+  gifs,
+  folders,
+  polls,
+  privacy,
+  chatImport,
+  bots,
+}
 
 export type LocalApi = MessengerApi & {
   /** Ends its timers. Call it before another object takes its place. */
@@ -32,28 +72,10 @@ export type LocalApi = MessengerApi & {
  */
 export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi {
   const services = createServices(profile, demo)
-  return {
-    ...notReady,
-    ...conversations(services),
-    ...messages(services),
-    ...media(services),
-    ...polls(services),
-    ...typing(services),
-    ...translations(),
-    ...messageTranslate(),
-    ...transcripts(),
-    ...comments(),
-    ...channels(services),
-    ...admin(services),
-    ...people(services),
-    ...account(services),
-    ...privacy(services),
-    ...scheduled(services),
-    ...stories(),
-    ...calls(services),
-    ...folders(),
+  const built: Partial<MessengerApi>[] = Object.values(areas).map(area => area(services))
+  return Object.assign({}, notReady, ...built, {
     mode: 'demo',
     placeholder: !demo,
     dispose: services.timers.end,
-  }
+  } satisfies Partial<LocalApi>)
 }

@@ -20,6 +20,7 @@ export const flags = {
   importColumns: true,
   clientMessageIds: true,
   botColumns: true,
+  pollStates: true,
 }
 
 export type Flag = keyof typeof flags

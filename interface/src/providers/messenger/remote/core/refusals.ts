@@ -11,6 +11,8 @@ export const schemaError = (error: Maybe): boolean => schemaCodes.has(error?.cod
 /** A poorer select may still be answered. */
 export const descend = (error: Maybe): boolean => schemaError(error) || error?.code === '42501'
 
+export const missingTable = (error: Maybe): boolean => error?.code === 'PGRST205' || error?.code === '42P01'
+
 export const missingFunction = (error: Maybe): boolean => error?.code === 'PGRST202'
 
 /** What to throw after a call that changes something. */

@@ -1,0 +1,3 @@
+import type { ChatImportApi } from '@/lib/messenger/areas/chatImport'
+
+export const chatImport = () => ({}) satisfies Partial<ChatImportApi>

@@ -1,0 +1,3 @@
+import type { GifsApi } from '@/lib/messenger/areas/gifs'
+
+export const gifs = () => ({}) satisfies Partial<GifsApi>

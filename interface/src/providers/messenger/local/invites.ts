@@ -1,0 +1,3 @@
+import type { InvitesApi } from '@/lib/messenger/areas/invites'
+
+export const invites = () => ({}) satisfies Partial<InvitesApi>

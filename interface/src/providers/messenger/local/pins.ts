@@ -1,0 +1,3 @@
+import type { PinsApi } from '@/lib/messenger/areas/pins'
+
+export const pins = () => ({}) satisfies Partial<PinsApi>

@@ -1,0 +1,3 @@
+import type { PostQueueApi } from '@/lib/messenger/areas/postQueue'
+
+export const postQueue = () => ({}) satisfies Partial<PostQueueApi>

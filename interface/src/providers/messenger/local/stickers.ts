@@ -1,0 +1,3 @@
+import type { StickersApi } from '@/lib/messenger/areas/stickers'
+
+export const stickers = () => ({}) satisfies Partial<StickersApi>

@@ -1,0 +1,3 @@
+import type { TopicsApi } from '@/lib/messenger/areas/topics'
+
+export const topics = () => ({}) satisfies Partial<TopicsApi>

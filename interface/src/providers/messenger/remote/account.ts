@@ -1,0 +1,9 @@
+import type { AccountApi } from '@/lib/messenger/areas/account'
+import type { Remote } from './core/remote'
+
+const ignore = () => {}
+
+export const account = ({ db }: Remote) =>
+  ({
+    touchPresence: () => void db.rpc('touch_presence').then(ignore, ignore),
+  }) satisfies Partial<AccountApi>

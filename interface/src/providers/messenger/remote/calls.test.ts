@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { good, word } from '../../../../../server/testing'
+import { startRemote } from './core/testing'
+
+let server: Awaited<ReturnType<typeof startRemote>>
+beforeAll(async () => {
+  server = await startRemote()
+})
+afterAll(() => server.close())
+
+it('knows the call that rings for me, while it rings', async () => {
+  const [ann, bob] = await Promise.all([server.join('annie'), server.join('bobby')])
+  const chat = await ann.api.openDm(bob.id)
+  const ring = (more = {}) =>
+    ann.db
+      .from('call_sessions')
+      .insert({ conversation_id: chat, video: true, ...more })
+      .select('id')
+      .single()
+  const { id } = await good(ring())
+  expect(await bob.api.activeCall()).toEqual({
+    id,
+    conversationId: chat,
+    video: true,
+    startedAt: expect.closeTo(Date.now(), -4),
+  })
+  expect(await ann.api.activeCall()).toBeNull()
+  await server.own(query => query("update call_sessions set created_at = created_at - interval '1 minute'"))
+  expect(await bob.api.activeCall()).toBeNull()
+
+  expect((await ring({ started_by: bob.id })).error?.code).toBe('42501')
+  expect((await ring({ status: 'ended' })).error?.code).toBe('42501')
+  const news = await server.makeChannel('News', ann, [bob])
+  expect(await word(ring({ conversation_id: news }))).toBe('cannot_post')
+  await bob.api.blockPerson(ann.id)
+  expect(await word(ring())).toBe('cannot_post')
+})

@@ -1,0 +1,103 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { good, until } from '../../../../../server/testing'
+import { restoreFlags } from './core/flags'
+import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+
+let server: RemoteServer
+let ann: RemotePerson
+let bob: RemotePerson
+let chat: string
+beforeAll(async () => {
+  server = await startRemote()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await ann.api.openDm(bob.id)
+})
+afterEach(() => {
+  server.heal()
+  restoreFlags()
+  vi.restoreAllMocks()
+})
+afterAll(() => server.close())
+
+const say = (person: RemotePerson, body: string, conversation_id = chat) =>
+  good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())
+
+const rowOf = async ({ api }: RemotePerson, id = chat) =>
+  (await api.listConversations()).find(row => row.id === id)
+
+it('lists a direct chat as each of the two sees it', async () => {
+  await say(ann, 'Coming?')
+  expect(await rowOf(bob)).toMatchObject({
+    kind: 'dm',
+    title: 'Ann Lee',
+    initials: 'AL',
+    preview: 'Coming?',
+    previewMine: false,
+    unread: 1,
+    peerId: ann.id,
+    peerKivId: 'annie',
+    selfChat: false,
+    canPost: true,
+  })
+  expect(await rowOf(ann)).toMatchObject({ previewMine: true, previewRead: false, unread: 0 })
+  await bob.api.markRead(chat)
+  expect(await rowOf(bob)).toMatchObject({ unread: 0 })
+  expect(await rowOf(ann)).toMatchObject({ previewRead: true })
+  expect(await ann.api.getConversation(chat)).toMatchObject({
+    title: 'Bob Ray',
+    peerReadAt: await bob.api.myReadAt(chat),
+    canPost: true,
+    myRole: undefined,
+  })
+})
+
+it('opens a channel with the number of all its followers, and says who may post', async () => {
+  const news = await server.makeChannel('News', ann, [bob, await server.join('carla')])
+  const [mine, theirs] = [await ann.api.getConversation(news), await bob.api.getConversation(news)]
+  expect(mine).toMatchObject({ myRole: 'owner', canPost: true, canManage: true, membersCount: 3 })
+  expect(theirs).toMatchObject({ myRole: 'member', canPost: false, canManage: false, membersCount: 3 })
+})
+
+it('tells a chat that is gone from one that can’t be read', async () => {
+  const eve = await server.join('evelyn')
+  expect(await eve.api.getConversation(chat, { strict: true })).toBeNull()
+  server.fail({ on: 'GET .*conversations', answer: { status: 500, json: { message: 'Down' } } })
+  expect(await ann.api.getConversation(chat)).toBeNull()
+  await expect(ann.api.getConversation(chat, { strict: true })).rejects.toMatchObject({
+    message: 'Down',
+    status: 500,
+  })
+})
+
+it.each([
+  [['topics_on of conversations'], { topicsOn: undefined, decoration: null, inFeed: true }],
+  [['decoration of conversations', 'translate of conversations'], { topicsOn: false, inFeed: true }],
+  [['in_feed of conversations', 'rights of conversation_members'], { title: 'Trip', membersCount: 1 }],
+])('opens a group on a backend without %s, and learns from it', async (hidden, view) => {
+  const { id } = await ann.api.createGroup('Trip', [])
+  server.hide(...hidden)
+  expect(await ann.api.getConversation(id, { strict: true })).toMatchObject(view)
+  if (hidden[0]!.startsWith('in_feed')) return
+  const sent = vi.spyOn(globalThis, 'fetch')
+  await ann.api.getConversation(id)
+  const answers = await Promise.all(sent.mock.results.map(({ value }) => value as Promise<Response>))
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+})
+
+it('hears of new messages, and of everything after the line was down', async () => {
+  const heard: unknown[][] = []
+  const stop = bob.api.watchConversations((...told) => heard.push(told))
+  await until(() => bob.db.getChannels().every(({ state }) => state === 'joined'))
+  await say(ann, 'Now?')
+  await until(() => heard.some(([, preview]) => preview))
+  expect(heard.find(([, preview]) => preview)![1]).toMatchObject({
+    conversationId: chat,
+    body: 'Now?',
+    mine: false,
+  })
+  expect(heard.filter(told => !told.length)).toEqual([])
+  server.cutSockets()
+  await until(() => heard.some(told => !told.length))
+  stop()
+  expect(bob.db.getChannels()).toEqual([])
+})

@@ -1,0 +1,140 @@
+import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
+import { deviceMark } from '@/lib/push/system'
+import { listRowOf, viewOf } from './conversation-records'
+import { answerOf, where } from './core/answer'
+import { knownAuthorName } from './core/authors'
+import { climbDown, type Extra, type Rung } from './core/ladder'
+import { openLive, type Row, type RowWish } from './core/live'
+import { missingFunction, schemaError } from './core/refusals'
+import type { Remote } from './core/remote'
+import { type Change, changeCheck, quickPreviewOf } from './list-changes'
+
+const members = (columns: string, profile: string) =>
+  `conversation_members(user_id, role, last_read_at${columns}, profiles:user_id(id, velmo_id, display_name, avatar_color, last_seen_at${profile}))`
+const own = 'id, kind, title, handle, updated_at'
+const settings = `${own}, avatar_path, comments_off, is_public, adult, in_feed`
+const everybody = members(', rights', ', avatar_path, decoration')
+
+const rungs: Rung[] = [
+  `${settings}, description, ${everybody}`,
+  `${settings}, ${everybody}`,
+  `${own}, avatar_path, ${members('', ', avatar_path')}`,
+  `${own}, ${members('', '')}`,
+].map(select => ({ select }))
+
+const column = (flag: Extra['flag'], columns: string, name: RegExp): Extra => ({
+  flag,
+  add: select => `${select}, ${columns}`,
+  unknown: error => schemaError(error) && name.test(error!.message),
+})
+
+/** What a younger backend tells besides. */
+const extras = [
+  column('conversationDecor', 'decoration, language', /decoration|language/),
+  column('suggestColumn', 'suggestions_on', /suggestions_on/),
+  column('translateColumn', 'translate', /translate/),
+  column('topicColumn', 'topics_on', /topics_on/),
+]
+
+const events = ['INSERT', 'UPDATE', 'DELETE'] as const
+
+export function conversations({ db, me }: Remote) {
+  const call = (name: string, given: object = {}) => answerOf(db.rpc(name, given))
+
+  async function change(name: string, given: object): Promise<void> {
+    await call(name, given)
+  }
+
+  async function isMuted(conversationId: string): Promise<boolean> {
+    const { data, error } = await db.rpc('my_member_flags', { p_conversation: conversationId })
+    if (!error) return Boolean([data].flat()[0]?.muted)
+    const mine = { conversation_id: conversationId, user_id: me.id }
+    const older = await db.from('conversation_members').select('muted').match(mine).maybeSingle()
+    return Boolean(older.data?.muted)
+  }
+
+  /** An older backend has chats open on no particular device. */
+  async function tellScreen(name: 'chat_open' | 'chat_closed', conversationId: string) {
+    const { error } = await db.rpc(name, { p_conversation: conversationId, p_device: deviceMark() })
+    if (missingFunction(error)) await db.rpc(name, { p_conversation: conversationId })
+  }
+
+  return {
+    async starMarks(userIds) {
+      if (!userIds.length) return []
+      const rows: Row[] = await call('star_marks', { p_ids: userIds }).catch(where(missingFunction, []))
+      return rows.map(row => ({
+        userId: row.user_id,
+        litAt: row.lit_at ?? null,
+        pioneer: row.pioneer ?? null,
+      }))
+    },
+    async verifiedConversations() {
+      const rows: unknown[] = await call('verified_conversations').catch(where(missingFunction, []))
+      return rows.map(row => String(typeof row === 'object' && row ? Object.values(row)[0] : row))
+    },
+    listConversations: async () => (await call('list_conversations')).map((row: Row) => listRowOf(db, row)),
+    watchConversations(listener) {
+      const tell = (heard: Change) =>
+        listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, knownAuthorName))
+      const wishes = ['messages', 'conversation_members'].flatMap(table =>
+        events.map(
+          (event): RowWish => ({
+            event,
+            table,
+            hear: (row, old) => tell({ table, event, row: event === 'DELETE' ? old : row }),
+          }),
+        ),
+      )
+      return openLive(db, 'conversations', wishes, { returned: () => listener() })
+    },
+    watchMembers(conversationId, listener) {
+      const table = 'conversation_members'
+      const filter = `conversation_id=eq.${conversationId}`
+      return openLive(db, `members:${conversationId}`, [
+        { event: 'INSERT', table, filter, hear: () => listener() },
+        // Hosted backends can't filter deletions.
+        { event: 'DELETE', table, hear: (_, old) => old.conversation_id === conversationId && listener() },
+      ])
+    },
+    async getConversation(conversationId, { quiet = false, strict = false } = {}) {
+      const muted = isMuted(conversationId)
+      const read = (select: string) =>
+        db.from('conversations').select(select).eq('id', conversationId).retry(!quiet).maybeSingle<Row>()
+      try {
+        const row = await answerOf(climbDown(rungs, read, extras))
+        if (!row) return null
+        const view = viewOf(db, me.id, row, await muted)
+        if (view.kind !== 'channel' || view.canManage) return view
+        // Plain members see a channel's admins alone.
+        const { data: count } = await db.rpc('member_count', { p_conversation: conversationId })
+        return typeof count === 'number' ? { ...view, membersCount: count } : view
+      } catch (error) {
+        if (strict) throw error
+        return null
+      }
+    },
+    setMuted: async (id, muted) => Boolean(await call('set_muted', { p_conversation: id, p_muted: muted })),
+    archiveConversation: (id, archived) =>
+      change('archive_conversation', { p_conversation: id, p_archived: archived }),
+    pinConversation: (id, pinned) => change('pin_conversation', { p_conversation: id, p_pinned: pinned }),
+    markUnread: id => change('mark_conversation_unread', { p_conversation: id }),
+    async myReadAt(id) {
+      const { data } = await db.rpc('my_read_at', { p_conversation: id })
+      return data ?? null
+    },
+    markRead: id => change('mark_conversation_read', { p_conversation_id: id }),
+    openDm: async userId => String(await call('open_dm', { p_other: userId })),
+    savedChat: async () => String(await call('saved_chat')),
+    chatOpen: id => tellScreen('chat_open', id),
+    chatClosed: id => tellScreen('chat_closed', id),
+    async createGroup(title, memberIds) {
+      const given = { p_title: title, p_member_ids: memberIds }
+      const made = await call('create_group', given).catch(where(missingFunction, null))
+      if (made) return { id: String(made.id), skipped: (made.skipped ?? []).map(String) }
+      return { id: String(await call('create_conversation', { ...given, p_kind: 'group' })), skipped: [] }
+    },
+    hideConversation: id => change('hide_conversation', { p_conversation: id }),
+    deleteConversation: id => change('delete_conversation', { p_conversation: id }),
+  } satisfies ConversationsApi
+}

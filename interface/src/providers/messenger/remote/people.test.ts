@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+
+let server: RemoteServer
+let ann: RemotePerson
+let bob: RemotePerson
+beforeAll(async () => {
+  server = await startRemote()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+})
+afterAll(() => server.close())
+
+it('finds and shows people', async () => {
+  const [found] = await ann.api.searchPeople('@bob')
+  expect(found).toMatchObject({ id: bob.id, velmoId: 'bobby', displayName: 'Bob Ray', isBot: false })
+  expect(await ann.api.getPerson(bob.id)).toMatchObject({ ...found, links: [], badge: null })
+  expect(await ann.api.getPerson(crypto.randomUUID())).toBeNull()
+  expect(await ann.api.supportContact()).toBeNull()
+})
+
+it('keeps notes and names that only their writer has', async () => {
+  await ann.api.setPersonNote(bob.id, ` ${'x'.repeat(100)}`)
+  await ann.api.setContactName(bob.id, '  Bob   next door ')
+  expect(await ann.api.personNotes()).toEqual({ [bob.id]: 'x'.repeat(80) })
+  expect(await ann.api.contactNames()).toEqual({ [bob.id]: 'Bob next door' })
+  expect([await bob.api.personNotes(), await bob.api.contactNames()]).toEqual([{}, {}])
+  await Promise.all([ann.api.setPersonNote(bob.id, ' '), ann.api.setContactName(bob.id, '')])
+  expect([await ann.api.personNotes(), await ann.api.contactNames()]).toEqual([{}, {}])
+})
+
+it('blocks twice as once, and takes it back', async () => {
+  await ann.api.blockPerson(bob.id)
+  await ann.api.blockPerson(bob.id)
+  expect((await ann.api.listBlocked()).map(({ id }) => id)).toEqual([bob.id])
+  await ann.api.unblockPerson(bob.id)
+  expect(await ann.api.listBlocked()).toEqual([])
+})
+
+it('reports also to a backend that takes reports as rows; what it refuses is said', async () => {
+  const chat = await ann.api.openDm(bob.id)
+  const reports = () => server.own(query => query('select reason, details from reports order by created_at'))
+  await ann.api.reportPerson(bob.id, chat, 'spam', 'Again')
+  const heal = server.hide('report_content()')
+  await ann.api.reportPerson(bob.id, chat, 'fraud', '')
+  heal()
+  expect(await reports()).toEqual([
+    { reason: 'spam', details: 'Again' },
+    { reason: 'fraud', details: `conversation:${chat}` },
+  ])
+  await expect(ann.api.reportPerson(ann.id, chat, 'spam', '')).rejects.toThrow('self_report')
+})
+
+it('shows me as here', async () => {
+  await server.advance(600_000)
+  const seen = async () => (await ann.api.getPerson(bob.id))!.lastSeenAt!
+  const before = await seen()
+  bob.api.touchPresence()
+  await expect.poll(seen).not.toBe(before)
+})

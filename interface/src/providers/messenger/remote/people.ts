@@ -1,0 +1,94 @@
+import type { PeopleApi } from '@/lib/messenger/areas/people'
+import type { Person } from '@/lib/messenger/records/person'
+import { cutText } from '@/lib/text/cut'
+import { cleanContactName } from '@/providers/messenger/contact-names'
+import { colorForId } from '@/theme/tokens'
+import { answerOf } from './core/answer'
+import { avatarUrl } from './core/avatars'
+import type { Row } from './core/live'
+import type { Remote } from './core/remote'
+
+const NOTE_LENGTH = 80
+const DETAILS_LENGTH = 1000
+
+export function people({ db, me }: Remote) {
+  const briefOf = (row: Row): Person => ({
+    id: row.id,
+    velmoId: row.velmo_id,
+    displayName: row.display_name,
+    avatarColor: row.avatar_color || colorForId(row.id),
+    avatarUrl: avatarUrl(db, row.avatar_path),
+  })
+
+  const foundOf = (row: Row): Person => ({
+    ...briefOf(row),
+    decoration: row.decoration ?? null,
+    bio: row.bio || undefined,
+    lastSeenAt: row.last_seen_at ?? null,
+    ...(typeof row.is_bot === 'boolean' && { isBot: row.is_bot }),
+  })
+
+  /** One's own word for somebody; an empty one removes it. */
+  async function keepWord(table: string, column: string, userId: string, word: string) {
+    const row = { owner_id: me.id, person_id: userId }
+    const change = word
+      ? db.from(table).upsert({ ...row, [column]: word, updated_at: new Date().toISOString() })
+      : db.from(table).delete().match(row)
+    await answerOf(change)
+  }
+
+  async function wordsOf(table: string, column: string): Promise<Record<string, string>> {
+    const { data } = await db.from(table).select(`person_id, ${column}`)
+    const rows = (data ?? []) as unknown as Row[]
+    return Object.fromEntries(
+      rows.map(row => [row.person_id, row[column]]).filter(([id, word]) => id && word),
+    )
+  }
+
+  return {
+    async getPerson(userId) {
+      const { data } = await db.from('profiles').select('*').eq('id', userId).maybeSingle()
+      return data && { ...foundOf(data), links: data.links ?? [], badge: data.badge ?? null }
+    },
+    searchPeople: async query => (await answerOf(db.rpc('search_profiles', { p_query: query }))).map(foundOf),
+    async hidePerson(userId) {
+      await answerOf(db.rpc('hide_person', { p_other: userId }))
+    },
+    async blockPerson(userId) {
+      await answerOf(db.from('blocks').upsert({ blocker_id: me.id, blocked_id: userId }))
+    },
+    listBlocked: async () => (await answerOf(db.rpc('blocked_people'))).map(briefOf),
+    async unblockPerson(userId) {
+      await answerOf(db.from('blocks').delete().match({ blocker_id: me.id, blocked_id: userId }))
+    },
+    personNotes: () => wordsOf('person_notes', 'note'),
+    setPersonNote: (userId, note) =>
+      keepWord('person_notes', 'note', userId, cutText(note.trim(), 0, NOTE_LENGTH)),
+    contactNames: () => wordsOf('contact_names', 'name'),
+    setContactName: (userId, name) => keepWord('contact_names', 'name', userId, cleanContactName(name)),
+    async supportContact() {
+      const { data } = await db.rpc('support_contact')
+      return data?.[0] ? briefOf(data[0]) : null
+    },
+    async reportPerson(userId, conversationId, reason, details, messageId = null) {
+      const copy = cutText(details, 0, DETAILS_LENGTH)
+      const { error } = await db.rpc('report_content', {
+        p_conversation: conversationId,
+        p_message: messageId,
+        p_user: userId,
+        p_reason: reason,
+        p_details: copy,
+      })
+      if (!error) return
+      // An older backend takes reports as rows.
+      const second = await db.from('reports').insert({
+        reporter_id: me.id,
+        reported_user_id: userId,
+        message_id: messageId,
+        reason,
+        details: copy || `conversation:${conversationId}`,
+      })
+      if (second.error) throw error
+    },
+  } satisfies PeopleApi
+}

@@ -1,0 +1,138 @@
+import type { BackendClient } from '@/lib/backend/client'
+import type { PollsApi, PollVoter } from '@/lib/messenger/areas/polls'
+import type { Poll } from '@/lib/messenger/records/message'
+import { asText, isPlain, listOf } from '@/lib/messenger/untrusted'
+import { answerOf } from './core/answer'
+import { avatarUrl } from './core/avatars'
+import { flags } from './core/flags'
+import { openLive, type Row } from './core/live'
+import { missingFunction } from './core/refusals'
+import type { Remote } from './core/remote'
+
+const AT_ONCE = 200
+
+const numbersOf = (value: unknown) => listOf(value).map(each => Number(each) || 0)
+
+/** The languages in which the poll is whole. */
+function translationsOf(value: unknown, options: number): Poll['translations'] {
+  const whole = Object.entries(isPlain(value) ? value : {}).flatMap(([language, words]) => {
+    if (!isPlain(words) || typeof words.question !== 'string') return []
+    const texts = listOf(words.options).filter(option => typeof option === 'string')
+    const fits = texts.length === options && listOf(words.options).length === options
+    return fits ? [[language, { question: words.question, options: texts }]] : []
+  })
+  return whole.length ? Object.fromEntries(whole) : undefined
+}
+
+/** Null: nothing that a screen could show. */
+export function pollOf(state: unknown): Poll | null {
+  if (!isPlain(state) || typeof state.id !== 'string' || !Array.isArray(state.options)) return null
+  const options = state.options.map(String)
+  return {
+    id: state.id,
+    question: asText(state.question),
+    options,
+    anonymous: Boolean(state.anonymous),
+    multiple: Boolean(state.multiple),
+    quiz: Boolean(state.quiz),
+    correct: typeof state.correct === 'number' ? state.correct : null,
+    closed: Boolean(state.closed),
+    counts: numbersOf(state.counts),
+    voters: Number(state.voters) || 0,
+    mine: Array.isArray(state.mine) ? numbersOf(state.mine) : null,
+    authorId: asText(state.author) || null,
+    translations: translationsOf(state.translations, options.length),
+  }
+}
+
+/** By message id. What can't be read is left out. */
+export async function readPolls(
+  db: BackendClient,
+  messageIds: readonly string[],
+): Promise<Map<string, Poll>> {
+  const polls = new Map<string, Poll>()
+  for (let at = 0; at < messageIds.length && flags.pollStates; at += AT_ONCE) {
+    const { data, error } = await db.rpc('poll_states', { p_messages: messageIds.slice(at, at + AT_ONCE) })
+    if (missingFunction(error)) flags.pollStates = false
+    if (error) break
+    for (const poll of listOf(data).map(pollOf)) if (poll) polls.set(poll.id, poll)
+  }
+  return polls
+}
+
+export function polls({ db, me }: Remote) {
+  async function change(name: string, given: object): Promise<Poll> {
+    const poll = pollOf(await answerOf(db.rpc(name, given)))
+    if (!poll) throw new Error('poll_state')
+    return poll
+  }
+
+  const voterOf = (row: Row): PollVoter => ({
+    userId: String(row.user_id),
+    name: row.display_name ?? '',
+    avatarColor: row.avatar_color ?? '#55A585',
+    avatarUrl: avatarUrl(db, row.avatar_path),
+    choices: numbersOf(row.choices),
+  })
+
+  return {
+    async createPoll(
+      conversationId,
+      { question, options, anonymous, multiple, correct },
+      replyToId,
+      topicId,
+    ) {
+      const id = await answerOf(
+        db.rpc('create_poll', {
+          p_conversation: conversationId,
+          p_question: question,
+          p_options: options,
+          p_anonymous: anonymous,
+          p_multiple: multiple,
+          p_correct: correct,
+          p_reply_to: replyToId ?? null,
+          p_topic: topicId ?? null,
+        }),
+      )
+      flags.pollStates = true
+      const [states, { data: row }] = await Promise.all([
+        readPolls(db, [id]),
+        db.from('messages').select('created_at, body').eq('id', id).maybeSingle(),
+      ])
+      return {
+        id,
+        body: row?.body ?? `📊 ${question}`,
+        senderId: me.id,
+        senderName: me.displayName,
+        senderColor: me.avatarColor,
+        senderNameColor: me.nameColor ?? null,
+        createdAt: row?.created_at ?? new Date().toISOString(),
+        mine: true,
+        status: 'sent',
+        replyToId: replyToId ?? null,
+        topicId: topicId ?? null,
+        editedAt: null,
+        poll: states.get(id) ?? null,
+      }
+    },
+    pollStates: messageIds => readPolls(db, messageIds),
+    votePoll: (messageId, choices) => change('vote_poll', { p_message: messageId, p_choices: choices }),
+    retractPollVote: messageId => change('retract_poll_vote', { p_message: messageId }),
+    closePoll: messageId => change('close_poll', { p_message: messageId }),
+    pollVoters: async messageId =>
+      listOf(await answerOf(db.rpc('poll_voters', { p_message: messageId }))).map(row => voterOf(row as Row)),
+    watchPolls(conversationId, listener) {
+      const hear = ({ message_id, counts, voters, closed_at }: Row) => {
+        if (message_id)
+          listener({
+            id: message_id,
+            counts: numbersOf(counts),
+            voters: Number(voters) || 0,
+            closed: !!closed_at,
+          })
+      }
+      const filter = `conversation_id=eq.${conversationId}`
+      return openLive(db, `polls:${conversationId}`, [{ event: 'UPDATE', table: 'polls', filter, hear }])
+    },
+  } satisfies PollsApi
+}

@@ -1,0 +1,39 @@
+import type { ChatPrivacy, PrivacyApi } from '@/lib/messenger/areas/privacy'
+import { answerOf } from './core/answer'
+import { flags } from './core/flags'
+import { openLive, type Row } from './core/live'
+import type { Refusal } from './core/refusals'
+import type { Remote } from './core/remote'
+
+const privacyOf = (row: Row): ChatPrivacy => ({
+  autoDeleteSeconds: typeof row.auto_delete_seconds === 'number' ? row.auto_delete_seconds : null,
+  protected: Boolean(row.protected),
+})
+
+const columnsUnknown = ({ code, message }: Refusal) =>
+  code === '42703' || code === 'PGRST204' || /auto_delete_seconds|protected/.test(message)
+
+export const privacy = ({ db }: Remote) =>
+  ({
+    async chatPrivacy(conversationId) {
+      if (!flags.lifetimeColumns) return null
+      const read = db.from('conversations').select('auto_delete_seconds, protected').eq('id', conversationId)
+      try {
+        const row = await answerOf(read.maybeSingle())
+        return row && privacyOf(row)
+      } catch (error) {
+        if (!columnsUnknown(error as Refusal)) throw error
+        flags.lifetimeColumns = false
+        return null
+      }
+    },
+    watchChatPrivacy(conversationId, listener) {
+      const hear = (row: Row) => {
+        if ('auto_delete_seconds' in row || 'protected' in row) listener(privacyOf(row))
+      }
+      const filter = `id=eq.${conversationId}`
+      return openLive(db, `privacy:${conversationId}`, [
+        { event: 'UPDATE', table: 'conversations', filter, hear },
+      ])
+    },
+  }) satisfies Partial<PrivacyApi>

@@ -1,0 +1,172 @@
+import {
+  type FocusEvent,
+  type HTMLAttributes,
+  type KeyboardEvent,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { arrowTarget } from './arrows'
+import { type End, type Stop, StopContext, useInStop } from './stop-context'
+import styles from './TabStop.module.css'
+
+/** Where the keyboard was last. */
+let latest: HTMLElement | null = null
+
+/** After what had the focus is gone: the list that it stood in goes on beside it. */
+export function focusLatestStop() {
+  if (document.activeElement === document.body && latest?.isConnected) latest.focus({ preventScroll: true })
+}
+
+function itemsOf(box: HTMLElement) {
+  const all = [...box.querySelectorAll<HTMLElement>('[data-item]')]
+  return all.filter(item => !item.closest('[inert]') && item.getClientRects().length > 0)
+}
+
+function isSeen(item: HTMLElement) {
+  const { left, width, top, height } = item.getBoundingClientRect()
+  const hit = document.elementFromPoint(left + width / 2, top + height / 2)
+  return hit !== null && (item.contains(hit) || hit.contains(item))
+}
+
+function focusItem(item: HTMLElement | undefined) {
+  if (!item) return
+  item.focus({ preventScroll: true })
+  item.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+}
+
+const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
+
+/** Where a key leads from a control of the area, or from the area itself. */
+function itemFor(key: string, area: HTMLElement, from: HTMLElement): HTMLElement | undefined {
+  const items = itemsOf(area)
+  if (key === 'Home') return items[0]
+  if (key === 'End') return items.at(-1)
+  const rtl = getComputedStyle(area).direction === 'rtl'
+  const boxes = items.map(item => item.getBoundingClientRect())
+  const to = arrowTarget(boxes, items.indexOf(from), key, rtl)
+  if (to >= 0 || !area.matches('[role="menu"]')) return items[to]
+  return { ArrowDown: items[0], ArrowUp: items.at(-1) }[key]
+}
+
+/** A dialog opened from a control reports to the control's list as well. */
+const isItemOf = (area: Element, target: Element) => target.matches('[data-item]') && area.contains(target)
+
+type Props = HTMLAttributes<HTMLDivElement> & {
+  ref?: Ref<HTMLDivElement>
+  /** Takes the keyboard when it opens. */
+  takesFocus?: boolean
+  /** A stop also without controls, so that keys can scroll it. */
+  scrolls?: boolean
+  /** Where the keyboard comes in for the first time, when nothing in it is chosen. */
+  start?: End
+}
+
+/**
+ * A list, tab bar or menu: Tab goes to it and past it, arrow keys, Home and End move in it. One that stands in another
+ * is a part of that.
+ */
+export function TabStop(props: Props) {
+  const { takesFocus, scrolls, start, ...rest } = props
+  return useInStop() ? <div {...rest} /> : <Area {...props} />
+}
+
+function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...rest }: Props) {
+  const box = useRef<HTMLDivElement>(null)
+  const inside = useRef(false)
+  /** The control that had the focus last, and those beside it, which follow when it is gone. */
+  const near = useRef<readonly HTMLElement[]>([])
+  const [stop] = useState<Stop>(() => ({}))
+  useImperativeHandle(ref, () => box.current!)
+
+  const come = () => {
+    const items = itemsOf(box.current!)
+    const known = near.current.find(item => items.includes(item))
+    const chosen = items.find(item => item.matches(CHOSEN))
+    const inOrder = start === 'first' ? items : items.toReversed()
+    focusItem([known, chosen, ...inOrder].find(item => item && isSeen(item)) ?? known ?? chosen ?? inOrder[0])
+  }
+  const note = (item: HTMLElement) => {
+    const items = itemsOf(box.current!)
+    const at = items.indexOf(item)
+    near.current = [item, items[at + 1], items[at - 1]].filter(each => each !== undefined)
+  }
+
+  useLayoutEffect(() => {
+    const [last] = near.current
+    if (!inside.current || !last) return
+    if (last.isConnected) note(last)
+    else if (document.activeElement === document.body) come()
+  })
+  useLayoutEffect(() => {
+    const area = box.current!
+    if (inside.current) return
+    const isStop = () => scrolls || area.querySelector('[data-item]') !== null
+    area.tabIndex = isStop() ? 0 : -1
+    if (isStop()) return
+    const watch = new MutationObserver(() => {
+      if (!isStop()) return
+      area.tabIndex = 0
+      watch.disconnect()
+    })
+    watch.observe(area, { childList: true, subtree: true })
+    return () => watch.disconnect()
+  })
+  useLayoutEffect(() => {
+    if (takesFocus) box.current!.focus({ preventScroll: true })
+  }, [takesFocus])
+
+  const onFocus = (event: FocusEvent<HTMLDivElement>) => {
+    rest.onFocus?.(event)
+    const { currentTarget: area, target } = event
+    if (!area.contains(target)) return
+    latest = area
+    // By mouse the area alone has the focus, and no control is marked.
+    if (target === area && area.matches(':focus-visible')) come()
+    if (!isItemOf(area, target)) return
+    inside.current = true
+    // Shift+Tab would stop here once more.
+    area.tabIndex = -1
+    note(target as HTMLElement)
+  }
+  const onBlur = (event: FocusEvent<HTMLDivElement>) => {
+    rest.onBlur?.(event)
+    if (!isItemOf(event.currentTarget, event.target)) return
+    inside.current = false
+    event.currentTarget.tabIndex = 0
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    rest.onKeyDown?.(event)
+    const { currentTarget: area, key } = event
+    const target = event.target as HTMLElement
+    if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return
+    if (!/^(Arrow|Home$|End$)/.test(key) || !(target === area || isItemOf(area, target))) return
+    if (key === 'Home') stop.reach?.('first')
+    if (key === 'End') stop.reach?.('last')
+    if (target === area && key.startsWith('Arrow')) {
+      event.preventDefault()
+      return come()
+    }
+    const next = itemFor(key, area, target)
+    if (!next) return
+    event.preventDefault()
+    focusItem(next)
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its role is given, or that of its controls says enough
+    <div
+      {...rest}
+      ref={box}
+      className={`${styles.stop} ${rest.className ?? ''}`}
+      tabIndex={-1}
+      onFocus={onFocus}
+      onBlur={onBlur}
+      onKeyDown={onKeyDown}
+    >
+      <StopContext value={stop}>{children}</StopContext>
+    </div>
+  )
+}
