@@ -27,18 +27,26 @@ async function unlock(page: Page, code = '1234') {
   await lockScreen(page).waitFor({ state: 'detached' })
 }
 
+/** Notes what can be read in each frame from now on. */
+const noteFrames = () => {
+  const frames = new Set<string>()
+  const look = () => {
+    // biome-ignore lint/performance/useDomNodeTextContent: it leaves out what is hidden
+    frames.add(document.body?.innerText ?? '')
+    requestAnimationFrame(look)
+  }
+  look()
+  Object.assign(window, { frames })
+}
+const framesWith = (page: Page, text: string) =>
+  page.evaluate(
+    text => [...(window as unknown as { frames: Set<string> }).frames].filter(seen => seen.includes(text)),
+    text,
+  )
+
 it('shows no chat before the code, in any frame of a reload', async () => {
   const context = await newPerson({ storage: lockedBy('1234', 60) })
-  await context.addInitScript(() => {
-    const frames: string[] = []
-    const look = () => {
-      // biome-ignore lint/performance/useDomNodeTextContent: it leaves out what is hidden
-      frames.push(document.body?.innerText ?? '')
-      requestAnimationFrame(look)
-    }
-    requestAnimationFrame(look)
-    Object.assign(window, { frames })
-  })
+  await context.addInitScript(noteFrames)
   const page = await openApp({ context, path: '/chats' })
   const devtools = await context.newCDPSession(page)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
@@ -46,10 +54,29 @@ it('shows no chat before the code, in any frame of a reload', async () => {
   await page.getByText('Enter your passcode').waitFor()
   await page.getByText('Айгерим Омарова').first().waitFor({ state: 'attached' })
   await page.waitForTimeout(500)
-  const shown = await page.evaluate(() => [...new Set((window as unknown as { frames: string[] }).frames)])
-  expect(shown.filter(text => /Айгерим/.test(text))).toEqual([])
-  expect(shown.some(text => text.includes('Enter your passcode'))).toBe(true)
+  expect(await framesWith(page, 'Айгерим')).toEqual([])
+  expect(await framesWith(page, 'Enter your passcode')).toHaveLength(1)
   expect(page.errors).toEqual([])
+})
+
+it('shows a call alone, and nothing of the page when one leaves it', async () => {
+  const page = await openApp({ path: '/workspace?panel=lock', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  await page.getByText('Call', { exact: true }).click()
+  const call = page.getByRole('heading', { name: 'call/[id]' })
+  await call.waitFor()
+  await goAway(page)
+  await page.evaluate(noteFrames)
+  await page.waitForTimeout(300)
+  expect([await call.isVisible(), await lockScreen(page).count()]).toEqual([true, 0])
+  await page.goBack()
+  await lockScreen(page).waitFor()
+  await page.waitForTimeout(300)
+  await page.getByRole('button', { name: 'Back to the call' }).click()
+  await call.waitFor()
+  expect(await lockScreen(page).count()).toBe(0)
+  expect(await framesWith(page, 'Wrong code')).toEqual([])
 })
 
 it('keeps what was half done, closes menus, and lets nothing through to the page', async () => {
