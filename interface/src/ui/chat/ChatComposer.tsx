@@ -5,6 +5,7 @@ import { Composer } from '@/ui/composer/Composer'
 import type { ChatBody } from './chat-body'
 import { MentionChips } from './MentionChips'
 import { ReplyBar } from './ReplyBar'
+import { useCaret } from './useCaret'
 import { useMentionSuggest } from './useMentionSuggest'
 import { useSendLater } from './useSendLater'
 import { useSubmit } from './useSubmit'
@@ -18,6 +19,7 @@ export function ChatComposer({ body }: { body: ChatBody }) {
   const { setMention, mentionFound, mentionShown, insertMention } = useMentionSuggest(body)
   const sendLater = useSendLater(body)
   useComposerText(body)
+  useCaret(body)
   useEffect(
     () => (mentionShown ? body.open('mentions', () => setMention(null)) : undefined),
     [body, mentionShown, setMention],

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -58,11 +58,9 @@ export function DeskSearch() {
     router.showTab('(tabs)/chats')
     sendDeskQuery(next)
   }
-  const clear = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    sendDeskQuery('')
-    input.current?.blur()
+  const onKeyDown = ({ nativeEvent: event }: KeyboardEvent) => {
+    searchByKey(event)
+    if (event.key === 'Escape' && !event.isComposing) input.current?.blur()
   }
 
   return (
@@ -74,7 +72,7 @@ export function DeskSearch() {
           className={css.input}
           value={query}
           onChangeText={type}
-          onKeyDown={clear}
+          onKeyDown={onKeyDown}
           placeholder={common.search}
           autoCorrect={false}
           enterKeyHint="search"
