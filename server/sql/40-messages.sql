@@ -224,7 +224,7 @@ create function search_messages(p_query text, p_limit int default 40) returns ta
   left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
   where m.conversation_id in (select app.my_conversations())
     and m.message_type not in ('system', 'sticker')
-    and m.body ilike '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%'
+    and position(app.search_form(app.trim(p_query)) in app.search_form(m.body)) > 0
     and app.trim(p_query) <> ''
   order by m.created_at desc limit least(greatest(p_limit, 0), 100)
 $$;

@@ -22,7 +22,7 @@ const FIRST_ROWS = 12
 /** The same functions for the list's whole life: rows aren't drawn again for new ones. */
 export type RowActions = {
   open: (chatId: string) => void
-  peek: (chatId: string) => void
+  peek: (chatId: string, row: DOMRect) => void
   remove: (chatId: string) => void
   pick: (chatId: string) => void
   openHit: (hit: MessageHit) => void

@@ -86,7 +86,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
 
   const on = useSteady<RowActions>({
     open: onOpen,
-    peek: chatId => show({ kind: 'peek', chatId }),
+    peek: (chatId, row) => show({ kind: 'peek', chatId, row }),
     remove: chatId => show({ kind: 'removal', chatId }),
     pick: selection.toggle,
     openHit: onOpenHit,
