@@ -1,7 +1,9 @@
 import { createContext, type ReactNode, useContext } from 'react'
+import { backendClient } from '@/lib/backend/client'
 import type { Profile } from '@/lib/messenger/records/person'
 import { storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
+import { followSession } from './session'
 
 export type AuthValue = {
   /** Nobody knows yet who is signed in. */
@@ -26,6 +28,8 @@ const states: Record<string, AuthValue> = {
 export const demoAuth = createStore<AuthValue>(
   states[storage.get('velmo.demo.auth') ?? ''] ?? { loading: false, profile: demo },
 )
+
+if (backendClient) followSession(backendClient, demoAuth)
 
 const AuthContext = createContext<AuthValue | null>(null)
 

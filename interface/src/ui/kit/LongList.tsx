@@ -41,7 +41,9 @@ function Row({ ref, index, style, children }: CustomItemComponentProps) {
   )
 }
 
-type Props<T> = Pick<VirtualizerProps<T>, 'bufferSize' | 'ssrCount' | 'itemSize'> & {
+type Given = 'bufferSize' | 'ssrCount' | 'itemSize' | 'scrollRef' | 'startMargin'
+
+type Props<T> = Pick<VirtualizerProps<T>, Given> & {
   ref?: Ref<VirtualizerHandle>
   data: readonly T[]
   keyOf: (item: T) => string
@@ -51,9 +53,9 @@ type Props<T> = Pick<VirtualizerProps<T>, 'bufferSize' | 'ssrCount' | 'itemSize'
 
 /**
  * A list of which only what is near the window exists in the page, and the row with the focus, however far the list is
- * scrolled. It stands directly in what scrolls, a `TabStop`.
+ * scrolled. It stands in a `TabStop`, which scrolls unless `scrollRef` says what does.
  */
-export function LongList<T>({ ref, data, keyOf, children, ...rest }: Props<T>) {
+export function LongList<T>({ ref, data, keyOf, children, startMargin = 0, ...rest }: Props<T>) {
   const list = useRef<VirtualizerHandle>(null)
   useImperativeHandle(ref, () => list.current!)
   const stop = useContext(StopContext)
@@ -84,14 +86,15 @@ export function LongList<T>({ ref, data, keyOf, children, ...rest }: Props<T>) {
     const moved = from >= 0 && at >= 0 && from !== at
     if (!moved || !heldRow.current?.contains(document.activeElement)) return
     const view = list.current!
-    const top = view.getItemOffset(from) - view.scrollOffset
+    const top = startMargin + view.getItemOffset(from) - view.scrollOffset
     if (top > -view.getItemSize(from) && top < view.viewportSize) view.scrollToIndex(at, { align: 'nearest' })
-  }, [at])
+  }, [at, startMargin])
 
   return (
     <HoldContext value={hold}>
       <Virtualizer
         {...rest}
+        startMargin={startMargin}
         ref={list}
         data={data}
         keepMounted={at < 0 ? undefined : around(at, data.length)}
