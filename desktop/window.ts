@@ -75,8 +75,9 @@ export function createWindow(shell: Shell) {
     event.preventDefault()
     hideMainWindow(shell, window)
   })
-  // Windows says nothing else at a shutdown, and a window that hides instead of closing would hold it up.
-  window.on('query-session-end', () => {
+  // A window that hides instead of closing would hold up a shutdown. The question before it can still be
+  // answered with no, by any program.
+  window.on('session-end', () => {
     shell.quitting = true
   })
   const endAttention = () => {

@@ -9,7 +9,14 @@ export type Relation = {
   unique: boolean
 }
 export type Argument = { name: string; type: string; optional: boolean }
-export type Routine = { name: string; arguments: Argument[]; many: boolean; silent: boolean }
+export type Routine = {
+  name: string
+  arguments: Argument[]
+  many: boolean
+  silent: boolean
+  /** Changes nothing. */
+  reads: boolean
+}
 export type Table = { name: string; columns: Map<string, string>; key: string[]; readRule: string }
 
 export type Catalog = {
@@ -52,7 +59,8 @@ const relations = `
 const routines = `
   select p.proname as name, coalesce(p.proargnames[1:p.pronargs], '{}') as names,
     array(select format_type(t, null) from unnest(p.proargtypes) with ordinality u(t, n) order by n) as types,
-    p.pronargdefaults as defaults, p.proretset as many, p.prorettype = 'void'::regtype as silent
+    p.pronargdefaults as defaults, p.proretset as many, p.prorettype = 'void'::regtype as silent,
+    p.provolatile <> 'v' as reads
   from pg_proc p
   where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and p.prorettype <> 'trigger'::regtype`
 
@@ -77,7 +85,7 @@ export async function readCatalog(query: Query): Promise<Catalog> {
       optional: index >= row.names.length - row.defaults,
     }))
     const same = catalog.routines.get(row.name) ?? []
-    same.push({ name: row.name, arguments: given, many: row.many, silent: row.silent })
+    same.push({ name: row.name, arguments: given, many: row.many, silent: row.silent, reads: row.reads })
     catalog.routines.set(row.name, same)
   }
   return catalog

@@ -183,7 +183,7 @@ async function sweep(admin: pg.Client, home: string) {
  * schema, so other SQL finds other data and nothing is lost.
  */
 export async function copyDatabase(options: { kept?: boolean; fresh?: boolean } = {}): Promise<Copy> {
-  const { admin, home } = await wake()
+  let { admin, home } = await wake()
   const template = await makeTemplate(admin, home)
   const name = options.kept ? `${template}_kept` : `velmo_run_${randomUUID().slice(0, 18)}`
   if (options.kept) {
@@ -197,11 +197,24 @@ export async function copyDatabase(options: { kept?: boolean; fresh?: boolean } 
   }
   const files = join(home, 'files', name)
   mkdirSync(files, { recursive: true })
+
+  // A cluster that was killed comes back while somebody uses it, and this copy stays theirs.
+  let closed = false
+  async function comeBack() {
+    if (closed) return
+    admin = (await wake()).admin
+    admin.once('end', stayAwake)
+    if (!options.kept) await admin.query('select pg_advisory_lock(hashtext($1))', [name])
+  }
+  const stayAwake = () => void comeBack().catch(error => console.error(error))
+  admin.once('end', stayAwake)
+
   return {
     name,
     host: home,
     files,
     async close() {
+      closed = true
       if (!options.kept) await drop(admin, home, name)
       await admin.end()
     },

@@ -22,6 +22,9 @@ const statuses: Record<string, number> = {
   no_subject: 404,
 }
 
+/** How often the database hears of the bytes of a long piece. */
+const noteEvery = 16 * 1024 * 1024
+
 const formats: Record<string, string[]> = { video: ['mp4', 'mov', 'webm'], poster: ['jpg'] }
 
 async function headOf(path: string): Promise<Buffer> {
@@ -46,7 +49,7 @@ const resultOf = (file: Row) => ({
 
 export function files(database: Database, tokens: Tokens, disk: Disk, settings: Settings) {
   // Two writers at one offset would mix their bytes.
-  const writing = new Set<string>()
+  const writers = new Map<string, { stop: () => void; done: Promise<void> }>()
 
   const as = (person: Person, sql: string, values: unknown[]) =>
     database
@@ -86,39 +89,77 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     return { status: 201, json: resultOf(file!) }
   }
 
+  /** Ends whoever still holds the upload, since their connection may be dead, and answers how to let go of it. */
+  async function takeOver(id: string, { stream }: Request): Promise<() => void> {
+    for (let earlier = writers.get(id); earlier; earlier = writers.get(id)) {
+      earlier.stop()
+      await earlier.done
+    }
+    let finished = () => {}
+    const done = new Promise<void>(resolve => {
+      finished = resolve
+    })
+    writers.set(id, { stop: () => stream.destroy(), done })
+    return () => {
+      writers.delete(id)
+      finished()
+    }
+  }
+
+  /** What arrives is written behind the stored bytes. */
+  async function append(request: Request, { id, size, patience }: Row, stored: number) {
+    const { stream } = request
+    const person = request.person()
+    let offset = stored
+    let noted = stored
+    async function* measured(pieces: AsyncIterable<Buffer>) {
+      for await (const piece of pieces) {
+        offset += piece.length
+        if (offset > size) throw refused(400, 'size_mismatch')
+        yield piece
+        if (offset - noted < noteEvery) continue
+        noted = offset
+        await as(person, 'select app.note_arrival($1, $2)', [id, offset])
+      }
+    }
+    const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' })
+    const closed = new Promise<void>(resolve => file.once('close', () => resolve()))
+    stream.setTimeout(patience)
+    try {
+      await pipeline(stream, measured, file)
+    } catch (error) {
+      throw stream.destroyed && !(error instanceof Refusal) ? refused(408, 'interrupted') : error
+    } finally {
+      stream.setTimeout(0)
+      // The next writer counts what is there by then.
+      await closed
+    }
+  }
+
   async function receive(request: Request, id: string): Promise<Answer> {
     const person = request.person()
-    const [upload] = await as(person, 'select * from app.my_upload($1)', [id])
-    if (!upload) throw refused(404, 'no_upload')
-    if (upload.ready_at) return { status: 201, json: resultOf(upload) }
-    const given = request.headers['upload-offset']
-    const stored = given === undefined ? 0 : await disk.size(id)
-    if (writing.has(id) || (given !== undefined && Number(given) !== stored)) {
-      throw refused(409, 'offset', { offset: stored })
-    }
-    const room = upload.size - stored
-    if (Number(request.headers['content-length'] ?? 0) > room) throw refused(400, 'size_mismatch')
-    writing.add(id)
+    const mine = () =>
+      as(person, "select *, app.allowed('silent_upload_ms') as patience from app.my_upload($1)", [id])
+    if (!(await mine())[0]) throw refused(404, 'no_upload')
+    const letGo = await takeOver(id, request)
     try {
-      let taken = 0
-      await pipeline(
-        request.stream,
-        async function* (pieces: AsyncIterable<Buffer>) {
-          for await (const piece of pieces) {
-            taken += piece.length
-            if (taken > room) throw refused(400, 'size_mismatch')
-            yield piece
-          }
-        },
-        createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' }),
-      )
+      const [upload] = await mine()
+      if (!upload) throw refused(404, 'no_upload')
+      if (upload.ready_at) return { status: 201, json: resultOf(upload) }
+      const given = request.headers['upload-offset']
+      const stored = given === undefined ? 0 : await disk.size(id)
+      if (given !== undefined && Number(given) !== stored) throw refused(409, 'offset', { offset: stored })
+      const length = Number(request.headers['content-length'] ?? 0)
+      if (length > upload.size - stored) throw refused(400, 'size_mismatch')
+      await append(request, upload, stored)
+      const offset = await disk.size(id)
+      if (offset === upload.size) return await finish(person, upload)
+      if (given === undefined) throw refused(400, 'size_mismatch')
+      await as(person, 'select app.note_arrival($1, $2)', [id, offset])
+      return { status: 200, json: { offset } }
     } finally {
-      writing.delete(id)
+      letGo()
     }
-    const offset = await disk.size(id)
-    if (offset === upload.size) return finish(person, upload)
-    if (given === undefined) throw refused(400, 'size_mismatch')
-    return { status: 200, json: { offset } }
   }
 
   async function probe(request: Request, id: string): Promise<Answer> {

@@ -1,6 +1,6 @@
 // The functions that the interface calls by name: making, recovering and deleting accounts, and link previews.
 import { randomInt } from 'node:crypto'
-import { type Account, type Accounts, goodPassword } from './accounts'
+import { type Account, type Accounts, goodPassword, isVelmoId } from './accounts'
 import type { Database, Row } from './database'
 import { hashSecret, isSecret } from './passwords'
 import { notSignedIn, Refusal } from './refusal'
@@ -37,7 +37,7 @@ export function functions(database: Database, accounts: Accounts) {
   }
 
   const all: Record<string, (request: Request, body: Row) => Promise<unknown>> = {
-    async 'register-id'(_, { velmoId, password, displayName }) {
+    async 'register-id'({ address }, { velmoId, password, displayName }) {
       if (typeof velmoId !== 'string' || typeof displayName !== 'string') throw refused('bad_request')
       if (!goodPassword(password)) throw refused('password_length')
       const name = displayName.trim()
@@ -49,7 +49,7 @@ export function functions(database: Database, accounts: Accounts) {
       if (!id!.good) throw refused('id_invalid')
       if (id!.reserved) throw refused('id_reserved', 409)
       if (id!.taken) throw refused('id_taken', 409)
-      if (!(await accounts.mayTry('sign_ups', 'all'))) throw refused('too_many', 429)
+      if (!(await accounts.mayTry('sign_ups', address))) throw refused('too_many', 429)
       const values = [velmoId, await hashSecret(password), name, avatarColors[randomInt(avatarColors.length)]]
       const insert = `insert into app.people (velmo_id, password, display_name, avatar_color)
         values ($1, $2, $3, $4) on conflict (velmo_id) do nothing returning id`
@@ -85,14 +85,14 @@ export function functions(database: Database, accounts: Accounts) {
       return { phrase, othersSignedOut: replaces }
     },
 
-    async 'recover-access'(_, { velmoId, phrase, password }) {
-      if (typeof velmoId !== 'string') throw refused('bad_request')
+    async 'recover-access'({ address }, { velmoId, phrase, password }) {
+      if (!isVelmoId(velmoId)) throw refused('bad_request')
       if (!goodPassword(password)) throw refused('password_length')
-      if (!(await accounts.mayTry('recoveries', velmoId))) throw refused('too_many', 429)
+      if (!(await accounts.mayGuess('recoveries', velmoId, address))) throw refused('too_many', 429)
       const account = await accounts.byVelmoId(velmoId)
       if (!(await isSecret(plainPhrase(phrase), account?.recovery)) || !account)
         throw refused('recovery_refused')
-      await accounts.forgetTries('recoveries', velmoId)
+      await accounts.guessed('recoveries', velmoId, address)
       const hash = await hashSecret(password)
       await own(async query => {
         await query('update app.people set password = $2 where id = $1', [account.id, hash])

@@ -23,7 +23,7 @@ function allowOrigin({ headers }: Request, response: ServerResponse) {
   response.setHeader('access-control-max-age', '600')
 }
 
-function send(response: ServerResponse, { status, headers, json, html, file }: Answer, head = false) {
+function send(response: ServerResponse, { status, headers, json, text, html, file }: Answer, head = false) {
   if (file) {
     response.writeHead(status, { ...headers, 'content-length': String(file.end - file.start + 1) })
     if (head || file.end < file.start) return response.end()
@@ -32,7 +32,7 @@ function send(response: ServerResponse, { status, headers, json, html, file }: A
   }
   const type = html === undefined ? 'application/json; charset=utf-8' : 'text/html'
   response.writeHead(status, { 'content-type': type, ...headers })
-  return response.end(head || json === undefined ? html : JSON.stringify(json))
+  return response.end(head || json === undefined ? (html ?? text) : JSON.stringify(json))
 }
 
 type Parts = {
@@ -45,7 +45,9 @@ type Parts = {
 
 export async function listen({ port, tokens, trouble, channels, answer }: Parts) {
   async function serve(message: IncomingMessage, response: ServerResponse) {
-    const request = readRequest(message, tokens)
+    const gone = new AbortController()
+    response.once('close', () => gone.abort())
+    const request = readRequest(message, tokens, gone.signal)
     const { method } = request
     allowOrigin(request, response)
     if (method === 'OPTIONS') return response.writeHead(204).end()

@@ -22,7 +22,14 @@ export const isSqlError = (error: unknown): error is SqlError =>
 /** The code with which a request of an ended session is refused. */
 export const sessionEnded = '28000'
 
-const statuses: Record<string, number> = { '23505': 409, '23503': 409, '42501': 403 }
+// 57014: took too long, or was ended.
+const statuses: Record<string, number> = {
+  '23505': 409,
+  '23503': 409,
+  '42501': 403,
+  '54000': 413,
+  '57014': 504,
+}
 
 /** What the database refused, as the client knows it. */
 export function sqlRefusal(error: SqlError): Refusal {

@@ -38,7 +38,11 @@ const unquoted = (value: string) =>
 
 const itemForm = /^(?:(\w+):)?(\w+|\*)((?:!\w+)*)(?:\((.*)\))?$/s
 
-function parse(select: string): Item[] {
+/** How deep a request may embed one table in another. */
+const deepest = 3
+
+function parse(select: string, depth = 0): Item[] {
+  if (depth > deepest) throw refuse(400, 'PGRST100', `Embed at most ${deepest} tables in each other`)
   return split(select).map(text => {
     const match = itemForm.exec(text)
     if (!match) throw unreadable(text)
@@ -49,7 +53,7 @@ function parse(select: string): Item[] {
       alias,
       inner: hints.includes('inner'),
       hint: hints.find(hint => hint !== 'inner' && hint !== 'left'),
-      items: inside === undefined ? undefined : parse(inside),
+      items: inside === undefined ? undefined : parse(inside, depth + 1),
     }
   })
 }
@@ -100,7 +104,12 @@ export function sqlFor(catalog: Catalog) {
   let aliases = 0
 
   /** The select list of a table's rows under an alias, and what `!inner` items demand of them. */
-  function list(table: Table, alias: string, items: Item[]): { columns: string; demands: string[] } {
+  function list(
+    table: Table,
+    alias: string,
+    items: Item[],
+    depth = 0,
+  ): { columns: string; demands: string[] } {
     const demands: string[] = []
     const columns = items.flatMap(item => {
       const label = quote(item.alias ?? item.name)
@@ -115,14 +124,17 @@ export function sqlFor(catalog: Catalog) {
       const [near, far] = outward
         ? [relation.column, relation.targetColumn]
         : [relation.targetColumn, relation.column]
-      const embedded = list(other, inside, item.items)
+      const one = outward || relation.unique
+      // Each row is in the answer once, or a few requests would multiply a group by itself.
+      if (!one && depth)
+        throw refuse(400, 'PGRST100', `Ask for the ${item.name} of ${table.name} by themselves`)
+      const embedded = list(other, inside, item.items, depth + 1)
       const where = [`${inside}.${quote(far)} = ${alias}.${quote(near)}`, ...embedded.demands].join(' and ')
       const from = `from ${quote(other.name)} ${inside} where ${where}`
       if (item.inner) demands.push(`exists (select ${from})`)
-      const one = outward || relation.unique
       const answer = one ? 'to_json(x)' : "coalesce(json_agg(x), '[]')"
       return [
-        `(select ${answer} from (select ${embedded.columns} ${from}${one ? ' limit 1' : ''}) x) as ${label}`,
+        `(select ${answer} from (select ${embedded.columns} ${from}${one ? ' limit 1' : " limit app.allowed('embedded_rows')"}) x) as ${label}`,
       ]
     })
     return { columns: columns.join(', '), demands }
@@ -149,7 +161,10 @@ export function sqlFor(catalog: Catalog) {
     if (signs[operator]) return `${column} ${signs[operator]} ${value(given)}::${type}`
     // Only % and _ are wildcards: a person's * is a star.
     if (operator === 'like') return `${column} like ${value(given)}`
-    if (operator === 'ilike') return `app.search_form(${column}) like app.search_form(${value(given)})`
+    if (operator === 'ilike') {
+      const pattern = `${value(given)}::text`
+      return `(${column} ilike app.search_index_form(${pattern}) and app.search_form(${column}) like app.search_form(${pattern}))`
+    }
     if (operator === 'is' && /^(null|true|false)$/i.test(rest)) return `${column} is ${rest}`
     if (operator === 'in' && /^\(.*\)$/s.test(rest)) {
       return `${column} = any (${value(split(rest.slice(1, -1)).map(unquoted))}::${type}[])`
@@ -182,11 +197,12 @@ export function sqlFor(catalog: Catalog) {
       })
       const count = (name: string) => {
         const given = query.get(name)
-        if (given === null) return ''
+        if (given === null) return null
         if (!/^\d{1,9}$/.test(given)) throw unreadable(`${name}=${given}`)
-        return ` ${name} ${value(Number(given))}`
+        return `${value(Number(given))}::bigint`
       }
-      return (order.length ? ` order by ${order.join(', ')}` : '') + count('limit') + count('offset')
+      const sorted = order.length ? ` order by ${order.join(', ')}` : ''
+      return `${sorted} limit least(${count('limit')}, app.allowed('rows')) offset ${count('offset')}`
     },
   }
 }

@@ -1,5 +1,5 @@
 // Signing in and out, refreshing tokens, changing the password.
-import { type Account, type Accounts, goodPassword } from './accounts'
+import { type Account, type Accounts, goodPassword, isVelmoId } from './accounts'
 import type { Database, Row } from './database'
 import { hashSecret, isSecret } from './passwords'
 import { Refusal } from './refusal'
@@ -62,12 +62,12 @@ export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, se
       .trim()
       .toLowerCase()
       .split('@')
-    if (!(await accounts.mayTry('sign_ins', velmoId))) throw hurried()
+    const unknown = denied(400, 'invalid_credentials', 'Invalid login credentials')
+    if (!isVelmoId(velmoId)) throw unknown
+    if (!(await accounts.mayGuess('sign_ins', velmoId, request.address))) throw hurried()
     const account = domain === settings.accountsDomain ? await accounts.byVelmoId(velmoId) : undefined
-    if (!(await isSecret(password, account?.password)) || !account) {
-      throw denied(400, 'invalid_credentials', 'Invalid login credentials')
-    }
-    await accounts.forgetTries('sign_ins', velmoId)
+    if (!(await isSecret(password, account?.password)) || !account) throw unknown
+    await accounts.guessed('sign_ins', velmoId, request.address)
     const device = deviceKind(request.headers['user-agent'])
     const [session] = await own(query =>
       query('insert into app.sessions (user_id, device) values ($1, $2) returning id', [account.id, device]),

@@ -10,9 +10,11 @@ export type Asked = { method: string; query: URLSearchParams; headers: Record<st
 const wantsOne = ({ headers }: Asked) => (headers.accept ?? '').includes('pgrst.object')
 const prefers = ({ headers }: Asked, wish: string) => (headers.prefer ?? '').includes(wish)
 
-function shaped(rows: unknown[], asked: Asked, status = 200): Answer {
-  if (!wantsOne(asked)) return { status, json: rows }
-  if (rows.length === 1) return { status, json: rows[0] }
+/** The rows as the database wrote them: reading and writing them again would hold up everybody else. */
+function shaped(rows: Row[], asked: Asked, status = 200): Answer {
+  const texts = rows.map(({ row }) => row)
+  if (!wantsOne(asked)) return { status, text: `[${texts.join(',')}]` }
+  if (rows.length === 1) return { status, text: texts[0] }
   const details = `The result contains ${rows.length} rows`
   throw refuse(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', details)
 }
@@ -47,15 +49,11 @@ async function read(catalog: Catalog, query: Query, table: Table, asked: Asked):
   }
   if (asked.method === 'HEAD') return { status: 200, headers: { 'content-range': `*/${total}` } }
   const tail = sql.tail(table, asked.query)
-  const rows = await query(`select to_json(r) as row from (select ${columns} ${from}${tail}) r`, sql.values)
+  const listed = `select to_json(r)::text as row from (select ${columns} ${from}${tail}) r`
+  const summed = `select row, sum(octet_length(row)) over (rows unbounded preceding) as bytes from (${listed}) r`
+  const rows = await query(`select row from (${summed}) r where app.fits(bytes)`, sql.values)
   const range = rows.length ? `0-${rows.length - 1}` : '*'
-  return {
-    ...shaped(
-      rows.map(({ row }) => row),
-      asked,
-    ),
-    headers: { 'content-range': `${range}/${total}` },
-  }
+  return { ...shaped(rows, asked), headers: { 'content-range': `${range}/${total}` } }
 }
 
 async function write(catalog: Catalog, query: Query, table: Table, asked: Asked): Promise<Answer> {
@@ -93,13 +91,8 @@ async function write(catalog: Catalog, query: Query, table: Table, asked: Asked)
   }
   const { columns } = sql.list(table, 'w', asked.query.get('select'))
   const changed = `${statement} returning ${made === 201 ? '*' : 't.*'}`
-  const back = `with w as (${changed}) select to_json(r) as row from (select ${columns} from w) r`
-  const rows = await query(back, sql.values)
-  return shaped(
-    rows.map(({ row }) => row),
-    asked,
-    made,
-  )
+  const back = `with w as (${changed}) select to_json(r)::text as row from (select ${columns} from w) r`
+  return shaped(await query(back, sql.values), asked, made)
 }
 
 export function askTable(catalog: Catalog, query: Query, name: string, asked: Asked): Promise<Answer> {
@@ -139,7 +132,7 @@ export async function callRoutine(
     await query(`select ${call}${from && ` from${from}`}`, values)
     return { status: 204 }
   }
-  const rows = await query(`select to_json(x) as row from${from && `${from},`} ${call} x`, values)
-  const answers = rows.map(({ row }) => row)
-  return routine.many ? shaped(answers, asked) : { status: 200, json: answers[0] ?? null }
+  const answer = `select coalesce(to_json(x)::text, 'null') as row from${from && `${from},`} ${call} x`
+  const rows = await query(answer, values)
+  return routine.many ? shaped(rows, asked) : { status: 200, text: rows[0]?.row ?? 'null' }
 }

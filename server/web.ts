@@ -8,6 +8,8 @@ export type Answer = {
   status: number
   headers?: Record<string, string>
   json?: unknown
+  /** JSON as the database wrote it. */
+  text?: string
   html?: string
   /** A file on the disk, or the part of it that was asked for. */
   file?: { path: string; start: number; end: number }
@@ -20,6 +22,10 @@ export type Request = {
   headers: Record<string, string>
   /** The bytes as they come, for what is too large to be held. */
   stream: IncomingMessage
+  /** Aborted when nobody waits for the answer any more. */
+  gone: AbortSignal
+  /** Where the request comes from. */
+  address: string
   /** Who asks; refused without a valid token. */
   person: () => Person
   json: () => Promise<unknown>
@@ -34,7 +40,7 @@ export function personOf(token: string, tokens: Tokens): Person | null {
 
 const megabyte = 1024 * 1024
 
-export function readRequest(message: IncomingMessage, tokens: Tokens): Request {
+export function readRequest(message: IncomingMessage, tokens: Tokens, gone: AbortSignal): Request {
   const url = new URL(message.url ?? '/', 'http://localhost')
   const headers = Object.fromEntries(
     Object.entries(message.headers).map(([name, value]) => [name, String(value)]),
@@ -57,6 +63,8 @@ export function readRequest(message: IncomingMessage, tokens: Tokens): Request {
     query: url.searchParams,
     headers,
     stream: message,
+    gone,
+    address: message.socket.remoteAddress ?? '',
     person() {
       const person = personOf((headers.authorization ?? '').replace(/^Bearer /i, ''), tokens)
       if (!person) throw notSignedIn()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { newPerson } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -11,6 +11,7 @@ declare global {
   interface Window {
     /** Where something stood in each picture. */
     places?: (number | null)[]
+    annaTypes: () => void
   }
 }
 
@@ -118,12 +119,9 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
   expect(page.errors).toEqual([])
 })
 
-test('messages that come into view while one scrolls up push nothing aside', async () => {
-  const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
-  await page.locator(list).waitFor()
-  await page.waitForTimeout(1000)
-  await page.mouse.move(600, 400)
-  await page.evaluate(() => {
+/** Notes in each picture by how much the messages in view have moved. */
+const followSteps = (page: Page) =>
+  page.evaluate(() => {
     const steps: number[] = []
     window.places = steps
     let before = new Map<Element, number>()
@@ -139,15 +137,47 @@ test('messages that come into view while one scrolls up push nothing aside', asy
     }
     note()
   })
+/** Of one turn of the wheel or several, and nothing else. */
+const isTurns = (step: number) => Math.abs(step - 300 * Math.round(step / 300)) <= 1
+
+async function turnWheel(page: Page, by: number) {
+  await page.mouse.wheel(0, by)
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+}
+
+test('messages that come into view while one scrolls up push nothing aside', async () => {
+  const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
+  await page.locator(list).waitFor()
+  await page.waitForTimeout(1000)
+  await page.mouse.move(600, 400)
+  await followSteps(page)
   // Further at once than the list draws ahead.
-  for (let i = 0; i < 20; i++) {
-    await page.mouse.wheel(0, -300)
-    await page.evaluate(() => new Promise(requestAnimationFrame))
-  }
+  for (let i = 0; i < 20; i++) await turnWheel(page, -300)
   await page.waitForTimeout(300)
   const steps = (await page.evaluate(() => window.places)) as number[]
   expect(steps.reduce((sum, step) => sum + step, 0)).toBeCloseTo(6000, -1)
-  expect(steps.filter(step => Math.abs(step - 300 * Math.round(step / 300)) > 1)).toEqual([])
+  expect(steps.filter(step => !isTurns(step))).toEqual([])
+})
+
+test('from an old message one reads on to the newest, and what arrives meanwhile is counted', async () => {
+  const page = await openScripted(longChat, { path: '/chat/long?focus=m4200' })
+  await page.locator(list).waitFor()
+  await page.waitForTimeout(1000)
+  await page.evaluate(() => {
+    for (let i = 0; i < 60; i++) window.scripted.write('long', 'anna', `New ${i}.`)
+  })
+  await page.getByRole('button', { name: 'To the latest' }).getByText('60', { exact: true }).waitFor()
+  await page.mouse.move(600, 400)
+  await followSteps(page)
+  const newest = page.getByText('New 59.')
+  for (let turns = 0; turns < 1000 && !(await newest.isVisible()); turns++) await turnWheel(page, 300)
+  await newest.waitFor()
+  const steps = (await page.evaluate(() => window.places)) as number[]
+  expect(steps.length).toBeGreaterThan(100)
+  // The last turn ends where the messages do.
+  expect(steps.filter(step => !isTurns(step)).length).toBeLessThanOrEqual(1)
+  await expect.poll(() => page.getByText('To the latest').count()).toBe(0)
+  expect(page.errors).toEqual([])
 })
 
 test('a message is found among thousands, and the way back to the latest', async () => {
@@ -283,6 +313,33 @@ test('a change draws the messages that it changes, and typing none', async () =>
     page.evaluate(id => window.scripted.write('long', 'anna', `Message ${id}`, { id }), id)
   await write('new1')
   expect(await drawnBy(() => write('new2'))).toEqual(['new1', 'new2'])
+})
+
+test('somebody who starts to type changes one line of the chat', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'chat', members: ['demo-user', 'anna'] })
+      server.write('chat', 'anna', 'Wait')
+      const { connect } = server
+      server.connect = person => ({
+        ...connect(person),
+        watchTyping(_, listener) {
+          window.annaTypes = () => listener([{ name: 'Anna', kind: 'text' }])
+          return () => {}
+        },
+      })
+    },
+    { path: '/chat/chat', context },
+  )
+  await page.getByText('Wait').waitFor()
+  await page.waitForTimeout(1000)
+  await takeDraws(page, 'main')
+  await page.evaluate(() => window.annaTypes())
+  await page.getByText('Anna is typing…').waitFor()
+  const { inside, elsewhere } = await takeDraws(page, 'main')
+  expect(inside + elsewhere).toBeLessThanOrEqual(5)
 })
 
 test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {

@@ -34,7 +34,7 @@ test('forty messages over a bad line arrive once each, in the order typed', asyn
   expect(arrived).toEqual(['Hello', ...texts])
 })
 
-test('half a sentence in each of two chats outlives a reload, and an edit leaves it alone', async () => {
+test('half a sentence in each of two chats outlives a reload, and an edit leaves it alone; a reply waits as well', async () => {
   const page = await openApp({ path: '/chats' })
   const open = (name: string) => page.getByRole('region', { name: 'Chats' }).getByText(name).first().click()
   await open('Семья')
@@ -64,6 +64,16 @@ test('half a sentence in each of two chats outlives a reload, and an edit leaves
   await expect.poll(() => writingIn(page).inputValue()).toMatch(/^Балалар.* and more/)
   await page.keyboard.press('Escape')
   expect([await writingIn(page).inputValue(), await stored()]).toEqual(['half a sen', 'half a sen'])
+
+  await reachIntoChat(page)
+  await page.evaluate(() => {
+    const message = window.openChat.now().session.messages[0]!
+    window.openChat.set({ reply: message, quote: { id: message.id, text: 'Балалар' } })
+  })
+  await open('Айгерим Омарова')
+  await expect.poll(() => writingIn(page).inputValue()).toBe('see you at')
+  await open('Семья')
+  await page.getByText('“Балалар”').waitFor()
 })
 
 test('an edit that the server refuses comes back with its words; so does a text for later', async () => {

@@ -31,7 +31,7 @@ export class BrowserWindow extends Emitter {
       'blur',
       'close',
       'closed',
-      'query-session-end',
+      'session-end',
       'enter-full-screen',
       'leave-full-screen',
       'app-command',

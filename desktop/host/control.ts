@@ -17,5 +17,7 @@ export const control = {
   online: true,
   inApplicationsFolder: true,
   resets: 0,
+  /** Restarts into a new version. */
+  installs: 0,
   sources: [] as DesktopCapturerSource[],
 }

@@ -8,7 +8,7 @@ export type Options = {
   language?: string
   /** Makes the shell's clock run so many times faster. */
   speed?: number
-  /** A secret in place of the system's key store, which this machine hasn't got. */
+  /** A secret in place of the system's key store, which this machine hasn't got; one is made where none is named. */
   keystore?: string
   /** Host names that are asked at another address, such as a server of the test. */
   hosts?: Record<string, string>

@@ -1,4 +1,5 @@
-import { mkdirSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import Module from 'node:module'
 import { join } from 'node:path'
 import { app } from './app'
@@ -11,6 +12,15 @@ const loader = Module as unknown as { _load(name: string, ...others: unknown[]):
 
 type Application = { main: string; version: string; args: string[]; chromium: string }
 
+/** Lies beside what it encrypts, so it protects nothing: it lets one try what needs a key store. */
+function ownKeystore() {
+  const folder = app.getPath('userData')
+  const file = join(folder, 'keystore')
+  mkdirSync(folder, { recursive: true })
+  if (!existsSync(file)) writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
+  return readFileSync(file, 'utf8')
+}
+
 /** Runs the shell's built main script in this process, with the stand-in in place of the desktop host. */
 export function startShell({ main, version, args, chromium }: Application) {
   const { platform, program, speed, controlled } = options
@@ -18,6 +28,7 @@ export function startShell({ main, version, args, chromium }: Application) {
   if (program) Object.defineProperty(process, 'resourcesPath', { value: program })
   if (speed) hurry(speed)
   if (controlled) process.on('message', obeyTest).on('disconnect', () => app.exit(1))
+  options.keystore ??= ownKeystore()
   app.version = version
   process.argv = [process.execPath, main, ...args]
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())

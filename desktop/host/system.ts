@@ -93,7 +93,16 @@ class PowerMonitor extends Emitter {
 }
 
 export const powerMonitor = new PowerMonitor(['resume'])
-export const autoUpdater = new Emitter(['before-quit-for-update'])
+/** macOS's own updater: a test says when it has fetched what the client offers it. */
+class AutoUpdater extends Emitter {
+  setFeedURL() {}
+  checkForUpdates() {}
+  quitAndInstall() {
+    control.installs += 1
+  }
+}
+
+export const autoUpdater = new AutoUpdater(['before-quit-for-update', 'error', 'update-downloaded'])
 export const nativeTheme = { shouldUseDarkColors: false }
 export const desktopCapturer = { getSources: async () => control.sources }
 

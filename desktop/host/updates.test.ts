@@ -28,7 +28,10 @@ const server = createServer(({ url = '' }, response) => {
   const { version, installer, signature } = release
   const name = `Velmo-Setup-${version}.exe`
   const file = `url: ${name}\n    sha512: ${hash(installer)}\n    size: ${installer.length}`
-  if (url.startsWith('/desktop/latest.yml'))
+  if (url.startsWith('/desktop/latest-mac.yml'))
+    response.end(`version: 1.1.0\npath: Velmo.zip\nsha512: ${hash(genuine)}\n`)
+  else if (url === '/desktop/Velmo.zip') response.end(genuine)
+  else if (url.startsWith('/desktop/latest.yml'))
     response.end(`version: ${version}\nfiles:\n  - ${file}\npath: ${name}\nsha512: ${hash(installer)}\n`)
   else if (url === `/desktop/${name}`) response.end(installer)
   else if (url === `/desktop/${name}.sig` && signature) response.end(signature)
@@ -36,6 +39,7 @@ const server = createServer(({ url = '' }, response) => {
 })
 
 let built: Awaited<ReturnType<typeof prepare>>
+let hosts: Record<string, string>
 let shell: Awaited<ReturnType<typeof built.launch>>
 
 beforeAll(async () => {
@@ -50,7 +54,13 @@ beforeAll(async () => {
     join(program, 'app-update.yml'),
     'provider: generic\nurl: https://velmo.example/desktop/\nupdaterCacheDirName: velmo\npublisherName: [Velmo]\n',
   )
-  const hosts = { 'velmo.example': `http://127.0.0.1:${port}` }
+  // What an earlier run downloaded, under the name and with the hash of the release that comes first.
+  const pending = join(built.folder, 'cache/velmo/pending')
+  const fileName = 'Velmo-Setup-1.1.0.exe'
+  mkdirSync(pending, { recursive: true })
+  writeFileSync(join(pending, fileName), genuine)
+  writeFileSync(join(pending, 'update-info.json'), JSON.stringify({ fileName, sha512: hash(genuine) }))
+  hosts = { 'velmo.example': `http://127.0.0.1:${port}` }
   shell = await built.launch({ platform: 'win32', packaged: true, program, speed: 10, hosts })
   // The first check finds nothing new.
   await until(() => shell.host(({ app }) => app.listenerCount('browser-window-focus') > 0))
@@ -63,7 +73,7 @@ afterAll(async () => {
 
 test.each([
   {
-    name: 'an installer without a signature',
+    name: 'an installer without a signature, which an earlier run left in the cache,',
     offered: { version: '1.1.0', installer: genuine },
     told: /нет подписи \(404\)/,
     kept: [],
@@ -107,4 +117,30 @@ test.each([
   const pending = join(built.folder, 'cache/velmo/pending')
   const files = existsSync(pending) ? readdirSync(pending) : []
   expect(files.filter(name => name.endsWith('.exe'))).toEqual(kept)
+})
+
+test('on macOS nobody is asked to restart before the host has the update, nor during a call', async () => {
+  const program = join(built.folder, 'program')
+  const env = { XDG_CONFIG_HOME: join(built.folder, 'mac') }
+  const mac = await built.launch({ platform: 'darwin', packaged: true, program, speed: 10, hosts, env })
+  const seen = () => mac.host(({ control }) => [control.dialogs.length, control.installs])
+  const hostHasIt = () => mac.host(({ autoUpdater }) => void autoUpdater.emit('update-downloaded'))
+  const call = (on: boolean) => mac.page(`velmoDesktop.setInCall(${on})`)
+  try {
+    await mac.host(({ control, autoUpdater }) => {
+      control.answer = () => 0
+      autoUpdater.checkForUpdates = () => {
+        control.badge = 'fetching'
+      }
+    })
+    await until(() => mac.host(({ control }) => control.badge === 'fetching'))
+    expect(await seen()).toEqual([0, 0])
+    await call(true)
+    await hostHasIt()
+    expect(await seen()).toEqual([0, 0])
+    await call(false)
+    await until(async () => String(await seen()) === '1,1')
+  } finally {
+    await mac.quit()
+  }
 })

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getAppCacheDir } from 'electron-updater/out/AppAdapter'
 import { config } from '@/lib/config'
 
 export const SITE = `https://${config.webHost}/`
@@ -17,6 +18,14 @@ function clientConfig(): string {
 /** The value of a line of a simple YAML file. */
 export const yamlLine = (text: string, name: string) =>
   new RegExp(`^${name}:[ \\t]*['"]?([^'"\\s]+)`, 'm').exec(text)?.[1]
+
+/** What the client has downloaded and not yet installed, with the hash by which it knows it again. */
+export const pendingUpdateInfo = (appName: string) =>
+  join(
+    getAppCacheDir(),
+    yamlLine(clientConfig(), 'updaterCacheDirName') ?? appName,
+    'pending/update-info.json',
+  )
 
 export const isSameOrigin = (address: URL) => address.origin === new URL(UPDATE_FEED).origin
 

@@ -94,14 +94,16 @@ test.each([
   expect(namesPublisher(text)).toBe(checks),
 )
 
-test('a copy whose client would skip the signature check starts no updates', () => {
+test('a copy whose client would skip the signature check tells of new versions instead', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   writeFileSync(join(profile, 'Uninstall Velmo.exe'), '')
   const shell = openShell('win32')
-  const app = { isPackaged: true, getPath: () => join(profile, 'Velmo.exe') }
+  const app = { ...shell.host.app, isPackaged: true, getPath: () => join(profile, 'Velmo.exe') }
   setupUpdates({ ...shell, host: { ...shell.host, app } as never })
   expect(log.mock.calls).toEqual([[expect.stringContaining('publisherName')]])
-  expect(vi.getTimerCount()).toBe(0)
+  const asked = feed('version: 0.0.0')
+  await vi.advanceTimersByTimeAsync(MINUTE + 1000)
+  expect(asked).toHaveBeenCalledOnce()
 })
 
 test.each([

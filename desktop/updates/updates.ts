@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { NsisUpdater, UpdateInfo } from 'electron-updater'
 import { logFailure, type Shell } from '../shell'
-import { isSameOrigin, namesPublisher, UPDATE_FEED, updateFeedBase } from './feed'
+import { isSameOrigin, namesPublisher, pendingUpdateInfo, UPDATE_FEED, updateFeedBase } from './feed'
 import { remindManualUpdate, signatureFailed, signatureOk } from './reminders'
 import { createRestartQuestion } from './restart-question'
 import { fileSha512, verify } from './signature'
@@ -22,10 +22,11 @@ export function updatesItself({ host, platform }: Shell): boolean {
 
 export function setupUpdates(shell: Shell) {
   if (!shell.host.app.isPackaged || shell.testRun) return
-  if (!updatesItself(shell)) remindManualUpdate(shell)
-  else if (shell.platform === 'win32' && !namesPublisher())
+  const checked = shell.platform !== 'win32' || namesPublisher()
+  if (!checked)
     console.error('обновление: в app-update.yml нет publisherName, без него подпись не проверяется')
-  else startClient(shell).catch(error => logFailure('обновление', error))
+  if (checked && updatesItself(shell)) startClient(shell).catch(error => logFailure('обновление', error))
+  else remindManualUpdate(shell)
 }
 
 async function startClient(shell: Shell) {
@@ -37,7 +38,14 @@ async function startClient(shell: Shell) {
   if (shell.platform === 'win32') checkSignatures(shell, client as NsisUpdater)
 
   const ask = createRestartQuestion(shell, () => client.quitAndInstall(true, true))
-  client.on('update-downloaded', ({ version }) => void ask(version))
+  let downloaded = ''
+  client.on('update-downloaded', ({ version }) => {
+    downloaded = version
+    if (shell.platform !== 'darwin') void ask(version)
+  })
+  // On macOS the host fetches the update from the client. A restart before it has it does nothing at once,
+  // and ends the app whenever it comes.
+  autoUpdater.on('update-downloaded', () => void ask(downloaded))
   client.on('error', error => logFailure('обновление', error))
   // The windows close before the ordinary quit notice comes.
   autoUpdater.on('before-quit-for-update', () => {
@@ -69,6 +77,8 @@ function checkSignatures(shell: Shell, client: NsisUpdater) {
   client.disableWebInstaller = true
   client.on('update-available', info => {
     offered = offeredRelease(info)
+    // An installer that an earlier run left is taken without a check of its signature.
+    rmSync(pendingUpdateInfo(shell.host.app.getName()), { force: true })
   })
   client.verifyUpdateCodeSignature = (_, file) =>
     verifyWindowsUpdate(shell, offered, file).catch(error => `проверка подписи: ${error.message}`)

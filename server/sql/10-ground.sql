@@ -9,6 +9,12 @@ alter default privileges revoke execute on functions from public;
 create schema app;
 grant usage on schema app to authenticated;
 
+-- Indexes by the words of a chat. The function behind "ilike" tells nothing of the rows it looks at, and only when
+-- that is known may it use an index under a row rule.
+create extension btree_gin schema app;
+create extension pg_trgm schema app;
+alter function texticlike(text, text) leakproof;
+
 create function app.me() returns uuid language sql stable as
 $$ select nullif(current_setting('velmo.person', true), '')::uuid $$;
 
@@ -50,10 +56,15 @@ $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004
 create function app.search_form(value text) returns text language sql immutable as
 $$ select translate(lower(value), 'ё', 'е') $$;
 
-grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text) to authenticated;
+-- The pattern that finds at least the same by the index of words, which knows both letters.
+create function app.search_index_form(pattern text) returns text language sql immutable as
+$$ select translate(pattern, 'еёЕЁ', '____') $$;
+
+grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
+  app.search_index_form(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
-create table app.limits (name text primary key, amount bigint not null, span interval);
+create table app.limits (name text primary key, amount bigint, span interval);
 insert into app.limits values
   ('messages', 30, '10 seconds'),
   ('comments', 10, '1 minute'),
@@ -61,22 +72,45 @@ insert into app.limits values
   ('groups', 10, '1 hour'),
   ('topics', 100, null),
   ('new_topics', 10, '1 hour'),
+  -- More is shown as "99+".
+  ('counted_unread', 1000, null),
   ('avatars', 30, null),
+  -- Of one Velmo ID from one address; beyond those from everywhere each answer waits.
   ('sign_ins', 20, '5 minutes'),
+  ('all_sign_ins', 500, '5 minutes'),
+  ('recoveries', 10, '1 hour'),
+  ('all_recoveries', 200, '1 hour'),
+  ('slow_answer_ms', 2000, null),
   ('sign_ups', 200, '1 hour'),
   ('passwords', 10, '5 minutes'),
-  ('recoveries', 10, '1 hour'),
   ('reports', 30, '1 hour'),
   ('uploads', 120, '1 minute'),
+  -- After their last byte.
+  ('unfinished_uploads', null, '1 hour'),
+  ('silent_upload_ms', 60000, null),
   ('photo_bytes', 52428800, null),
   ('person_bytes', 10737418240, null),
-  ('server_bytes', 53687091200, null);
+  ('server_bytes', 53687091200, null),
+  -- Of one answer: rows, rows in each embed, and bytes.
+  ('rows', 2000, null),
+  ('embedded_rows', 10000, null),
+  ('answer_bytes', 8388608, null),
+  ('read_ms', 10000, null),
+  ('write_ms', 60000, null);
 
-create function app.allowed(name text) returns bigint language sql stable as
+create function app.allowed(name text) returns bigint language sql stable security definer as
 $$ select amount from app.limits l where l.name = allowed.name $$;
+
+-- For the running total of an answer.
+create function app.fits(bytes numeric) returns boolean language plpgsql stable as $$ begin
+  perform app.need(bytes <= app.allowed('answer_bytes'), 'The answer is too large: ask for less at a time', '54000');
+  return true;
+end $$;
 
 create function app.since(name text) returns timestamptz language sql stable as
 $$ select app.now() - span from app.limits l where l.name = since.name $$;
+
+grant execute on function app.need(boolean, text, text, text), app.allowed(text), app.fits(numeric) to authenticated;
 
 -- Tries that leave no other trace, such as wrong passwords.
 create table app.tries (name text not null, subject text not null, at timestamptz not null default app.now());

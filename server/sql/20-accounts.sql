@@ -53,7 +53,7 @@ end $$;
 create trigger ended after delete on app.sessions for each row execute function app.note_end();
 
 -- Each request begins here: it becomes this person's, or is refused because the session has ended.
-create function app.enter(session uuid, person uuid) returns void language plpgsql as $$
+create function app.enter(session uuid, person uuid, reads boolean default false) returns void language plpgsql as $$
 declare seen timestamptz;
 begin
   select seen_at into seen from app.sessions where id = session and user_id = person;
@@ -62,6 +62,7 @@ begin
     update app.sessions set seen_at = app.now() where id = session;
   end if;
   perform set_config('velmo.person', person::text, true), set_config('velmo.session', session::text, true),
+    set_config('statement_timeout', app.allowed(case when reads then 'read_ms' else 'write_ms' end)::text, true),
     set_config('role', 'authenticated', true);
 end $$;
 

@@ -18,9 +18,11 @@ create function list_conversations() returns table (
     case c.kind when 'dm' then peer.decoration else c.decoration end,
     s.muted, s.pinned_at is not null, s.archived_at is not null,
     greatest(s.marked_unread::int, (
-      select count(*)::int from app.shown_messages m
-      where m.conversation_id = c.id and m.created_at > s.read_at and m.sender_id is distinct from app.me()
-        and m.imported_from is null)),
+      select count(*)::int from (
+        select from app.shown_messages m
+        where m.conversation_id = c.id and m.created_at > s.read_at and m.sender_id is distinct from app.me()
+          and m.imported_from is null
+        limit app.allowed('counted_unread')) m)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
     (select count(*)::int from conversation_members m where m.conversation_id = c.id),
     peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, peer.last_seen_at, peer.is_bot, app.can_post(c)

@@ -29,6 +29,16 @@ begin
   return place;
 end $$;
 
+-- How many messages each topic holds, and the conversation outside its topics: counted as they come and go.
+create table app.sizes (place uuid primary key, messages int not null);
+
+create function app.forget_size() returns trigger language plpgsql security definer as $$ begin
+  delete from app.sizes where place = old.id;
+  return null;
+end $$;
+create trigger forget_size after delete on conversations for each row execute function app.forget_size();
+create trigger forget_size after delete on conversation_topics for each row execute function app.forget_size();
+
 create function list_topics(p_conversation uuid) returns table (
   id uuid, title text, closed boolean, created_at timestamptz, last_at timestamptz, last_body text, last_kind text,
   last_note boolean, last_sender text, messages_count int
@@ -36,21 +46,28 @@ create function list_topics(p_conversation uuid) returns table (
 declare chat conversations := app.my_chat(p_conversation);
 begin
   return query
+  with hidden as (
+    select coalesce(m.topic_id, m.conversation_id) as place, count(*) as messages
+    from message_hidden h join messages m on m.id = h.message_id
+    where h.user_id = app.me() and h.conversation_id = chat.id and m.deleted_at is null group by 1
+  )
   select t.id, t.title, t.closed, t.created_at, last.created_at, last.body, last.message_type,
     coalesce(last.message_type = 'video' and exists (select from message_attachments a
       where a.message_id = last.id and a.file_name ~* '^velmo-video-note(\.[a-z0-9]{1,8})?$'), false),
     (select p.display_name from app.people p where p.id = last.sender_id),
-    (select count(*)::int from app.shown_messages m
-      where m.conversation_id = chat.id and m.topic_id is not distinct from t.id)
+    (coalesce(s.messages, 0) - coalesce(hidden.messages, 0))::int
   from (
     select null::uuid as id, null::text as title, false as closed, chat.updated_at as created_at
     union all
     select c.id, c.title, c.closed, c.created_at from conversation_topics c where c.conversation_id = chat.id
   ) t
+  left join app.sizes s on s.place = coalesce(t.id, chat.id)
+  left join hidden on hidden.place = coalesce(t.id, chat.id)
   left join lateral (
-    select m.* from app.shown_messages m
-    where m.conversation_id = chat.id and m.topic_id is not distinct from t.id
-    order by m.created_at desc limit 1
+    (select m.* from app.shown_messages m
+      where t.id is null and m.conversation_id = chat.id and m.topic_id is null order by m.created_at desc limit 1)
+    union all
+    (select m.* from app.shown_messages m where m.topic_id = t.id order by m.created_at desc limit 1)
   ) last on true
   order by coalesce(last.created_at, t.created_at) desc;
 end $$;

@@ -37,7 +37,9 @@ create table messages (
 -- One time, one message: "newer than" must never pass one over.
 create unique index messages_time_key on messages (conversation_id, created_at);
 create index on messages (sender_id, created_at);
-create index on messages (topic_id) where topic_id is not null;
+create index on messages (topic_id, created_at) where topic_id is not null;
+create index on messages (conversation_id, created_at) where topic_id is null;
+create index on messages using gin (conversation_id, body app.gin_trgm_ops) with (fastupdate = off);
 create index on messages (reply_to) where reply_to is not null;
 create index on messages (expires_at) where expires_at is not null and deleted_at is null;
 
@@ -65,6 +67,28 @@ grant select on message_hidden to authenticated;
 create trigger live after insert on messages for each row execute function app.note_change();
 create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
   effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
+
+create function app.count_messages() returns trigger language plpgsql security definer as $$ begin
+  if tg_op = 'INSERT' then
+    insert into app.sizes
+    select coalesce(topic_id, conversation_id), count(*) from came where deleted_at is null group by 1 order by 1
+    on conflict (place) do update set messages = sizes.messages + excluded.messages;
+  else
+    insert into app.sizes
+    select place, sum(n) from (
+      select coalesce(topic_id, conversation_id) as place, 1 as n from came where deleted_at is null
+      union all select coalesce(topic_id, conversation_id), -1 from went where deleted_at is null) moved
+    group by place having sum(n) <> 0 order by place
+    on conflict (place) do update set messages = sizes.messages + excluded.messages;
+  end if;
+  return null;
+end $$;
+create trigger count_new after insert on messages referencing new table as came
+  for each statement execute function app.count_messages();
+create trigger count_changed after update on messages referencing old table as went new table as came
+  for each statement execute function app.count_messages();
+-- Also those that are laid down past all rules.
+alter table messages enable always trigger count_new, enable always trigger count_changed;
 
 -- What of a conversation I am shown.
 create view app.shown_messages as
@@ -211,20 +235,31 @@ create function hide_messages(p_messages uuid[]) returns void language plpgsql s
     select from message_hidden where user_id = app.me() and message_id = any (p_messages)), 'no_subject');
 end $$;
 
+-- The newest of each chat, then of all: only they need names. Planned anew for each word, since a common one is soon
+-- met and a rare one is found by its index.
 create function search_messages(p_query text, p_limit int default 40) returns table (
   id uuid, conversation_id uuid, conversation_title text, conversation_avatar text, conversation_kind text,
   sender_id uuid, sender_name text, body text, created_at timestamptz
-) language sql stable security definer as $$
+) language plpgsql stable security definer set plan_cache_mode = force_custom_plan as $$
+declare
+  wanted constant text := '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%';
+  most constant int := least(greatest(p_limit, 0), 100);
+begin
+  if wanted = '%%' then return; end if;
+  return query
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
     m.sender_id, sender.display_name, m.body, m.created_at
-  from app.shown_messages m
+  from (
+    select hit.* from app.my_conversations() chat cross join lateral (
+      select s.* from app.shown_messages s
+      where s.conversation_id = chat and s.message_type not in ('system', 'sticker')
+        and s.body ilike app.search_index_form(wanted) and app.search_form(s.body) like app.search_form(wanted)
+      order by s.created_at desc limit most
+    ) hit order by hit.created_at desc limit most
+  ) m
   join conversations c on c.id = m.conversation_id
   left join app.people sender on sender.id = m.sender_id
   left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
   left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
-  where m.conversation_id in (select app.my_conversations())
-    and m.message_type not in ('system', 'sticker')
-    and position(app.search_form(app.trim(p_query)) in app.search_form(m.body)) > 0
-    and app.trim(p_query) <> ''
-  order by m.created_at desc limit least(greatest(p_limit, 0), 100)
-$$;
+  order by m.created_at desc;
+end $$;

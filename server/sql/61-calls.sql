@@ -19,12 +19,9 @@ create policy start on call_sessions for insert with check (started_by = app.me(
 grant select, insert on call_sessions to authenticated;
 create trigger live after insert or update on call_sessions for each row execute function app.note_change();
 
-create function app.take_call() returns trigger language plpgsql security definer as $$
-declare chat conversations;
-begin
-  select * into chat from conversations where id = new.conversation_id;
-  perform app.need_voice(chat);
-  perform app.need(chat.kind <> 'channel', 'cannot_post');
+create function app.take_call() returns trigger language plpgsql security definer as $$ begin
+  perform app.need_voice(new.conversation_id);
+  perform app.need((select kind <> 'channel' from conversations where id = new.conversation_id), 'cannot_post');
   perform app.need(app.may_try('calls', app.me()::text), 'too_many_calls');
   new.created_at := app.now();
   new.answered_device := null;

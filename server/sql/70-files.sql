@@ -26,6 +26,9 @@ create table app.service_files (
   conversation_id uuid not null references conversations on delete cascade,
   kind text not null check (kind in ('video', 'poster', 'file')),
   size bigint not null,
+  -- On the disk: what was only announced takes nobody's room.
+  arrived bigint not null default 0,
+  arrived_at timestamptz not null default app.now(),
   name text,
   ext text,
   mime text,
@@ -117,17 +120,21 @@ create function app.uuid_or_null(value text) returns uuid language sql immutable
   select case when value ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then value::uuid end
 $$;
 
-create function app.need_room(bytes bigint) returns void language plpgsql as $$
+create function app.need_room(bytes bigint) returns void language plpgsql stable as $$
 declare used bigint;
 begin
-  perform app.need(app.may_try('uploads', app.me()::text), 'VE001', 'VE001');
   select coalesce(sum(size), 0) into used from (
     select size from app.stored_files where owner_id = app.me()
-    union all select size from app.service_files where owner_id = app.me()) f;
+    union all select arrived from app.service_files where owner_id = app.me()) f;
   perform app.need(used + bytes <= app.allowed('person_bytes'), 'VE002', 'VE002');
   select coalesce(sum(size), 0) into used from (
-    select size from app.stored_files union all select size from app.service_files) f;
+    select size from app.stored_files union all select arrived from app.service_files) f;
   perform app.need(used + bytes <= app.allowed('server_bytes'), 'VE007', 'VE007');
+end $$;
+
+create function app.need_upload(bytes bigint) returns void language plpgsql as $$ begin
+  perform app.need(app.may_try('uploads', app.me()::text), 'VE001', 'VE001');
+  perform app.need_room(bytes);
 end $$;
 
 create function app.store_file(bucket text, path text, mime text, size bigint, replace boolean) returns uuid
@@ -143,7 +150,7 @@ begin
     where f.bucket = store_file.bucket and f.path = app.whole_path(store_file.path) and f.path <> store_file.path
       and f.owner_id is distinct from app.me()), 'no_access');
   perform app.need(size <= app.allowed('photo_bytes'), 'too_large', '54000');
-  perform app.need_room(size);
+  perform app.need_upload(size);
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
     perform app.need(replace and stored.owner_id = app.me() and not app.in_use(bucket, path),

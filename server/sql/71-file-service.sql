@@ -1,5 +1,9 @@
 -- Uploads of videos and documents, their receipts, and who may fetch them.
 
+-- Without the folders that a name may lead through.
+create function app.file_name(name text) returns text language sql immutable as
+$$ select substring(app.trim(regexp_replace(name, '^.*[/\\]', '')) from '.*[^.].*') $$;
+
 create function app.start_upload(conversation uuid, kind text, size bigint, name text) returns uuid
 language plpgsql security definer as $$
 declare upload uuid;
@@ -8,19 +12,25 @@ begin
   perform app.need(size > 0, 'bad_size');
   perform app.need(size <= 1073741824, 'too_large');
   perform app.need_voice(conversation);
-  perform app.need_room(size);
+  perform app.need_upload(size);
   insert into app.service_files (owner_id, conversation_id, kind, size, name)
-  values (app.me(), conversation, kind, size, left(nullif(app.trim(name), ''), 255)) returning id into upload;
+  values (app.me(), conversation, kind, size, left(app.file_name(name), 255)) returning id into upload;
   return upload;
 end $$;
 
 create function app.my_upload(upload uuid) returns setof app.service_files language sql stable security definer as
 $$ select * from app.service_files where id = upload and owner_id = app.me() $$;
 
+create function app.note_arrival(upload uuid, bytes bigint) returns void language plpgsql security definer as $$ begin
+  update app.service_files set arrived = bytes, arrived_at = app.now()
+  where id = upload and owner_id = app.me() and ready_at is null;
+  perform app.need_room(0);
+end $$;
+
 create function app.finish_upload(upload uuid, ext text, mime text, width int, height int) returns app.service_files
 language sql security definer as $$
   update app.service_files f set ext = finish_upload.ext, mime = finish_upload.mime, width = finish_upload.width,
-    height = finish_upload.height, ready_at = app.now(), receipt = gen_random_uuid()
+    height = finish_upload.height, arrived = size, ready_at = app.now(), receipt = gen_random_uuid()
   where id = upload and owner_id = app.me() and ready_at is null returning f.*
 $$;
 
@@ -41,9 +51,9 @@ begin
   select (file).* into source from app.readable_objects(array[object]);
   perform app.need(found, 'no_subject');
   perform app.need_voice(conversation);
-  perform app.need_room(source.size);
-  insert into app.service_files (owner_id, conversation_id, kind, size, name, ext, mime, width, height, ready_at, receipt)
-  values (app.me(), conversation, source.kind, source.size, source.name, source.ext, source.mime, source.width,
+  perform app.need_upload(source.size);
+  insert into app.service_files (owner_id, conversation_id, kind, size, arrived, name, ext, mime, width, height, ready_at, receipt)
+  values (app.me(), conversation, source.kind, source.size, source.size, source.name, source.ext, source.mime, source.width,
     source.height, app.now(), gen_random_uuid()) returning * into copy;
   return copy;
 end $$;
@@ -61,5 +71,5 @@ begin
   return stored;
 end $$;
 
-grant execute on function app.start_upload(uuid, text, bigint, text), app.my_upload(uuid),
+grant execute on function app.start_upload(uuid, text, bigint, text), app.my_upload(uuid), app.note_arrival(uuid, bigint),
   app.finish_upload(uuid, text, text, int, int), app.readable_objects(uuid[]), app.copy_object(uuid, uuid) to authenticated;

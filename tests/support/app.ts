@@ -47,6 +47,11 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: touch,
   })
+  // People's browsers may be from early 2024.
+  await context.addInitScript(() => {
+    Reflect.deleteProperty(URL, 'parse')
+    Reflect.deleteProperty(AbortSignal, 'any')
+  })
   if (storage) {
     await context.addInitScript(entries => {
       // Only the first page starts from these; a reload keeps what the app has stored since.

@@ -1,42 +1,52 @@
-const env = import.meta.env
-const webHost = env.VELMO_WEB_HOST ?? 'velmo.example'
+const webHost = import.meta.env.VELMO_WEB_HOST ?? 'velmo.example'
 
-/** What is fixed when the interface is built. Every value can be set as `VELMO_…` in the environment. */
+/** An address that begins with "/" is on the page's own host, so one build fits every server that serves it. */
+const whole = (address: string) =>
+  address.startsWith('/') ? new URL(address, location.origin).href.replace(/\/$/, '') : address
+
+/**
+ * What is fixed when the interface is built. Every value can be set as `VELMO_…` in the environment. Each is
+ * read by its whole name: a build with `import.meta.env` by itself in it holds all of them, keys for signing too.
+ */
 export const config = {
   /** The backend's address up to and with `/sb`; empty: the app runs its demo. */
-  backendUrl: env.VELMO_BACKEND_URL ?? '',
-  backendKey: env.VELMO_BACKEND_KEY ?? '',
+  backendUrl: whole(import.meta.env.VELMO_BACKEND_URL ?? ''),
+  backendKey: import.meta.env.VELMO_BACKEND_KEY ?? '',
+  /** With a user ID before it, the address that the accounts service knows a person by. */
+  accountsDomain: import.meta.env.VELMO_ACCOUNTS_DOMAIN ?? 'accounts.velmo.example',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */
   webHost,
   /** The host of the interface in the browser. */
-  appHost: env.VELMO_APP_HOST ?? 'app.velmo.example',
-  filesUrl: env.VELMO_FILES_URL ?? 'https://files.velmo.example',
+  appHost: import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example',
+  filesUrl: whole(import.meta.env.VELMO_FILES_URL ?? 'https://files.velmo.example'),
   /** The outside messenger's host for short links. */
-  telegramHost: env.VELMO_TELEGRAM_HOST ?? 't.example',
+  telegramHost: import.meta.env.VELMO_TELEGRAM_HOST ?? 't.example',
   /** The outside players whose links can be played in the app. */
-  videoHost: env.VELMO_VIDEO_HOST ?? 'video.example',
+  videoHost: import.meta.env.VELMO_VIDEO_HOST ?? 'video.example',
   /** Plays the same films without storing anything about the person. */
-  videoEmbedHost: env.VELMO_VIDEO_EMBED_HOST ?? 'www.video-embed.example',
-  videoShortHost: env.VELMO_VIDEO_SHORT_HOST ?? 'vi.example',
+  videoEmbedHost: import.meta.env.VELMO_VIDEO_EMBED_HOST ?? 'www.video-embed.example',
+  videoShortHost: import.meta.env.VELMO_VIDEO_SHORT_HOST ?? 'vi.example',
   /** The first one serves the player. */
-  musicHosts: (env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net').split(' '),
+  musicHosts: (
+    import.meta.env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net'
+  ).split(' '),
   /** Where found GIFs come from. */
-  gifHost: env.VELMO_GIF_HOST ?? 'gifs.example',
+  gifHost: import.meta.env.VELMO_GIF_HOST ?? 'gifs.example',
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
-    env.VELMO_SYSTEM_HOSTS ??
+    import.meta.env.VELMO_SYSTEM_HOSTS ??
     'apps.apple.com itunes.apple.com testflight.apple.com maps.apple.com play.google.com rustore.ru ' +
       'appgallery.huawei.com t.me telegram.me wa.me api.whatsapp.com chat.whatsapp.com'
   ).split(' '),
   /** Serves the pictures of the small maps. */
-  tilesUrl: env.VELMO_TILES_URL ?? `https://${webHost}/tiles`,
+  tilesUrl: import.meta.env.VELMO_TILES_URL ?? `https://${webHost}/tiles`,
   /** Where a place can be opened, in the order of `mapLinks`. */
   mapHosts: (
-    env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'
+    import.meta.env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'
   ).split(' '),
   /** The app's reverse-domain name, which is a link scheme as well. */
-  appScheme: env.VELMO_APP_SCHEME ?? 'example.velmo',
+  appScheme: import.meta.env.VELMO_APP_SCHEME ?? 'example.velmo',
   /** Named in the copyright line. */
-  rightsHolder: env.VELMO_RIGHTS_HOLDER ?? 'Velmo',
-  buildStamp: env.VELMO_BUILD_STAMP ?? '',
+  rightsHolder: import.meta.env.VELMO_RIGHTS_HOLDER ?? 'Velmo',
+  buildStamp: import.meta.env.VELMO_BUILD_STAMP ?? '',
 } as const

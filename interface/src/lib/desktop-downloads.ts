@@ -13,18 +13,18 @@ export function watchDesktopDownloads(texts: () => Texts): () => void {
   const watch = onDownload?.(event => {
     const { downloading, downloaded, failed, reveal } = texts()
     const name = event.name ?? ''
-    const id = `download:${name}`
+    const toast = { id: `download:${name}`, patient: true }
     if (event.state === 'progressing') {
       const { received, total } = event
       const percent = total > 0 ? `${Math.min(99, Math.floor((100 * received) / total))} %` : ''
-      showToast({ id, text: fill(downloading, { name, percent }), sticky: true })
+      showToast({ ...toast, text: fill(downloading, { name, percent }), sticky: true })
     }
     if (event.state === 'completed' && event.path) {
       const { path } = event
       const action = revealDownload && { label: reveal, onPress: () => revealDownload(path) }
-      showToast({ id, text: fill(downloaded, { name }), action })
+      showToast({ ...toast, text: fill(downloaded, { name }), action })
     }
-    if (event.state === 'failed') showToast({ id, text: fill(failed, { name }) })
+    if (event.state === 'failed') showToast({ ...toast, text: fill(failed, { name }) })
   })
   return watch ?? (() => {})
 }

@@ -4,6 +4,8 @@ export type ToastRequest = {
   id?: string
   /** Stays until another toast or its action ends it. */
   sticky?: boolean
+  /** Waits while a toast with another id is shown, so that it takes no "Undo" away. */
+  patient?: boolean
   action?: { label: string; onPress: () => void }
 }
 

@@ -31,10 +31,19 @@ export function hostOf(text: string): string {
 // Beyond any real host; the browser's parser takes seconds over one of 20,000 different letters.
 const ENDLESS_HOST = /^https?:[/\\]*[^/\\?#]{2000}/i
 
+/** What `URL.parse` answers, also in browsers from before 2024. */
+export function parseUrl(text: string): URL | null {
+  try {
+    return new URL(text)
+  } catch {
+    return null
+  }
+}
+
 /** A web link as the browser reads it. */
 export function parseWebLink(text: string): URL | null {
   const url = withWebScheme(text)
-  return ENDLESS_HOST.test(url) ? null : URL.parse(url)
+  return ENDLESS_HOST.test(url) ? null : parseUrl(url)
 }
 
 /** The host that the browser opens for a web link, however it is written. */

@@ -173,7 +173,6 @@ it('takes a page for older than what changed here while it was on its way', () =
   expect(ids(next)).toBe('a c d new draft-x')
   expect(next[0]).toBe(shown[0])
   expect(next[2]).toMatchObject({ body: 'edited here', commentsCount: 2 })
-  expect(ids(applyPage(shown, page, { asked, focused: true }))).toBe('a c d draft-x')
 })
 
 it('gives a message its media when they can be had at last', () => {

@@ -112,16 +112,10 @@ type PageContext = {
   /** The list as it stood when the page was asked for. */
   asked: List
   findDraft?: FindDraft
-  /** The page stands around an old message. */
-  focused?: boolean
 }
 
 /** Puts a fresh page in the place of the shown list, and keeps what the server had not told yet. */
-export function applyPage(
-  shown: List,
-  page: List,
-  { asked, findDraft = noDraft, focused = false }: PageContext,
-): List {
+export function applyPage(shown: List, page: List, { asked, findDraft = noDraft }: PageContext): List {
   const before = byId(asked)
   const now = byId(shown)
   const inPage = new Set(page.map(({ id }) => id))
@@ -134,10 +128,7 @@ export function applyPage(
   const first = page[0]
   const arrived = others.filter(
     message =>
-      !focused &&
-      !isUnsent(message) &&
-      !before.has(message.id) &&
-      (!first || compareMessages(first, message) <= 0),
+      !isUnsent(message) && !before.has(message.id) && (!first || compareMessages(first, message) <= 0),
   )
   const list = arrived.reduce(insertByTime, [...olderToKeep(shown, page), ...fresh])
   return unlessSame(shown, [...list, ...others.filter(isUnsent)])
@@ -165,7 +156,7 @@ export function applyChanges(
 
 const OPTIONAL = ['commentsCount', 'commentsOff', 'expiresAt', 'effect', 'replyMarkup'] as const
 
-function patchedFields(patch: MessagePatch): Partial<MessageView> {
+export function patchedFields(patch: MessagePatch): Partial<MessageView> {
   const fields: Record<string, unknown> = { body: patch.body, editedAt: patch.editedAt }
   for (const name of OPTIONAL) if (patch[name] !== undefined) fields[name] = patch[name] ?? undefined
   if (patch.attachments) {

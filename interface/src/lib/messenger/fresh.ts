@@ -10,11 +10,11 @@ export function createFresh() {
   let fresh = new Set<string>()
   let since = 0
   return {
-    /** Call it with each new list. */
-    see(messages: readonly MessageView[]) {
+    /** Call it with each new list. `readsOn`: what follows the known ones is as old as they are. */
+    see(messages: readonly MessageView[], readsOn = false) {
       // Older pages come before all that is known, and the first page before anything is.
       const known = messages.findIndex(({ id }) => seen.has(id))
-      const came = known < 0 ? [] : messages.slice(known).filter(({ id }) => !seen.has(id))
+      const came = known < 0 || readsOn ? [] : messages.slice(known).filter(({ id }) => !seen.has(id))
       for (const { id } of messages) seen.add(id)
       // My own made theirs as drafts.
       fresh = new Set(came.filter(({ id, mine }) => !mine || isDraft(id)).map(({ id }) => id))

@@ -1,5 +1,5 @@
 import { config } from '@/lib/config'
-import { openedHost, withWebScheme } from '@/lib/links/links'
+import { openedHost, parseUrl, withWebScheme } from '@/lib/links/links'
 
 /** Join, person and channel links, and the way to the backend. */
 const OWN_PATHS = /^\/(?:j|u|c|sb)(?:\/|$)/i
@@ -9,7 +9,7 @@ const SECRET_KEY =
 
 /** Whether a link may be shown to the service that makes previews: not when it lets somebody in. */
 export function previewable(link: string): boolean {
-  const url = URL.parse(withWebScheme(link.trim()))
+  const url = parseUrl(withWebScheme(link.trim()))
   if (!url || url.username || url.password) return false
   const host = openedHost(url.href)
   if (host.endsWith(`.${config.webHost}`)) return false

@@ -40,10 +40,10 @@ function dropOldest(table: Map<string, unknown>, limit: number) {
   for (const key of [...table.keys()].slice(0, Math.max(0, table.size - limit))) table.delete(key)
 }
 
-export function remember(chatKey: string, { messages, conversation }: ChatEntry) {
+export function remember(chatKey: string, { messages, ...rest }: ChatEntry) {
   CHAT_CACHE.delete(chatKey)
   const latest = messages.length > MESSAGES ? messages.slice(-MESSAGES) : messages
-  CHAT_CACHE.set(chatKey, { messages: latest, conversation })
+  CHAT_CACHE.set(chatKey, { messages: latest, ...rest })
   dropOldest(CHAT_CACHE, CHATS)
 }
 

@@ -9,6 +9,12 @@ export function microsOf(time: string): number | null {
   return Number.isNaN(ms) ? null : ms * 1000 + Number(fraction.slice(0, 6).padEnd(6, '0'))
 }
 
+/** The later one of two times; no time is earlier than any. */
+export function laterOf(a: string | null, b: string | null): string | null {
+  if (a === null || b === null) return a ?? b
+  return (microsOf(a) ?? 0) < (microsOf(b) ?? 0) ? b : a
+}
+
 type Placed = { id: string; createdAt: string }
 
 /**

@@ -1,5 +1,5 @@
 import { config } from '@/lib/config'
-import { openedHost } from '@/lib/links/links'
+import { openedHost, parseUrl } from '@/lib/links/links'
 
 const VIDEO = `https://www.${config.videoHost}/embed/`
 const VIDEO_HOSTS = [config.videoHost, `m.${config.videoHost}`, `music.${config.videoHost}`]
@@ -22,7 +22,7 @@ function musicPlayer(path: string): string | undefined {
 
 /** The address that plays a link of a known video or music service inside the app. */
 export function embedFor(link: string): string | undefined {
-  const url = URL.parse(link)
+  const url = parseUrl(link)
   if (!url || !/^https?:$/.test(url.protocol)) return
   const host = openedHost(url.href)
   if (config.musicHosts.includes(host)) return musicPlayer(url.pathname)

@@ -9,6 +9,9 @@ export const DRAFT_SEND_IDS = new Map<string, string>()
 /** Draft id → the message until it is sent or given up, however many chats are opened in between. */
 export const UNSENT = new Map<string, { chatKey: string; message: MessageView }>()
 
+export const unsentOf = (chatKey: string): MessageView[] =>
+  [...UNSENT.values()].flatMap(unsent => (unsent.chatKey === chatKey ? unsent.message : []))
+
 /** Message id → the draft that it was. */
 const drafts = new Map<string, string>()
 

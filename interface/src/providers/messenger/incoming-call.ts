@@ -1,3 +1,6 @@
+import { useMemo } from 'react'
+import { createStore, useStore } from '@/lib/store'
+
 /** A call that rings on this device. */
 export type IncomingCall = {
   id: string
@@ -11,9 +14,28 @@ export type IncomingCall = {
   group: boolean
 }
 
-type IncomingCallValue = { call: IncomingCall | null; dismiss(): void }
+const ringing = createStore<IncomingCall | null>(null)
 
-const quiet: IncomingCallValue = { call: null, dismiss() {} }
+/** Calls that were taken, refused, missed or answered elsewhere: none of them rings here again. */
+const over = new Set<string>()
 
-/** No call ever rings without a server. */
-export const useIncomingCall = (): IncomingCallValue => quiet
+export const incomingCall = ringing.get
+export const watchIncomingCall = ringing.subscribe
+export const ring = ringing.set
+export const isOver = (callId: string) => over.has(callId)
+
+export function endRing(callId: string) {
+  over.add(callId)
+  if (ringing.get()?.id === callId) ringing.set(null)
+}
+
+function dismiss() {
+  const call = ringing.get()
+  if (call) endRing(call.id)
+}
+
+/** The call to show, if one rings; `dismiss` it once the person has decided. */
+export function useIncomingCall(): { call: IncomingCall | null; dismiss(): void } {
+  const call = useStore(ringing)
+  return useMemo(() => ({ call, dismiss }), [call])
+}

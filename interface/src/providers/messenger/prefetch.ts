@@ -3,13 +3,12 @@ import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { type ChatEntry, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
 import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
-import { isUnsent } from '@/lib/messenger/chat-merge'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
-import { slowLink } from '@/lib/net-wake'
+import { slowLink } from '@/lib/net/link-quality'
 import { later } from '@/lib/timers'
 
 const ROWS = 25
@@ -145,20 +144,23 @@ async function run(job: Job) {
 
 async function warm({ api, chatId, language }: Job) {
   const stillMine = accountScope(api)
+  const kept = CHAT_CACHE.get(chatId)
   const [messages, card] = await Promise.all([
     api.listMessages(chatId, { quiet: true }),
     api.getConversation(chatId, { quiet: true, strict: true }).catch(() => null),
   ])
-  if (OPEN.has(chatId) || !stillMine()) return
-  const kept = CHAT_CACHE.get(chatId)
+  // What the person has seen since is newer than the answer.
+  if (OPEN.has(chatId) || CHAT_CACHE.get(chatId) !== kept || !stillMine()) return
   const conversation = card ?? kept?.conversation ?? readChat(chatId)?.conversation
   if (!conversation) throw new Error('no_conversation')
 
   const { peerReadAt } = conversation
-  const sent = new Set(messages.map(({ id, mine }) => mine && takeDraft(id)))
-  const unsent = kept?.messages.filter(message => isUnsent(message) && !sent.has(message.id)) ?? []
-  const read = peerReadAt ? markReadUpTo(messages, peerReadAt) : messages
-  const entry: ChatEntry = { messages: [...read, ...unsent], conversation }
+  for (const { id, mine } of messages) if (mine) takeDraft(id)
+  const entry: ChatEntry = {
+    messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
+    conversation,
+    complete: messages.at(-1)?.createdAt,
+  }
   remember(chatId, entry)
   writeChat(chatId, entry)
 

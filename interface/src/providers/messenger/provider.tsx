@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
 import { nameAccount } from '@/lib/messenger/account-scope'
@@ -7,11 +7,13 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
+import { followCalls } from './follow-calls'
 import { createLocalApi } from './local/api'
 import { useNotificationRouting } from './notification-routing'
 import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
+import { tellPresence } from './tell-presence'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
@@ -33,6 +35,14 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     setApi(built)
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
+
+  useEffect(() => (api?.mode === 'online' ? tellPresence(api) : undefined), [api])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
+  useEffect(() => {
+    if (!import.meta.env.VELMO_BACKEND_URL || !backendClient || !profile || api?.mode !== 'online') return
+    return followCalls({ db: backendClient, me: profile }, api)
+  }, [api])
 
   return (
     api && (

@@ -17,6 +17,8 @@ it.each<[string, Partial<ConversationRow>, string]>([
   ['a photo with words', { previewType: 'image', preview: 'Sea' }, 'Photo · Sea'],
   ['an unknown sticker', { previewType: 'sticker', preview: 'u/1' }, 'Sticker'],
   ['a place', { preview: `📍 https://${config.webHost}/l/43.238900,76.889700` }, '📍 Location'],
+  ['a score', { preview: `Beat me! ${config.appHost}/g/pong?s=12` }, 'Heart Pong: 12'],
+  ['a game', { preview: `Up for it? https://${config.appHost}/g/chess?id=ab12cd` }, 'Chess — game'],
   ['who joined', { previewType: 'system', preview: 'x', previewAuthor: 'Ann' }, 'Ann joined the group'],
   ['a screenshot', { previewType: 'system', preview: '📸' }, '📸 Screenshot'],
   ['a word that is masked', { preview: `What ${word}` }, 'What •••'],

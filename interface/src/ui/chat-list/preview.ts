@@ -1,5 +1,7 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { fill } from '@/i18n/fill'
+import { gameTitle } from '@/lib/games/title'
+import { parseGameLink } from '@/lib/links/game-link'
 import { parseLocation } from '@/lib/location'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import { isSavedChat } from '@/lib/messenger/chat-title'
@@ -28,6 +30,13 @@ function wordsOf(row: ConversationRow, text: UiDictionary) {
   const { preview, previewType = 'text', previewMine } = row
   if (previewType === 'sticker') return stickerEmoji(preview) ?? text.chats.previewSticker
   if (previewType === 'text' && parseLocation(preview)) return text.location.preview
+  const game = previewType === 'text' && parseGameLink(preview)
+  if (game) {
+    const title = gameTitle(text, game.game)
+    return game.score === undefined
+      ? fill(text.games.previewGame, { game: title })
+      : `${title}: ${game.score}`
+  }
   const words = shownText(plainText(preview), previewMine)
   const media = mediaOf(previewType)
   if (media) return [text.chats[media], words].filter(Boolean).join(' · ')

@@ -2,10 +2,10 @@ import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
 import { useStore } from '@/lib/store'
+import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
-import { LinkPlayer } from '@/ui/message/LinkPlayer'
 import css from './Chat.module.css'
 import type { ChatBody } from './chat-body'
 import { keyOfRow, type OwnBody } from './create-body'
@@ -55,7 +55,8 @@ export function History({ body }: { body: OwnBody }) {
   }))
   const isChannel = body.use(now => now.conversation?.kind === 'channel')
   const hasMore = body.use(({ session }) => session.hasOlder || session.loadingOlder)
-  const swiping = useStore(body.shown.swiping)
+  const hasNewer = body.use(({ session }) => session.hasNewer)
+  const swiping = useStore(body.swiping)
   const [day, setDay] = useState<string | null>(null)
   const [isFar, setFar] = useState(false)
   const noteOffset = usePlaceToRead(body)
@@ -94,12 +95,12 @@ export function History({ body }: { body: OwnBody }) {
           setFar(offset > TO_LATEST_AFTER)
         }}
         onOldest={() => void body.now().session.loadOlder()}
+        onNewest={hasNewer ? () => void body.now().session.loadNewer() : undefined}
       >
         {draw}
       </MessageList>
       <ToLatest body={body} isFar={isFar} />
       <DayPicker from={day} onClose={() => setDay(null)} />
-      <Player body={body} />
     </div>
   )
 }
@@ -120,6 +121,7 @@ function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
   const { chat } = useI18n().text
   const focus = body.use(now => now.focus)
   const bottom = body.use(now => now.space.bottom)
+  const arrived = body.use(({ session }) => session.arrivedBelow)
   if (!focus && !isFar) return null
   return (
     <Pressable
@@ -129,18 +131,7 @@ function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
     >
       <Icon name="arrow-down" size={16} />
       {chat.toLatest}
+      <Badge count={arrived} className={css.arrived} />
     </Pressable>
-  )
-}
-
-function Player({ body }: { body: OwnBody }) {
-  const { player } = body.shown
-  const playing = useStore(player)
-  const [wanted, setWanted] = useState(false)
-  if (playing && !wanted) setWanted(true)
-  return (
-    wanted && (
-      <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => player.set(null)} />
-    )
   )
 }

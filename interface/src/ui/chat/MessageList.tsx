@@ -50,6 +50,8 @@ type Props<Row> = {
   onScroll?(offset: number): void
   /** Little is left above. */
   onOldest?(): void
+  /** Little is left below. Only where newer rows can still be asked for: then nothing holds on to that end. */
+  onNewest?(): void
 }
 
 const PADDING = 16
@@ -128,7 +130,7 @@ export function MessageList<Row>({
   older,
   ...props
 }: Props<Row>) {
-  const { locked, feed = false, onScroll, onOldest } = props
+  const { locked, feed = false, onScroll, onOldest, onNewest } = props
   const box = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
   const lane = useLane(box, feed)
@@ -140,6 +142,7 @@ export function MessageList<Row>({
   )
   const keys = useMemo(() => shown.rows.map(keyOf), [shown, keyOf])
   const start = room.top + PADDING + (older ? OLDER_HEIGHT : 0)
+  const goesOn = onNewest !== undefined
   useScrollbarInset(box, room)
   useImperativeHandle(ref, () => place, [place])
 
@@ -148,12 +151,13 @@ export function MessageList<Row>({
     if (dataset.settled === undefined) return
     onScroll?.(place.offset())
     if (scrollTop < clientHeight / 2) onOldest?.()
+    if (place.offset() < clientHeight / 2) onNewest?.()
   })
 
   useLayoutEffect(() => {
-    place.drawn({ box: box.current!, list: list.current!, keys, start, room })
+    place.drawn({ box: box.current!, list: list.current!, keys, start, room, goesOn })
     look()
-  }, [place, keys, start, room])
+  }, [place, keys, start, room, goesOn])
 
   useLayoutEffect(() => {
     const element = box.current!

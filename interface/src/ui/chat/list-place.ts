@@ -31,6 +31,8 @@ export type Drawn = {
   /** Where in the box the first row begins. */
   start: number
   room: Room
+  /** Newer rows are still to come in at the end. */
+  goesOn: boolean
 }
 
 /** Keeps the reader's place in a list. `drawn` and `keep` are called before each picture that may differ. */
@@ -73,7 +75,7 @@ export function createPlace() {
 
   function take(view: Drawn): Hold {
     const distance = offset(view)
-    if (distance <= KEEP_POSITION_AFTER) return { distance }
+    if (distance <= KEEP_POSITION_AFTER && !view.goesOn) return { distance }
     return { tops: topsOf(view, view.box.scrollTop, 'tops' in hold ? hold.tops : undefined) }
   }
 

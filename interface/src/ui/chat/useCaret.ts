@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { worksWithoutFinger } from '@/lib/last-press'
+import { isLocked } from '@/lib/lock/lock'
 import { isEditable } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { focusLatestStop } from '@/ui/kit/TabStop'
@@ -32,7 +33,7 @@ export function useCaret(body: ChatBody) {
     if (!inFront) return
     const onKey = (event: KeyboardEvent) => {
       const { target, key } = event
-      if (event.defaultPrevented || document.querySelector('[aria-modal="true"]')) return
+      if (event.defaultPrevented || isLocked() || document.querySelector('[aria-modal="true"]')) return
       if (!isEditable(target)) {
         // The letter itself arrives after this, wherever the focus then is.
         if (isText(event)) body.composer.current?.takeCaret()

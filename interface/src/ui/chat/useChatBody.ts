@@ -33,10 +33,9 @@ const topicIdOf = (topic?: string) => (topic === GENERAL_TOPIC ? null : topic)
 
 /** The message that the history stands around: the one that was jumped to last, or the one that one came for. */
 function useFocusPoint(wanted: string | undefined) {
-  const [jump, setJump] = useState<{ to: string; from?: string } | null>(null)
-  const current = jump?.from === wanted ? jump?.to : undefined
-  const focusLocally = (to: string | null) => setJump(to === null ? null : { to, from: wanted })
-  return { focus: current ?? wanted ?? null, focusLocally }
+  const [jump, setJump] = useState<{ to: string | null; from?: string } | null>(null)
+  const focusLocally = (to: string | null) => setJump({ to, from: wanted })
+  return { focus: jump && jump.from === wanted ? jump.to : (wanted ?? null), focusLocally }
 }
 
 /** Null while nobody knows. */
@@ -102,7 +101,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const topicId = topicIdOf(topic)
   const { focus, focusLocally } = useFocusPoint(props.focus)
 
-  const session = useChat(id, focus, topicId)
+  const session = useChat(id, focus, topicId, () => focusLocally(null))
   const { conversation } = session
   const isForum = conversation?.kind === 'group' && conversation.topicsOn === true
   const rows = useHistoryRows(id, session, conversation?.kind === 'group')
@@ -129,7 +128,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
     rows,
   }
-  const outside = { onPlace, focusLocally, cameFor: props.focus, text: useI18n().text }
+  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text: useI18n().text }
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
   )

@@ -4,14 +4,18 @@ import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
-import type { ChatBody } from './chat-body'
+import type { ChatBody, Held } from './chat-body'
 
 /** The chats in front, by key: a text may come back when the person has left its chat and is there again. */
 const open = new Map<string, ChatBody>()
 
-/** Messages with the words that they were being given when their chat was left, by its key. */
-const leftEdits = new Map<string, MessageView>()
-onAccountLeft(() => leftEdits.clear())
+type Begun = Pick<Held, 'reply' | 'quote' | 'editing'>
+
+const nothing: Begun = { reply: null, quote: null, editing: null }
+
+/** What was being answered, or edited and with which words, when the chat was left; by its key. */
+const leftBegun = new Map<string, Begun>()
+onAccountLeft(() => leftBegun.clear())
 
 export const isInFront = (body: ChatBody) => open.get(body.chatKey) === body
 
@@ -34,22 +38,24 @@ export function giveBack(chatKey: string, text: string) {
   if (!body?.now().editing) body?.composer.current?.setText(all)
 }
 
-/** An edit that was begun goes on when the person comes back, also to another view of the same chat. */
-function useLeftEdit(body: ChatBody, focused: boolean) {
+/** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
+function useLeftBegun(body: ChatBody, focused: boolean) {
   const api = useMessenger()
   useLayoutEffect(() => {
     if (!focused) return
     const stillMine = accountScope(api)
-    const left = leftEdits.get(body.chatKey)
-    leftEdits.delete(body.chatKey)
+    const left = leftBegun.get(body.chatKey) ?? nothing
+    leftBegun.delete(body.chatKey)
+    const { editing } = body.now()
     // The same words stay as they are, with their caret.
-    const unchanged = left?.id === body.now().editing?.id && left?.body === body.composer.current?.getText()
-    if (!unchanged) body.set({ editing: left ?? null })
+    const unchanged =
+      left.editing?.id === editing?.id && left.editing?.body === body.composer.current?.getText()
+    body.set(unchanged ? { ...left, editing } : left)
     return () => {
-      const { editing } = body.now()
+      const { reply, quote, editing } = body.now()
       const words = body.composer.current?.getText()
-      if (editing && words !== undefined && stillMine())
-        leftEdits.set(body.chatKey, { ...editing, body: words })
+      if (!(reply || editing) || words === undefined || !stillMine()) return
+      leftBegun.set(body.chatKey, { reply, quote, editing: editing && { ...editing, body: words } })
     }
   }, [api, body, focused])
 }
@@ -60,7 +66,7 @@ export function useComposerText(body: ChatBody) {
   const left = useRef(readDraft(body.chatKey))
   const editing = body.use(now => now.editing)
   // Before the composer gets the draft back.
-  useLeftEdit(body, focused)
+  useLeftBegun(body, focused)
   useLayoutEffect(() => {
     if (!editing) return
     body.composer.current?.setText(editing.body)

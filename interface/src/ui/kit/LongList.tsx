@@ -2,7 +2,9 @@ import { type ReactElement, type Ref, useImperativeHandle, useLayoutEffect, useM
 import { Virtualizer, type VirtualizerHandle, type VirtualizerProps } from 'virtua'
 import { HeldRow, HoldContext, useHeldRow } from './held-row'
 
-type Props<T> = Pick<VirtualizerProps<T>, 'bufferSize' | 'ssrCount' | 'itemSize'> & {
+type Given = 'bufferSize' | 'ssrCount' | 'itemSize' | 'scrollRef' | 'startMargin'
+
+type Props<T> = Pick<VirtualizerProps<T>, Given> & {
   ref?: Ref<VirtualizerHandle>
   data: readonly T[]
   keyOf: (item: T) => string
@@ -11,10 +13,10 @@ type Props<T> = Pick<VirtualizerProps<T>, 'bufferSize' | 'ssrCount' | 'itemSize'
 }
 
 /**
- * A list of which only what is near the window exists in the page, and the row with the focus. It stands directly in
- * what scrolls, a `TabStop`.
+ * A list of which only what is near the window exists in the page, and the row with the focus, however far the list is
+ * scrolled. It stands in a `TabStop`, which scrolls unless `scrollRef` says what does.
  */
-export function LongList<T>({ ref, data, keyOf, children, ...rest }: Props<T>) {
+export function LongList<T>({ ref, data, keyOf, children, startMargin = 0, ...rest }: Props<T>) {
   const list = useRef<VirtualizerHandle>(null)
   useImperativeHandle(ref, () => list.current!)
   const keys = useMemo(() => data.map(keyOf), [data, keyOf])
@@ -28,13 +30,20 @@ export function LongList<T>({ ref, data, keyOf, children, ...rest }: Props<T>) {
     const moved = from >= 0 && at >= 0 && from !== at
     if (!moved || !row.current?.contains(document.activeElement)) return
     const view = list.current!
-    const top = view.getItemOffset(from) - view.scrollOffset
+    const top = startMargin + view.getItemOffset(from) - view.scrollOffset
     if (top > -view.getItemSize(from) && top < view.viewportSize) view.scrollToIndex(at, { align: 'nearest' })
-  }, [at, row])
+  }, [at, row, startMargin])
 
   return (
     <HoldContext value={hold}>
-      <Virtualizer {...rest} ref={list} data={data} keepMounted={keepMounted} item={HeldRow}>
+      <Virtualizer
+        {...rest}
+        startMargin={startMargin}
+        ref={list}
+        data={data}
+        keepMounted={keepMounted}
+        item={HeldRow}
+      >
         {children}
       </Virtualizer>
     </HoldContext>

@@ -51,6 +51,20 @@ it('updates a toast in place, and keeps a sticky one until then', () => {
   expect(shown()).toBe('')
 })
 
+it('lets nobody lose an "Undo" to a download, whose newest word comes after it', () => {
+  const progress = (text: string) => show({ id: 'file', patient: true, sticky: true, text })
+  progress('10%')
+  show({ text: 'archived', action: { label: 'Undo', onPress: () => {} } })
+  progress('20%')
+  progress('30%')
+  pass(4999)
+  expect(shown()).toBe('archivedUndo')
+  pass(300)
+  expect(shown()).toBe('30%')
+  progress('40%')
+  expect(shown()).toBe('40%')
+})
+
 it('runs its action once and leaves', () => {
   const onPress = vi.fn()
   show({ text: 'archived', sticky: true, action: { label: 'Undo', onPress } })

@@ -12,21 +12,36 @@ type Toast = { request: ToastRequest; entrance: number; leaving: boolean }
 
 function useToast() {
   const [toast, setToast] = useState<Toast | null>(null)
+  const shown = useRef<Toast | null>(null)
+  const waiting = useRef<ToastRequest[]>([])
   const stopTimer = useRef<() => void>(undefined)
 
+  const draw = (next: Toast | null) => {
+    shown.current = next
+    setToast(next)
+  }
+  const end = () => {
+    draw(null)
+    const next = waiting.current.shift()
+    if (next) show(next)
+  }
   const hide = () => {
     stopTimer.current?.()
-    setToast(now => now && { ...now, leaving: true })
-    stopTimer.current = later(LEAVING_MS, () => setToast(null))
+    if (shown.current) draw({ ...shown.current, leaving: true })
+    stopTimer.current = later(LEAVING_MS, end)
   }
   const show = (request: ToastRequest | null) => {
+    const now = shown.current
+    const same = now !== null && request?.id !== undefined && now.request.id === request.id
+    if (request?.patient && now && !same) {
+      waiting.current = [...waiting.current.filter(({ id }) => id !== request.id), request]
+      return
+    }
     stopTimer.current?.()
-    setToast(now => {
-      if (!request) return null
-      const same = now && !now.leaving && request.id !== undefined && now.request.id === request.id
-      return { request, entrance: (now?.entrance ?? 0) + (same ? 0 : 1), leaving: false }
-    })
-    if (request && !request.sticky) stopTimer.current = later(SHOWN_MS, hide)
+    if (!request) return end()
+    const entrance = (now?.entrance ?? 0) + (same && !now.leaving ? 0 : 1)
+    draw({ request, entrance, leaving: false })
+    if (!request.sticky) stopTimer.current = later(SHOWN_MS, hide)
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: both work on refs and setters alone.

@@ -28,6 +28,24 @@ export function standOnTop(close: () => void): () => void {
   }
 }
 
+let places = 0
+/** Later ones stand above earlier ones. */
+export const newPlace = () => ++places
+
+const returning = new Map<number, () => void>()
+
+/** Modals that rested together open again in their old order, whatever the order in which they ask. */
+export function comeBack(place: number, open: () => void): () => void {
+  if (!returning.size)
+    queueMicrotask(() => {
+      const inOrder = [...returning].sort(([a], [b]) => a - b)
+      returning.clear()
+      for (const [, openNext] of inOrder) openNext()
+    })
+  returning.set(place, open)
+  return () => void returning.delete(place)
+}
+
 /** The modal, or null for the page, in which the last single click or the first click of several fell. */
 let clicked: Element | null = null
 

@@ -1,27 +1,18 @@
 import type { ReactNode } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
 import { useI18n } from '@/i18n/i18n'
+import { gameTitle } from '@/lib/games/title'
 import { parseGameLink } from '@/lib/links/game-link'
 import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import { RichText } from '@/ui/text/RichText'
 import type { BodyKind } from './bubble-kind'
-import type { BubbleProps } from './bubble-props'
-import type { BubbleSizes } from './bubble-sizes'
 import css from './Header.module.css'
+import { type BodyProps, kinds } from './kinds'
 import { LaterTile } from './LaterTile'
-import { PollBubble } from './PollBubble'
 import { StickerBubble } from './StickerBubble'
 
-type Props = BubbleProps & {
-  sizes: BubbleSizes
-  filled: boolean
-  /** The message's text as its reader gets it. */
-  words: string
-  /** Room behind the last word. */
-  room?: string
-}
-type View = (props: Props & { text: UiDictionary }) => ReactNode
+type View = (props: BodyProps & { text: UiDictionary }) => ReactNode
 
 const Words: View = ({ words, room, filled, searchHighlight, onLink, onTag, onMention }) => (
   <RichText
@@ -44,12 +35,7 @@ const Sticker: View = ({ message, text, onOpenStickerPack }) => (
   </Pressable>
 )
 
-const gameName = (body: string, { games }: UiDictionary) => {
-  const game = parseGameLink(body)?.game
-  return games[game as 'pong' | 'ttt' | 'four' | 'checkers' | 'chess' | 'durak']
-}
-
-/** Each kind of body and what shows it. Tiles stand for what comes later. */
+/** What shows a kind of body without a view of its feature. */
 const views: Record<BodyKind, View> = {
   sticker: Sticker,
   location: ({ text, sizes }) => {
@@ -58,18 +44,21 @@ const views: Record<BodyKind, View> = {
       <LaterTile icon="location" name={text.location.label} width={width} height={Math.round(0.58 * width)} />
     )
   },
-  poll: ({ message, sizes, onVotePoll }) =>
-    message.poll && (
-      <PollBubble poll={message.poll} width={Math.max(220, sizes.content - 16)} onVote={onVotePoll} />
-    ),
+  poll: Words,
   game: ({ message, text }) => (
-    <LaterTile icon="game-controller" name={gameName(message.body, text)} width={220} height={110} />
+    <LaterTile
+      icon="game-controller"
+      name={gameTitle(text, parseGameLink(message.body)!.game)}
+      width={220}
+      height={110}
+    />
   ),
   text: Words,
 }
 
 /** What a message shows of its words. */
-export function Body({ kind, ...props }: Props & { kind: BodyKind }) {
+export function Body({ kind, ...props }: BodyProps & { kind: BodyKind }) {
   const { text } = useI18n()
-  return views[kind]({ ...props, text })
+  const View = kinds[kind]
+  return View ? <View {...props} /> : views[kind]({ ...props, text })
 }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -20,7 +21,7 @@ const selectsWords = (field: EventTarget | null) =>
 function useSearchKey(search: () => void) {
   const inFront = useFocused()
   const onKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (!isSearchKey(event) || event.defaultPrevented || !inFront) return
+    if (!isSearchKey(event) || event.defaultPrevented || !inFront || isLocked()) return
     if (document.querySelector('[aria-modal="true"]')) return
     if (event.eventPhase === Event.CAPTURING_PHASE && selectsWords(event.target)) return
     event.preventDefault()
@@ -50,7 +51,7 @@ export function DeskSearch() {
   }
   useSearchKey(() => {
     // A field that the style sheet hides can't take the focus.
-    if (input.current?.checkVisibility()) input.current.focus()
+    if (input.current?.getClientRects().length) input.current.focus()
     else openSearch()
   })
 

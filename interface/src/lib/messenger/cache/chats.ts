@@ -17,7 +17,12 @@ const ALL_CHARS = 1_500_000
 const MORE_TRIES = 5
 
 /** What is kept of one chat. */
-export type ChatEntry = { messages: readonly MessageView[]; conversation: ConversationView | null }
+export type ChatEntry = {
+  messages: readonly MessageView[]
+  conversation: ConversationView | null
+  /** Up to then nothing is missing between the messages. */
+  complete?: string | null
+}
 
 let waiting = new Map<string, ChatEntry>()
 /** How long each stored entry is. */
@@ -46,10 +51,10 @@ export function readChat(chatId: string): ChatEntry | null {
 }
 
 /** Keeps a chat's last messages for the next start. What is still being sent lives in memory alone. */
-export function writeChat(chatId: string, { messages, conversation }: ChatEntry) {
+export function writeChat(chatId: string, { messages, ...rest }: ChatEntry) {
   const sent = messages.filter(({ status }) => status !== 'pending' && status !== 'failed')
   waiting.delete(chatId)
-  waiting.set(chatId, { messages: sent.slice(-MESSAGES), conversation })
+  waiting.set(chatId, { messages: sent.slice(-MESSAGES), ...rest })
   writeSoon(INDEX_KEY, storeWaiting)
 }
 

@@ -2,9 +2,17 @@ import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
+import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
+import {
+  addMessages,
+  applyChanges,
+  changeMessage,
+  patchedFields,
+  withoutMessages,
+} from '@/lib/messenger/chat-merge'
 import { applyReaction, reactionKey } from '@/lib/messenger/message-list'
 import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/message'
+import { sameValue } from '@/lib/same-value'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
 import { askInTurn } from './turns'
@@ -17,6 +25,10 @@ const allOf = ({ attachment, attachments }: MessageView) => attachments ?? (atta
 
 type Fields = Partial<MessageView>
 
+type Known = { fields: Fields; gone: boolean; waiting: number }
+
+export type HearChanges = ReturnType<typeof createChanges>['hear']
+
 const pick = (message: Fields | undefined, names: (keyof MessageView)[]): Fields =>
   Object.fromEntries(names.map(name => [name, message?.[name]]))
 
@@ -27,28 +39,52 @@ export function createChanges(room: Room) {
     room.change(shown => changeMessage(shown, messageId, next))
 
   /** What the server holds of the messages that are being changed: several changes of one may be refused in a row. */
-  const agreed = new Map<string, { fields: Fields; waiting: number }>()
+  const agreed = new Map<string, Known>()
+
+  function hold(messageId: string): Known {
+    const known = agreed.get(messageId) ?? { fields: {}, gone: false, waiting: 0 }
+    known.waiting += 1
+    agreed.set(messageId, known)
+    return known
+  }
+  function release(messageId: string, known: Known) {
+    known.waiting -= 1
+    if (!known.waiting) agreed.delete(messageId)
+  }
+
+  /** What the server tells of edits and deletions. It counts also when its answer to the same change is lost. */
+  function hear(changes: readonly (MessageChange | MessagePatch)[], asked?: readonly MessageView[]) {
+    for (const change of changes) {
+      const known = agreed.get(change.id)
+      if (known && change.deleted) known.gone = true
+      else if (known) Object.assign(known.fields, patchedFields(change))
+    }
+    room.change(shown => applyChanges(shown, changes, asked))
+  }
 
   /** Of a refused change only these fields go back, and only where nobody has changed them since. */
   async function tryChange<T>(
     messageId: string,
     fieldsOf: (message: MessageView) => Fields,
     ask: (api: MessengerApi) => Promise<T>,
-  ): Promise<T> {
+  ): Promise<T | undefined> {
     const stillMine = accountScope(room.around.api)
     const message = find(messageId)
     const fields = message ? fieldsOf(message) : {}
     const names = Object.keys(fields) as (keyof MessageView)[]
-    const known = agreed.get(messageId) ?? { fields: {}, waiting: 0 }
+    const known = hold(messageId)
     known.fields = { ...pick(message, names), ...known.fields }
-    known.waiting += 1
-    agreed.set(messageId, known)
     change(messageId, () => fields)
     try {
       const answer = await askInTurn(room, messageId, ask)
       Object.assign(known.fields, fields)
       return answer
     } catch (error) {
+      if (
+        names.length &&
+        names.every(name => name === 'editedAt' || sameValue(known.fields[name], fields[name]))
+      )
+        return
       if (stillMine())
         change(messageId, now =>
           pick(
@@ -58,8 +94,7 @@ export function createChanges(room: Room) {
         )
       throw error
     } finally {
-      known.waiting -= 1
-      if (!known.waiting) agreed.delete(messageId)
+      release(messageId, known)
     }
   }
 
@@ -69,14 +104,17 @@ export function createChanges(room: Room) {
     const stillMine = accountScope(room.around.api)
     const gone = room.now().messages.filter(({ id }) => messageIds.includes(id))
     // An edit may still be on its way, and be refused as well.
-    const known = gone.map(({ id }) => agreed.get(id))
+    const known = gone.map(({ id }) => hold(id))
     room.change(shown => withoutMessages(shown, messageIds))
     try {
       await askInTurn(room, first, ask)
     } catch (error) {
-      const back = gone.map((message, i) => ({ ...message, ...known[i]?.fields }))
+      const back = gone.flatMap((message, i) => (known[i]!.gone ? [] : { ...message, ...known[i]!.fields }))
+      if (!back.length) return
       if (stillMine()) room.change((shown, hasOlder) => addMessages(shown, back, { hasOlder }))
       throw error
+    } finally {
+      for (const [i, { id }] of gone.entries()) release(id, known[i]!)
     }
   }
 
@@ -104,7 +142,8 @@ export function createChanges(room: Room) {
       }),
       api => api.replaceMessagePhoto(messageId, key, photo),
     )
-    change(messageId, message => replace(message, each => each.path === key && each.url === url, sent))
+    if (sent)
+      change(messageId, message => replace(message, each => each.path === key && each.url === url, sent))
   }
 
   const removePhoto: ChatOperations['removePhoto'] = (messageId, key) =>
@@ -159,6 +198,7 @@ export function createChanges(room: Room) {
   }
 
   return {
+    hear,
     edit,
     remove: (messageId: string) => takeAway([messageId], api => api.deleteMessage(messageId)),
     hide: (messageIds: string[]) => takeAway(messageIds, api => api.hideMessages(messageIds)),

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WindowState } from '@/lib/desktop/bridge'
+import type { HistoryQuery } from '@/lib/messenger/areas/messages'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { pass, startPage, texts, twoPeople } from './testing'
+import { type OpenedChat, pass, startPage, texts, twoPeople } from './testing'
 
 const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
 vi.mock('@/lib/sounds', () => sounds)
@@ -125,6 +126,62 @@ describe('history', () => {
     expect(texts(chat)).toEqual(['Secret'])
     await pass(200)
     expect(texts(chat)).toEqual([])
+  })
+})
+
+/** How many of the server's messages are missing from the first one shown on. */
+function missing({ now: shown }: Pick<OpenedChat, 'now'>) {
+  const ids = shown().messages.map(({ id }) => id)
+  const all = now.server.messagesOf('c', 'ann')
+  return all.slice(all.findIndex(({ id }) => id === ids[0])).filter(({ id }) => !ids.includes(id)).length
+}
+
+describe('around an old message', () => {
+  const old = () => now.server.messagesOf('c', 'ann')[100]!.id
+
+  it('what arrives is counted and stays out until one has read on to it', async () => {
+    await write(600)
+    const chat = now.page.open('c')
+    await pass(100)
+    chat.jump(old())
+    await pass(100)
+    await write(5)
+    expect([texts(chat).at(-1), chat.now().hasNewer, chat.now().arrivedBelow]).toEqual(['b250', true, 5])
+    now.server.resync()
+    await pass(10_000)
+    expect([texts(chat).at(-1), chat.now().arrivedBelow]).toEqual(['b250', 5])
+    fail('listMessages')
+    await chat.loadNewer()
+    heal()
+    await pass(3000)
+    expect(texts(chat).at(-1)).toBe('b350')
+    while (chat.now().hasNewer) await chat.loadNewer()
+    await write(1)
+    expect([missing(chat), chat.now().arrivedBelow, chat.room.around.focusId]).toEqual([0, 0, null])
+  })
+
+  it('the way back leads to the newest without a gap, also when one writes or the message is gone', async () => {
+    await write(600)
+    const chat = now.page.open('c')
+    await pass(100)
+    chat.jump(old())
+    await pass(100)
+    await write(60)
+    chat.jump(null)
+    expect(texts(chat).at(-1)).toBe('b599')
+    await pass(100)
+    expect([texts(chat).at(-1), missing(chat)]).toEqual(['b59', 0])
+
+    chat.jump(old())
+    await pass(100)
+    void chat.send('Hello')
+    expect(texts(chat).at(-1)).toBe('Hello pending')
+    await pass(100)
+    expect([texts(chat).at(-1), missing(chat)]).toEqual(['Hello sent', 0])
+
+    chat.jump('nowhere')
+    await pass(100)
+    expect([texts(chat).at(-1), missing(chat), chat.room.around.focusId]).toEqual(['Hello sent', 0, null])
   })
 })
 
@@ -345,6 +402,75 @@ describe('what was missed', () => {
     expect(shown).toEqual(all.slice(-shown.length))
     expect(chat.now().hasOlder).toBe(true)
   })
+})
+
+describe('a gap is found', () => {
+  const every = async (ms: number, count: number) => {
+    for (let i = 0; i < count; i++) {
+      await write(1)
+      await pass(ms)
+    }
+  }
+  const deaf = () => {
+    now.server.link.arrivalsOf = () => []
+  }
+  const hears = () => {
+    now.server.link.arrivalsOf = () => [0]
+  }
+
+  it('that came while the first page was slow', async () => {
+    await write(1)
+    deaf()
+    now.server.link.fateOf = ({ operation, args: [, query] }) =>
+      operation === 'listMessages' && !(query as HistoryQuery).after ? { back: 18_000 } : {}
+    const chat = now.page.open('c')
+    await pass(1000)
+    await write(1)
+    hears()
+    await pass(12_000)
+    await write(1)
+    await pass(600_000)
+    expect(chat.now().messages).toHaveLength(3)
+  })
+
+  it('after a hundred messages in ten seconds', async () => {
+    const chat = now.page.open('c')
+    await pass(1000)
+    await every(60, 120)
+    await pass(15_000)
+    deaf()
+    await write(1)
+    await pass(600_000)
+    expect(chat.now().messages).toHaveLength(121)
+  })
+
+  it('when the chat was closed before anybody looked', async () => {
+    const first = now.page.open('c')
+    await every(3100, 5)
+    deaf()
+    await write(1)
+    hears()
+    await every(200, 62)
+    first.close()
+    const chat = now.page.open('c')
+    await pass(600_000)
+    expect(missing(chat)).toBe(0)
+  })
+})
+
+it('what was read ahead does not take the place of what the chat has shown since', async () => {
+  const { warmChats } = await import('@/providers/messenger/prefetch')
+  await write(3)
+  now.server.link.fateOf = ({ args: [, query] }) => ((query as HistoryQuery)?.quiet ? { back: 4000 } : {})
+  warmChats(now.page.api, await now.page.api.listConversations(), 'en')
+  await pass(5100)
+  const chat = now.page.open('c')
+  await pass(500)
+  await chat.send('Hello')
+  chat.close()
+  await pass(5000)
+  now.server.link.freeze()
+  expect(texts(now.page.open('c')).at(-1)).toBe('Hello sent')
 })
 
 describe('in the desktop app', () => {

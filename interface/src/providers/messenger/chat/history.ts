@@ -1,57 +1,70 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
-import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
+import { applyPage } from '@/lib/messenger/chat-merge'
 import { markReadUpTo, olderToKeep } from '@/lib/messenger/message-list'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { takeDraft, UNSENT } from '@/lib/messenger/send-queue'
+import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
 import { every, later } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
+import { createPages } from './pages'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
+import { cover, leaveStretch, showOldStretch } from './stretch'
 
 const FULL_PAGE = 60
+/** So many after the wanted message: there are more. */
+const FULL_SIDE = 150
+const BEGINNING = '1970-01-01T00:00:00Z'
 const RETRY_MS = 2500
-const OLDER_PAUSE_MS = 3000
 const REFRESH_MS = 30_000
 
 type Messages = readonly MessageView[]
 
 /** What was shown when the page was asked for, when that was, and around which message it is to stand. */
-type Request = { asked: Messages; askedAt: number; focusId: string | null }
+type Request = { asked: Messages; askedAt: number; around: string | null }
 
-/** Loads the chat's messages: the newest, those around an old one, and the pages before them. */
+/** Loads the chat's messages: the newest, or those around an old one. */
 export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, listen: () => () => void) {
   const { chatId, topic, key } = room
   let retried = false
   let stopLoad: (() => void) | null = null
-  let olderFailedAt = 0
   let enteredAt = room.around.focusId
+  /** The message around which the list was begun. */
+  let standsAround: string | null = null
+  const pages = createPages(room, reload)
 
   /** With what was written here before and neither sent nor given up: the list may have been begun anew since. */
   function withUnsent(shown: Messages): Messages {
     const known = new Set(shown.map(({ id }) => id))
-    const left = [...UNSENT.values()].flatMap(({ chatKey, message }) =>
-      chatKey === key && !known.has(message.id) ? message : [],
-    )
+    const left = unsentOf(key).filter(({ id }) => !known.has(id))
     return left.length ? [...shown, ...left] : shown
   }
 
-  function apply(page: Messages, { asked, askedAt, focusId }: Request, peerReadAt?: string | null) {
-    const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
-    const anew = !olderToKeep(room.now().messages, page).length
-    room.focused = focusId !== null
-    room.change(shown =>
-      applyPage(withUnsent(shown), read, { asked, findDraft: takeDraft, focused: room.focused }),
-    )
-    room.set({ loading: false, failed: false })
+  function apply(page: Messages, { asked, askedAt, around }: Request, peerReadAt?: string | null) {
+    const place = page.findIndex(({ id }) => id === around)
+    // It has been deleted.
+    if (around && place < 0) return room.around.leaveFocus()
+    standsAround = around ?? standsAround
     retried = false
+    catchUp.seePage(askedAt)
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
-    if (room.focused) return
-    catchUp.seePage(page, anew, askedAt)
-    if (anew) room.set({ hasOlder: page.length >= FULL_PAGE })
+    room.set({ loading: false, failed: false })
+    const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
+    if (around && page.length - 1 - place >= FULL_SIDE) return showOldStretch(room, read, asked)
+
+    const anew = !olderToKeep(room.now().messages, page).length
+    if (anew) room.complete = page.at(-1)?.createdAt ?? BEGINNING
+    else cover(room, page[0]!.createdAt, page)
+    room.below.clear()
+    room.set({
+      messages: applyPage(withUnsent(room.now().messages), read, { asked, findDraft: takeDraft }),
+      hasNewer: false,
+      arrivedBelow: 0,
+      ...(anew && { hasOlder: page.length >= FULL_PAGE }),
+    })
   }
 
   /** One load, with the live changes that follow it. The answer ends both. */
@@ -67,12 +80,16 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     const { messages: asked, conversation: held } = room.now()
     const isFirst = !held && topic === undefined && !focusId
     const marksLater = !reads.isOn()
+    const around = focusId === standsAround ? null : focusId
     if (!CHAT_CACHE.has(key) && !room.seeded) room.set({ loading: true })
 
     const readAt = api.myReadAt(chatId).catch(() => null)
     // Undefined: it could not be asked. Null: there is no such chat.
     const answer = api.getConversation(chatId, { strict: true }).catch(() => undefined)
-    const page = api.listMessages(chatId, { around: focusId, topic })
+    // Whoever reads an old stretch keeps it.
+    const stays = room.now().hasNewer && !around
+    const page = stays ? null : api.listMessages(chatId, { around, topic })
+    if (stays) void catchUp.run(true)
     chatDiag('history:ask', chatId, { focus: focusId !== null })
     reads.enter(readAt)
 
@@ -82,7 +99,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       if (!loaded) return fail()
       const [messages, myReadAt] = loaded
       const known = isFirst ? await answer : room.now().conversation
-      apply(messages, { asked, askedAt, focusId }, known?.peerReadAt)
+      if (messages) apply(messages, { asked, askedAt, around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
       const conversation = await answer
@@ -92,7 +109,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
         room.set({ entryReadAt: myReadAt ?? conversation.myReadAt ?? null })
         room.change(shown => markReadUpTo(shown, conversation.peerReadAt ?? ''))
       }
-      if (conversation || messages.length) room.set({ missingFor: null })
+      if (conversation || room.now().messages.length) room.set({ missingFor: null })
       else if (conversation === null) room.set({ missingFor: api })
       if (marksLater) reads.due()
     }
@@ -124,13 +141,18 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
 
   function enter(): () => void {
     const { focusId } = room.around
-    if (focusId !== enteredAt) room.set({ hasOlder: true, olderFailed: false })
-    if (focusId !== enteredAt) olderFailedAt = 0
-    enteredAt = focusId
+    if (focusId !== enteredAt) {
+      enteredAt = focusId
+      standsAround = null
+      pages.forget()
+      room.set({ olderFailed: false })
+      if (!focusId && room.now().hasNewer) leaveStretch(room)
+    }
     stopLoad = load()
     return () => {
       stopLoad?.()
       stopLoad = null
+      pages.forget()
     }
   }
 
@@ -140,34 +162,5 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     stopLoad = load()
   }
 
-  async function loadOlder(force = false) {
-    const { loadingOlder, hasOlder, messages: asked } = room.now()
-    if (loadingOlder || !hasOlder || (!force && Date.now() - olderFailedAt < OLDER_PAUSE_MS)) return
-    const oldest = asked.find(message => !isUnsent(message))
-    // Not even the newest have come.
-    if (!oldest) return force ? reload() : undefined
-    const { api } = room.around
-    const stillMine = accountScope(api)
-    room.set({ loadingOlder: true })
-    try {
-      const page = await api.listMessages(chatId, { before: oldest.createdAt, topic })
-      if (!stillMine()) return
-      olderFailedAt = 0
-      room.set({ olderFailed: false })
-      const { messages } = room.now()
-      // Another stretch of the history is shown by now.
-      if (!asked.some(({ id }) => id === messages[0]?.id)) return
-      room.change(shown => addMessages(shown, page, { asked }))
-      if (room.now().messages.length === messages.length) room.set({ hasOlder: false })
-    } catch (error) {
-      if (!stillMine()) return
-      console.warn('[chat] older page failed', chatId, oldest.createdAt, error)
-      olderFailedAt = Date.now()
-      room.set({ olderFailed: true })
-    } finally {
-      room.set({ loadingOlder: false })
-    }
-  }
-
-  return { enter, reload, loadOlder }
+  return { enter, reload, loadOlder: pages.loadOlder, loadNewer: pages.loadNewer }
 }

@@ -1,18 +1,24 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { PollUpdate } from '@/lib/messenger/areas/polls'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
-import { addMessages, applyChanges, changeMessage } from '@/lib/messenger/chat-merge'
+import { addMessages, changeMessage } from '@/lib/messenger/chat-merge'
 import { applyReaction, markReadUpTo, reactionKey } from '@/lib/messenger/message-list'
 import type { MessageView, Poll } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
 import { noteArrival } from './arrival'
 import type { CatchUp } from './catch-up'
+import type { HearChanges } from './changes'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
+import { arriveBelow } from './stretch'
 
 /** Takes in what changes in the chat by itself, for as long as one load of its history lasts. */
-export function listen(room: Room, reads: ReadMarks, catchUp: CatchUp, resync: () => void): () => void {
+export function listen(
+  room: Room,
+  reads: ReadMarks,
+  { catchUp, hear, resync }: { catchUp: CatchUp; hear: HearChanges; resync: () => void },
+): () => void {
   const { chatId, topic } = room
   const { api, me } = room.around
   const stillMine = accountScope(api)
@@ -25,8 +31,11 @@ export function listen(room: Room, reads: ReadMarks, catchUp: CatchUp, resync: (
   function arrive(message: MessageView) {
     if (topic !== undefined && (message.topicId ?? null) !== topic) return
     chatDiag('rt:insert', chatId, { m: diagIds([message]) })
-    const isNew = !room.now().messages.some(({ id }) => id === message.id)
-    room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
+    const isNew = !room.below.has(message.id) && !room.now().messages.some(({ id }) => id === message.id)
+    if (room.now().hasNewer) {
+      if (message.mine) takeDraft(message.id)
+      else arriveBelow(room, message)
+    } else room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
     if (isNew && !message.mine) noteArrival(room, reads)
   }
 
@@ -52,7 +61,7 @@ export function listen(room: Room, reads: ReadMarks, catchUp: CatchUp, resync: (
     api.watchMessages(
       chatId,
       mine(arrive),
-      mine(patch => room.change(shown => applyChanges(shown, [patch]))),
+      mine(patch => hear([patch])),
       mine(({ messageId, userId, added, ...reaction }) => {
         const key = `${messageId} ${userId} ${reactionKey(reaction)}`
         if (userId === me || reactions.get(key) === added) return

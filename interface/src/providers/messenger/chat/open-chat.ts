@@ -18,8 +18,11 @@ import { createUploads } from './uploads'
 export function openChat(chatId: string, topic: string | null | undefined, around: Around) {
   const room = createRoom(chatId, topic, around)
   const reads = createReadMarks(room)
-  const catchUp = createCatchUp(room, reads)
-  const history = createHistory(room, reads, catchUp, () => listen(room, reads, catchUp, returns.resync))
+  const { hear, ...changes } = createChanges(room)
+  const catchUp = createCatchUp(room, reads, hear)
+  const history = createHistory(room, reads, catchUp, () =>
+    listen(room, reads, { catchUp, hear, resync: returns.resync }),
+  )
   const returns = createReturns(catchUp, history.reload)
 
   const outbox = createOutbox(room)
@@ -31,10 +34,11 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
     ...sends,
     ...retries,
     ...typing,
-    ...createChanges(room),
+    ...changes,
     refreshConversation: () => refreshConversation(room),
     reloadMessages: history.reload,
     loadOlder: history.loadOlder,
+    loadNewer: history.loadNewer,
   }
 
   function watch(): () => void {

@@ -38,7 +38,9 @@ export function createOutbox(room: Room) {
         ...fields,
       }
       keep(draft)
-      room.change(shown => [...shown, draft])
+      // Under an old message it would seem to belong to the old talk.
+      if (room.now().hasNewer) room.around.leaveFocus()
+      else room.change(shown => [...shown, draft])
       return draft
     },
 

@@ -2,7 +2,7 @@ import type { UiDictionary } from '@/i18n/dictionary'
 import type { Formatter } from '@/i18n/format'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { readChat, writeChat } from '@/lib/messenger/cache/chats'
+import { writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
 import { withoutExpired } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
@@ -10,6 +10,7 @@ import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { readKept } from './kept'
 import type { ChatSession } from './session'
 
 const LONGEST_TIMER_MS = 2_000_000_000
@@ -26,6 +27,8 @@ export type RoomState = Pick<
   | 'hasOlder'
   | 'loadingOlder'
   | 'olderFailed'
+  | 'hasNewer'
+  | 'arrivedBelow'
   | 'entryReadAt'
 > & {
   messages: Messages
@@ -39,6 +42,8 @@ export type Around = {
   /** The signed-in person. */
   me: string | null
   focusId: string | null
+  /** The messages need no longer stand around that one. */
+  leaveFocus(): void
   text: UiDictionary
   format: Formatter
   markReadLocally(chatId: string): void
@@ -49,18 +54,20 @@ const open = new Set<Room>()
 /** The state of one open chat, and its copy for the next time it is opened. */
 export function createRoom(chatId: string, topic: string | null | undefined, around: Around) {
   const key = chatKey(chatId, topic)
-  const stored = topic === undefined ? () => readChat(chatId) : () => null
-  const seed = around.focusId ? null : (CHAT_CACHE.get(key) ?? stored())
+  const isWhole = topic === undefined
+  const kept = around.focusId ? null : readKept(chatId, topic)
   const inList = () => readConversations()?.find(({ id }) => id === chatId) ?? null
   const state = createStore<RoomState>({
-    messages: seed?.messages ?? [],
-    conversation: seed?.conversation ?? inList(),
-    loading: !seed,
+    messages: kept?.messages ?? [],
+    conversation: kept?.entry?.conversation ?? inList(),
+    loading: !kept?.entry,
     failed: false,
     typing: [],
     hasOlder: true,
     loadingOlder: false,
     olderFailed: false,
+    hasNewer: around.focusId !== null,
+    arrivedBelow: 0,
     missingFor: null,
   })
 
@@ -72,11 +79,15 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     state,
     now: state.get,
     /** Something was there to be shown from the start. */
-    seeded: Boolean(seed?.messages.length),
+    seeded: Boolean(kept?.messages.length),
     /** The conversation is only what the list knows of it: not whether it has topics. */
-    isSketch: !seed?.conversation,
-    /** The messages stand around an old one, so they are not those to begin with next time. */
-    focused: Boolean(around.focusId),
+    isSketch: !kept?.entry?.conversation,
+    /** Up to then nothing is missing from the list. Messages that come by themselves don't move it. */
+    complete: kept?.complete ?? null,
+    /** Another number: the list was begun anew, and what was asked for before doesn't join on. */
+    stretch: 0,
+    /** Messages that others have written since, further down than the list reaches. */
+    below: new Set<string>(),
     /** No other screen or tab lies over it. */
     inFront: false,
 
@@ -125,12 +136,13 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
   }
 
   function keep() {
-    const { api, focusId } = room.around
-    const { messages } = state.get()
+    const { api } = room.around
+    const { messages, hasNewer } = state.get()
     const conversation = room.isSketch ? null : state.get().conversation
-    if (focusId || room.focused || !(messages.length || conversation) || !accountScope(api)()) return
-    remember(key, { messages, conversation })
-    if (api.mode === 'online' && topic === undefined) writeChat(chatId, { messages, conversation })
+    if (hasNewer || !(messages.length || conversation) || !accountScope(api)()) return
+    const entry = { messages, conversation, complete: room.complete }
+    remember(key, entry)
+    if (api.mode === 'online' && isWhole) writeChat(chatId, entry)
   }
 
   let stopExpiry = () => {}

@@ -2,6 +2,7 @@ import type { UiDictionary } from '@/i18n/dictionary'
 import { config } from '@/lib/config'
 import { notice } from '@/lib/dialogs'
 import { errorCode, hasDbCode } from '@/lib/errors/errors'
+import { parseUrl } from '@/lib/links/links'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
 import { FilesError, GifDownloadError } from '@/providers/messenger/remote/uploads'
 import type { Room } from './room'
@@ -55,7 +56,7 @@ function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | u
     if (code === 'too_large') return tooLarge(around, sent)
   }
   if (error instanceof GifDownloadError) {
-    const host = URL.parse(sent.video?.uri ?? '')?.hostname ?? ''
+    const host = parseUrl(sent.video?.uri ?? '')?.hostname ?? ''
     const isFound = host === config.gifHost || host.endsWith(`.${config.gifHost}`)
     return [isFound ? text.gifs.sendFailed : text.myGifs.download]
   }

@@ -188,6 +188,15 @@ describe('a change', () => {
     expect(texts(chat)).toEqual(['one sent', 'two sent', 'three'])
   })
 
+  it('that the server has told of stays when only its answer is lost', async () => {
+    const { chat, id } = await open()
+    now.server.link.fateOf = () => ({ back: 3000, lost: 'back' })
+    const changes = [chat.edit(id, 'first'), chat.remove(chat.now().messages[1]!.id)]
+    await pass(4000)
+    await Promise.all(changes)
+    expect(texts(chat)).toEqual(['first sent'])
+  })
+
   const heart = { emoji: '❤️', sticker: null }
   const own = (emoji: string, sticker: string | null = null): Reaction => ({
     emoji,

@@ -78,6 +78,8 @@ export type ChatOperations = {
   reloadMessages: () => void
   /** `force`: also right after a failure. */
   loadOlder: (force?: boolean) => Promise<void>
+  /** Only where the messages stand around an old one. */
+  loadNewer: () => Promise<void>
 }
 
 export type ChatSession = ChatOperations & {
@@ -95,6 +97,10 @@ export type ChatSession = ChatOperations & {
   hasOlder: boolean
   loadingOlder: boolean
   olderFailed: boolean
+  /** The messages stand around an old one, and end before the newest. */
+  hasNewer: boolean
+  /** How many others have written since, further down than these reach. */
+  arrivedBelow: number
   /** How far I had read when I came in. Undefined: not known yet; null: never. */
   entryReadAt?: string | null
 }

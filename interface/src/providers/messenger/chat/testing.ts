@@ -27,17 +27,27 @@ export async function startPage(server: ScriptedServer, person: string) {
       api,
       me: person,
       focusId,
+      leaveFocus: () => jump(null),
       text: en,
       format: createFormatter(en, 'en', 'en'),
       markReadLocally,
     }
     const chat = openChat(chatId, topic, around)
     const hide = chat.show()
-    const stops = [chat.watch(), hide, chat.enter()]
+    const stops = [chat.watch(), hide]
+    let leave = chat.enter()
+    /** To the messages around that one; null: to the newest. */
+    function jump(focusId: string | null) {
+      if (chat.room.around.focusId === focusId) return
+      chat.room.around = { ...chat.room.around, focusId }
+      leave()
+      leave = chat.enter()
+    }
     const close = () => {
       for (const stop of stops) stop()
+      leave()
     }
-    return { ...chat.operations, ...chat, now: chat.room.now, markReadLocally, hide, close }
+    return { ...chat.operations, ...chat, now: chat.room.now, markReadLocally, hide, jump, close }
   }
 
   return {

@@ -14,15 +14,20 @@ import type { ChatSession } from './session'
 
 /**
  * One open chat. With `focusId` it opens around that message; `topic`: one topic of a group, null the general one.
- * Whoever calls it is keyed by account, chat and topic: it stays with those it was born with.
+ * `leaveFocus` is called once it needn't stand there any longer. Whoever calls it is keyed by account, chat and topic: it stays with those it was born with.
  */
-export function useChat(chatId: string, focusId: string | null = null, topic?: string | null): ChatSession {
+export function useChat(
+  chatId: string,
+  focusId: string | null = null,
+  topic?: string | null,
+  leaveFocus = () => {},
+): ChatSession {
   const api = useMessenger()
   const me = useAuth().profile?.id ?? null
   const { text } = useI18n()
   const format = useFormat()
   const { markReadLocally } = useChatListActions()
-  const around: Around = { api, me, focusId, text, format, markReadLocally }
+  const around: Around = { api, me, focusId, leaveFocus, text, format, markReadLocally }
 
   const [chat] = useState(() => openChat(chatId, topic, around))
   const { room, operations } = chat

@@ -1,3 +1,4 @@
+import { parseUrl } from '@/lib/links/links'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
@@ -31,7 +32,7 @@ function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery):
   return wholeTimes(list, list.length - FIRST_PAGE, list.length)
 }
 
-const siteOf = (link: string) => URL.parse(link)?.hostname.replace(/^www\./, '') ?? link
+const siteOf = (link: string) => parseUrl(link)?.hostname.replace(/^www\./, '') ?? link
 
 export function messages(services: DemoServices) {
   const { state, messages: book, viewOf, persist, messageChanged, listChanged } = services

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { good, until } from '../../../../../server/testing'
 import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
 
@@ -11,10 +11,15 @@ beforeAll(async () => {
   chat = await ann.api.savedChat()
   await server.limit('messages', 1000)
 })
+afterEach(() => vi.restoreAllMocks())
 afterAll(() => server.close())
 
-const translate = (id: string, language: string, body: string) =>
-  server.own(query => query('insert into message_translations values ($1, $2, $3)', [id, language, body]))
+async function translate(id: string, language: string, body: string) {
+  await server.own(query =>
+    query('insert into message_translations values ($1, $2, $3)', [id, language, body]),
+  )
+  await server.advance(0)
+}
 
 it('reads many at once, and hears of new ones', async () => {
   const rows = Array.from({ length: 85 }, (_, n) => ({ conversation_id: chat, body: `Текст ${n}` }))

@@ -41,9 +41,10 @@ it('goes on in one view of a chat when another one closes, and again when all we
 })
 
 it('shows in a topic only who types there', async () => {
+  const topic = crypto.randomUUID()
   const mine = await follow(ann)
-  const [food, all] = [await follow(bob, 'food'), await follow(bob)]
-  ann.api.setTyping(chat, true, 'text', 'food')
+  const [food, all] = [await follow(bob, topic), await follow(bob)]
+  ann.api.setTyping(chat, true, 'text', topic)
   await until(() => food.last()?.length === 1)
   ann.api.setTyping(chat, true, 'text', null)
   await until(() => food.last()?.length === 0)

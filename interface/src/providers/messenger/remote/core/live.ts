@@ -1,4 +1,6 @@
 import type { BackendClient } from '@/lib/backend/client'
+import { cleanNames } from '@/lib/text/safety'
+import { freshTopic } from '@/providers/messenger/fresh-topic'
 
 // biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
 export type Row = Record<string, any>
@@ -19,8 +21,6 @@ export type LiveReports = {
   returned?(): void
 }
 
-let opened = 0
-
 /** Hears changes of rows on a channel of its own, named after `topic` ("messages:<id>"). The answer leaves it. */
 export function openLive(
   db: BackendClient,
@@ -28,10 +28,10 @@ export function openLive(
   wishes: readonly RowWish[],
   reports: LiveReports = {},
 ): () => void {
-  const channel = db.channel(`kiv:${topic}:${++opened}`)
+  const channel = db.channel(freshTopic(`kiv:${topic}`))
   for (const { hear, ...wish } of wishes) {
     channel.on('postgres_changes', { schema: 'public', ...wish } as never, (change: { new: Row; old: Row }) =>
-      hear(change.new, change.old),
+      hear(cleanNames(change.new), cleanNames(change.old)),
     )
   }
   channel.subscribe(followStatus(reports))

@@ -1,0 +1,26 @@
+import { readChat } from '@/lib/messenger/cache/chats'
+import { isUnsent } from '@/lib/messenger/chat-merge'
+import { chatKey } from '@/lib/messenger/ids'
+import { CHAT_CACHE } from '@/lib/messenger/open-chats'
+import { laterOf } from '@/lib/messenger/order'
+import { unsentOf } from '@/lib/messenger/send-queue'
+
+/** The newest messages as they were shown last, with all that still waits to be sent. */
+export function readKept(chatId: string, topic: string | null | undefined) {
+  const key = chatKey(chatId, topic)
+  const entry = CHAT_CACHE.get(key) ?? (topic === undefined ? readChat(chatId) : null)
+  const waiting = new Map(unsentOf(key).map(message => [message.id, message]))
+  const messages = (entry?.messages ?? []).flatMap(message => {
+    if (!isUnsent(message)) return message
+    const unsent = waiting.get(message.id)
+    waiting.delete(message.id)
+    return unsent ?? []
+  })
+  const first = messages.find(message => !isUnsent(message))
+  return {
+    entry,
+    messages: [...messages, ...waiting.values()],
+    // What stood before the first of them may not have been kept.
+    complete: laterOf(entry?.complete ?? null, first?.createdAt ?? null),
+  }
+}

@@ -1,0 +1,62 @@
+import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
+import { laterOf } from '@/lib/messenger/order'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { unsentOf } from '@/lib/messenger/send-queue'
+import { readKept } from './kept'
+import type { Room } from './room'
+
+// Whoever looks up an old message reads a stretch of the history that ends before the newest. What arrives meanwhile
+// stays out, or it would seem to follow the old talk.
+
+type Messages = readonly MessageView[]
+
+/** The server has told all that there is between that time and the page's end. */
+export function cover(room: Room, from: string, page: Messages) {
+  const last = page.at(-1)?.createdAt
+  if (last && laterOf(from, room.complete) === room.complete) room.complete = laterOf(room.complete, last)
+}
+
+/** `asked`: what was shown when the page was asked for. */
+export function showOldStretch(room: Room, page: Messages, asked: Messages) {
+  const known = new Set([...asked, ...page].map(({ id }) => id))
+  const { messages } = room.now()
+  const arrived = messages.filter(message => !known.has(message.id) && !message.mine && !isUnsent(message))
+  const shown = messages.filter(({ id }) => page.some(message => message.id === id))
+  room.stretch += 1
+  room.complete = page.at(-1)!.createdAt
+  room.below = new Set(arrived.map(({ id }) => id))
+  room.set({
+    messages: applyPage(shown, page, { asked }),
+    hasOlder: true,
+    hasNewer: true,
+    arrivedBelow: arrived.length,
+  })
+}
+
+/** Takes in the page that follows the stretch. */
+export function readOn(room: Room, page: Messages, hasNewer: boolean) {
+  room.complete = laterOf(room.complete, page.at(-1)?.createdAt ?? null)
+  for (const { id } of page) room.below.delete(id)
+  if (!hasNewer) room.below.clear()
+  const messages = addMessages(room.now().messages, page)
+  room.set({
+    messages: hasNewer ? messages : [...messages, ...unsentOf(room.key)],
+    hasNewer,
+    arrivedBelow: room.below.size,
+  })
+}
+
+export function arriveBelow(room: Room, { id }: MessageView) {
+  room.below.add(id)
+  room.set({ arrivedBelow: room.below.size })
+}
+
+/** Back to the newest messages, as far as they are known. */
+export function leaveStretch(room: Room) {
+  const { messages, complete } = readKept(room.chatId, room.topic)
+  room.seeded = messages.length > 0
+  room.stretch += 1
+  room.complete = complete
+  room.below.clear()
+  room.set({ messages, loading: !room.seeded, hasOlder: true, hasNewer: false, arrivedBelow: 0 })
+}

@@ -1,0 +1,90 @@
+import { appActive } from '@/lib/app-active'
+import { deviceId } from '@/lib/device-id'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { RingingCall } from '@/lib/messenger/areas/calls'
+import { createAlarms } from '@/lib/timers'
+import { withConversationName } from './contact-names'
+import { activeCallConversation } from './held-calls'
+import { endRing, incomingCall, isOver, ring, watchIncomingCall } from './incoming-call'
+import { openLive, type Row } from './remote/core/live'
+import type { Remote } from './remote/core/remote'
+
+const RINGS_MS = 45_000
+const PROBE_EVERY_MS = 5000
+
+/** Lets calls from others ring here, until the answer is called. */
+export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
+  const alarms = createAlarms()
+  let closed = false
+  let probedAt = Number.NEGATIVE_INFINITY
+
+  async function offer({ id, conversationId, video, startedAt }: RingingCall) {
+    if (isOver(id)) return
+    const chat = withConversationName(await api.getConversation(conversationId))
+    if (closed || isOver(id) || incomingCall()?.id === id) return
+    ring({
+      id,
+      conversationId,
+      video,
+      // With a slow clock here the call would ring far too long.
+      startedAt: Math.min(startedAt, Date.now()),
+      title: chat?.title ?? '',
+      initials: chat?.initials ?? '?',
+      color: chat?.avatarColor ?? '#1B6EF3',
+      group: chat?.kind === 'group',
+    })
+  }
+
+  function begun({ id, conversation_id, video, started_by, status }: Row) {
+    if (started_by === me.id || status !== 'active') return
+    // Heard as it began: its time on the server's clock could be long ago on ours.
+    void offer({ id, conversationId: conversation_id, video: Boolean(video), startedAt: Date.now() })
+  }
+
+  function changed({ id, conversation_id, status, answered_device }: Row) {
+    const elsewhere =
+      answered_device && answered_device !== deviceId() && conversation_id !== activeCallConversation()
+    if (status !== 'active' || elsewhere) endRing(id)
+  }
+
+  async function ask() {
+    probedAt = performance.now()
+    const call = await api.activeCall().catch(() => null)
+    if (call && !closed) await offer(call)
+  }
+
+  /** A call may have begun while nobody listened. */
+  const probe = () => alarms.set('probe', Math.max(0, probedAt + PROBE_EVERY_MS - performance.now()), ask)
+
+  /** Nobody has answered in time. A group's call goes on without me. */
+  function limitRing() {
+    alarms.stop('limit')
+    const call = incomingCall()
+    if (!call) return
+    alarms.set('limit', Math.max(0, call.startedAt + RINGS_MS - Date.now()), () => {
+      if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
+      endRing(call.id)
+    })
+  }
+
+  const table = 'call_sessions'
+  const stops = [
+    openLive(
+      db,
+      `incoming:${me.id}`,
+      [
+        { event: 'INSERT', table, hear: begun },
+        { event: 'UPDATE', table, hear: changed },
+      ],
+      { joined: probe, returned: probe },
+    ),
+    appActive.subscribe(() => appActive.get() && probe()),
+    watchIncomingCall(limitRing),
+    alarms.stopAll,
+  ]
+  return () => {
+    closed = true
+    for (const stop of stops) stop()
+    ring(null)
+  }
+}
