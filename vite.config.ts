@@ -3,6 +3,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { loadEarly } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
+import { online } from './scripts/vite-online.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -26,6 +27,7 @@ export default defineConfig({
   plugins: [
     react(),
     glyphs(),
+    online(),
     loadEarly('/app/start.tsx', '/app/(tabs)/_layout.tsx', '/app/(tabs)/chats.tsx'),
   ],
   resolve: { alias: { '@': from('interface/src') } },

@@ -22,8 +22,27 @@ const TYPES = {
 const isFile = path => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
 /**
- * Serves the built interface; an address that is no file gets the index page, so that the router finds
+ * What a built interface answers under a path. A path that is no file gets the index page, so that the router finds
  * its screen.
+ * @param {string} folder
+ * @param {string} path
+ */
+export function pageFile(folder, path) {
+  const wanted = normalize(join(folder, path))
+  const file = wanted.startsWith(folder + sep) && isFile(wanted) ? wanted : join(folder, 'index.html')
+  return {
+    file,
+    headers: {
+      'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+      // Built scripts carry their content in their name; everything else is asked for afresh.
+      'Cache-Control':
+        path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache',
+    },
+  }
+}
+
+/**
+ * Serves the built interface.
  * @returns {Promise<{ url: string, close(): Promise<void> }>}
  */
 export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
@@ -34,16 +53,10 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     } catch {
       // An address that can't be read gets the index page.
     }
-    const wanted = normalize(join(folder, path))
-    const file = wanted.startsWith(folder + sep) && isFile(wanted) ? wanted : join(folder, 'index.html')
-    // Built scripts carry their content in their name; everything else is asked for afresh.
-    const cache = path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache'
+    const page = pageFile(folder, path)
+    const { file } = page
     const size = statSync(file).size
-    const headers = {
-      'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
-      'Cache-Control': cache,
-      'Accept-Ranges': 'bytes',
-    }
+    const headers = { ...page.headers, 'Accept-Ranges': 'bytes' }
     const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '')
     const start = range ? Number(range[1]) : 0
     const end = range?.[2] ? Math.min(Number(range[2]), size - 1) : size - 1

@@ -9,6 +9,7 @@ const steps = {
   Types: ['tsc', '--noEmit'],
   'Style and layers': ['biome', 'check', '--diagnostic-level=error'],
   'The interface builds': ['vite', 'build', '--logLevel', 'warn'],
+  'The interface for the server builds': ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'],
   Units: ['vitest', 'run', '--project', 'unit'],
   'The app in a browser': ['vitest', 'run', '--project', 'browser'],
 }

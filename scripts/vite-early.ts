@@ -25,7 +25,7 @@ export function loadEarly(...modules: string[]): Plugin {
           injectTo: 'head',
         })
         return [
-          ...(backend ? [link('preconnect', backend)] : []),
+          ...(backend?.includes('://') ? [link('preconnect', backend)] : []),
           ...wanted.map(({ fileName }) => link('modulepreload', `/${fileName}`)),
           ...[...new Set(styles)].map(file => link('stylesheet', `/${file}`)),
         ]

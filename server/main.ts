@@ -25,16 +25,11 @@ export default async function main(options: string[]) {
   })
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`
-The server answers at ${server.url}. Sign in as one of
+Velmo is open at ${server.url}. Sign in as one of
 
 ${ids.join('\n')}
 
-with the access code "${accessCode}". The interface finds it with
-
-  VELMO_BACKEND_URL=${server.url}/sb
-  VELMO_BACKEND_KEY=${server.key}
-  VELMO_FILES_URL=${server.url}
-  VELMO_ACCOUNTS_DOMAIN=${server.accountsDomain}
+with the access code "${accessCode}". Two people are two browsers, or a private window.
 `)
   return async () => {
     await server.close()

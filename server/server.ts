@@ -11,6 +11,7 @@ import { functions } from './functions'
 import { listen } from './http'
 import { startJobs } from './jobs'
 import { live } from './live'
+import { page } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
 import { storage } from './storage'
@@ -120,7 +121,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   async function answer(request: Request): Promise<Answer> {
     try {
       const area = areas.find(([prefix]) => request.path.startsWith(prefix))
-      if (!area) throw refuse(404, '404', 'Not found')
+      if (!area) return page(request.path)
       return await area[1](request.path.slice(area[0].length), request)
     } catch (error) {
       const refusal = isSqlError(error) ? sqlRefusal(error) : error

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
-import { ensurePackages, root } from '../scripts/ensure.mjs'
+import { ensurePackages, root, run } from '../scripts/ensure.mjs'
 import { ensurePostgres } from './ensure.mjs'
 
 ensurePackages()
 ensurePostgres()
+run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
 
 const { runnerImport } = await import('vite')
 const options = { configFile: false, root, logLevel: 'error' }

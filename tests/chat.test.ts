@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { newPerson } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -11,6 +11,7 @@ declare global {
   interface Window {
     /** Where something stood in each picture. */
     places?: (number | null)[]
+    annaTypes: () => void
   }
 }
 
@@ -312,6 +313,33 @@ test('a change draws the messages that it changes, and typing none', async () =>
     page.evaluate(id => window.scripted.write('long', 'anna', `Message ${id}`, { id }), id)
   await write('new1')
   expect(await drawnBy(() => write('new2'))).toEqual(['new1', 'new2'])
+})
+
+test('somebody who starts to type changes one line of the chat', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'chat', members: ['demo-user', 'anna'] })
+      server.write('chat', 'anna', 'Wait')
+      const { connect } = server
+      server.connect = person => ({
+        ...connect(person),
+        watchTyping(_, listener) {
+          window.annaTypes = () => listener([{ name: 'Anna', kind: 'text' }])
+          return () => {}
+        },
+      })
+    },
+    { path: '/chat/chat', context },
+  )
+  await page.getByText('Wait').waitFor()
+  await page.waitForTimeout(1000)
+  await takeDraws(page, 'main')
+  await page.evaluate(() => window.annaTypes())
+  await page.getByText('Anna is typing…').waitFor()
+  const { inside, elsewhere } = await takeDraws(page, 'main')
+  expect(inside + elsewhere).toBeLessThanOrEqual(5)
 })
 
 test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {

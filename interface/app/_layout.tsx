@@ -20,6 +20,7 @@ import { ScreenStack } from '@/router/screen-stack'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
 import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
+import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
 import { ToastHost } from '@/ui/kit/ToastHost'
@@ -33,6 +34,7 @@ keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
 startScreens(screens, ScreenBoundary)
+provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())

@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
+import { backendClient } from '@/lib/backend/client'
 import { useAuth } from '@/providers/auth/auth'
 import { router, useFocused } from '@/router/router'
 import LaterScreen from '@/ui/later/LaterScreen'
+import { PlainSignIn } from './plain-sign-in'
 
 /** Signed-in people go on to their chats; the others sign in here. */
 export default function Start() {
@@ -10,5 +12,6 @@ export default function Start() {
   useEffect(() => {
     if (profile && focused) router.replace('/(tabs)/chats')
   }, [profile, focused])
-  return loading || profile ? null : <LaterScreen />
+  if (loading || profile) return null
+  return backendClient ? <PlainSignIn /> : <LaterScreen />
 }

@@ -1,6 +1,7 @@
 import { type ComponentType, lazy, Suspense } from 'react'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
+import './chat-parts'
 import css from './workspace.module.css'
 
 type Sample = { default: ComponentType; title: string }

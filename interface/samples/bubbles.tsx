@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { LinkPlayer } from '@/features/link-player/LinkPlayer'
 import { pause } from '@/lib/timers'
 import { Bubble } from '@/ui/message/Bubble'
-import { LinkPlayer } from '@/ui/message/LinkPlayer'
 import css from './bubbles.module.css'
 import { Lane } from './parts/Lane'
 import { kinds, messageOf } from './parts/messages'

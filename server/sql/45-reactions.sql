@@ -21,7 +21,8 @@ create table message_reactions (
 alter table message_reactions enable row level security;
 create policy members_read on message_reactions for select using (conversation_id in (select app.my_conversations()));
 create policy react on message_reactions for insert with check (user_id = app.me());
-create policy take_back on message_reactions for delete using (user_id = app.me());
+create policy take_back on message_reactions for delete
+  using (user_id = app.me() and conversation_id in (select app.my_conversations()));
 grant select, insert, delete on message_reactions to authenticated;
 create trigger live after insert or delete on message_reactions for each row execute function app.note_change();
 

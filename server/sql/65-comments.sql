@@ -44,13 +44,14 @@ alter table post_comments enable row level security;
 create policy as_the_post on post_comments for select using (app.my_post(message_id));
 create policy write on post_comments for insert with check (author_id = app.me() and app.open_for_comments(message_id));
 create policy edit on post_comments for update using (author_id = app.me());
-create policy remove on post_comments for delete using (author_id = app.me() or app.may_remove_comments(message_id));
+create policy remove on post_comments for delete
+  using (app.my_post(message_id) and (author_id = app.me() or app.may_remove_comments(message_id)));
 grant select, insert, update (body), delete on post_comments to authenticated;
 
 alter table comment_reactions enable row level security;
 create policy as_the_post on comment_reactions for select using (app.my_post(message_id));
 create policy react on comment_reactions for insert with check (user_id = app.me());
-create policy take_back on comment_reactions for delete using (user_id = app.me());
+create policy take_back on comment_reactions for delete using (user_id = app.me() and app.my_post(message_id));
 grant select, insert, delete on comment_reactions to authenticated;
 
 create trigger live after insert or update or delete on post_comments for each row execute function app.note_change();

@@ -25,5 +25,6 @@ end $$;
 create function note_screenshot(p_conversation uuid, p_view_once boolean) returns void language plpgsql security definer as $$
 declare chat conversations := app.my_chat(p_conversation);
 begin
+  perform app.need_part(chat.id);
   if chat.kind <> 'channel' then perform app.note_in_chat(chat.id, '📸'); end if;
 end $$;

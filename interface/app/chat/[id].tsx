@@ -2,6 +2,7 @@ import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
 import { ChatView } from '@/ui/chat/ChatView'
 import { useReturnToPane } from '@/ui/chat/useReturnToPane'
+import '../chat-parts'
 
 export default function Chat() {
   const params = useParams()

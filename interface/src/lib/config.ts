@@ -1,18 +1,24 @@
 const webHost = import.meta.env.VELMO_WEB_HOST ?? 'velmo.example'
 
+/** An address that begins with "/" is on the page's own host, so one build fits every server that serves it. */
+const whole = (address: string) =>
+  address.startsWith('/') ? new URL(address, location.origin).href.replace(/\/$/, '') : address
+
 /**
  * What is fixed when the interface is built. Every value can be set as `VELMO_…` in the environment. Each is
  * read by its whole name: a build with `import.meta.env` by itself in it holds all of them, keys for signing too.
  */
 export const config = {
   /** The backend's address up to and with `/sb`; empty: the app runs its demo. */
-  backendUrl: import.meta.env.VELMO_BACKEND_URL ?? '',
+  backendUrl: whole(import.meta.env.VELMO_BACKEND_URL ?? ''),
   backendKey: import.meta.env.VELMO_BACKEND_KEY ?? '',
+  /** With a user ID before it, the address that the accounts service knows a person by. */
+  accountsDomain: import.meta.env.VELMO_ACCOUNTS_DOMAIN ?? 'accounts.velmo.example',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */
   webHost,
   /** The host of the interface in the browser. */
   appHost: import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example',
-  filesUrl: import.meta.env.VELMO_FILES_URL ?? 'https://files.velmo.example',
+  filesUrl: whole(import.meta.env.VELMO_FILES_URL ?? 'https://files.velmo.example'),
   /** The outside messenger's host for short links. */
   telegramHost: import.meta.env.VELMO_TELEGRAM_HOST ?? 't.example',
   /** The outside players whose links can be played in the app. */

@@ -11,7 +11,7 @@ function either(...signals: AbortSignal[]): AbortSignal {
 }
 
 /** The page's one way to the network: a request always ends, also when the line hangs. */
-export function request(address: string | URL, { timeout = 30_000, signal, ...options }: Options = {}) {
+export function request(address: RequestInfo | URL, { timeout = 30_000, signal, ...options }: Options = {}) {
   const limit = AbortSignal.timeout(timeout)
   return fetch(address, { ...options, signal: signal ? either(signal, limit) : limit })
 }

@@ -39,3 +39,7 @@ export function cleanNamesInJson(json: string): string {
     return json
   }
 }
+
+/** The same for what didn't come as an answer, such as a live row. */
+export const cleanNames = <T extends object>(value: T): T =>
+  JSON.parse(cleanNamesInJson(JSON.stringify(value)))

@@ -8,7 +8,7 @@ import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
-import { slowLink } from '@/lib/net-wake'
+import { slowLink } from '@/lib/net/link-quality'
 import { later } from '@/lib/timers'
 
 const ROWS = 25

@@ -33,7 +33,7 @@ type Props = {
   today?: string
   /** These are those of the row's last drawing: they may remember nothing that changes. */
   onOpen: (chatId: string) => void
-  onPeek: (chatId: string) => void
+  onPeek: (chatId: string, row: DOMRect) => void
   onRemove?: (chatId: string) => void
   onPick?: (chatId: string) => void
 }
@@ -55,7 +55,7 @@ export const ChatRow = memo(
           ? { accessibilityRole: 'checkbox', 'aria-checked': picked, onPress: () => onPick?.(id) }
           : {
               onPress: () => onOpen(id),
-              onPeek: () => onPeek(id),
+              onPeek: row => onPeek(id, row),
               onDelete: onRemove && (() => onRemove(id)),
             })}
       >

@@ -2,44 +2,66 @@ import { useEffect } from 'react'
 import { useComposerInsets } from '@/lib/layout'
 import { router } from '@/router/router'
 import { Composer } from '@/ui/composer/Composer'
+import type { ComposerProps } from '@/ui/composer/composer-props'
 import type { ChatBody } from './chat-body'
 import { MentionChips } from './MentionChips'
 import { ReplyBar } from './ReplyBar'
+import { Slots } from './slots'
+import { useCaret } from './useCaret'
 import { useMentionSuggest } from './useMentionSuggest'
 import { useSendLater } from './useSendLater'
 import { useSubmit } from './useSubmit'
 import { useComposerText } from './writing'
 
-/** The foot of a chat: where one writes, and what stands over it. */
-export function ChatComposer({ body }: { body: ChatBody }) {
+/** With the controls of the features. */
+const useParts = (body: ChatBody, own: ComposerProps): ComposerProps =>
+  body.parts.reduce(
+    // biome-ignore lint/correctness/useHookAtTopLevel: a chat keeps its parts
+    (before, part) => (part.useComposer ? { ...before, ...part.useComposer(body, before) } : before),
+    own,
+  )
+
+type Props = {
+  body: ChatBody
+  /** Something else stands in the field's place. */
+  covered: boolean
+}
+
+/** Where one writes, and what stands over it. */
+export function ChatComposer({ body, covered }: Props) {
   const editing = body.use(now => now.editing !== null)
   const { composerPad, composerEdge: edge } = useComposerInsets(body.embedded)
   const { submit, saving } = useSubmit(body)
   const { setMention, mentionFound, mentionShown, insertMention } = useMentionSuggest(body)
   const sendLater = useSendLater(body)
   useComposerText(body)
+  useCaret(body)
   useEffect(
     () => (mentionShown ? body.open('mentions', () => setMention(null)) : undefined),
     [body, mentionShown, setMention],
   )
+  const composer = useParts(body, {
+    chatId: body.chatKey,
+    pad: composerPad,
+    edge,
+    editing,
+    sending: saving,
+    onSubmit: submit,
+    onMention: setMention,
+    onTyping: () => body.now().session.notifyTyping(),
+    onSendMenu: editing ? undefined : sendLater.openMenu,
+    scheduledCount: sendLater.count,
+    onScheduled: () => router.push({ pathname: '/scheduled/[id]', params: { id: body.id } }),
+  })
   return (
     <>
+      <Slots place="Bar" names={['queue', 'sayHi', 'album', 'clipboard']} />
       <ReplyBar body={body} edge={edge} />
       {mentionShown && <MentionChips members={mentionFound} edge={edge} onPick={insertMention} />}
-      <Composer
-        ref={body.composer}
-        chatId={body.chatKey}
-        pad={composerPad}
-        edge={edge}
-        editing={editing}
-        sending={saving}
-        onSubmit={submit}
-        onMention={setMention}
-        onTyping={() => body.now().session.notifyTyping()}
-        onSendMenu={editing ? undefined : sendLater.openMenu}
-        scheduledCount={sendLater.count}
-        onScheduled={() => router.push({ pathname: '/scheduled/[id]', params: { id: body.id } })}
-      />
+      <Slots place="Bar" names={['commands', 'results', 'keyboard', 'stickers']} />
+      <div hidden={covered}>
+        <Composer ref={body.composer} {...composer} />
+      </div>
       {sendLater.sheets}
     </>
   )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { type Formatter, useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
@@ -19,26 +19,41 @@ import css from './ChatHeader.module.css'
 import type { ChatBody } from './chat-body'
 import type { ChatViewProps } from './chat-props'
 import measures from './metrics.module.css'
+import { Slots, useSlots } from './slots'
 import { useChatTitle } from './useChatTitle'
 import { useOnline } from './useOnline'
 
 type Props = Pick<ChatViewProps, 'focus' | 'onOpenIdentity' | 'onClose'> & { body: ChatBody }
 
-/** Whose chat it is, what they do right now, and the ways out. */
-export function ChatHeader({ body, focus, onOpenIdentity, onClose }: Props) {
+/** Whose chat it is, what they do right now, and the ways out; under it what the chat has at hand. */
+export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity, onClose }: Props) {
   const { chat, topics } = useI18n().text
   const { embedded, topic } = body
+  const slots = useSlots('Head', ['field', 'search', 'calls', 'menu'])
+  const field = slots.find(({ name }) => name === 'field')
   return (
-    <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
-      {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
-      {embedded && (topic || focus) && (
-        <Way icon="chevron-back" label={topics.listTitle} onPress={() => body.move({})} />
-      )}
-      <Identity body={body} onOpen={onOpenIdentity} />
-      {embedded && onClose && <Way icon="close" label={chat.closeChat} onPress={onClose} />}
-    </Glass>
+    <>
+      <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
+        {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
+        {embedded && (topic || focus) && (
+          <Way icon="chevron-back" label={topics.listTitle} onPress={() => body.move({})} />
+        )}
+        {field ? (
+          <field.View />
+        ) : (
+          <>
+            <Identity body={body} onOpen={onOpenIdentity} />
+            {slots.map(({ name, View }) => (
+              <View key={name} />
+            ))}
+          </>
+        )}
+        {embedded && onClose && <Way icon="close" label={chat.closeChat} onPress={onClose} />}
+      </Glass>
+      <Slots place="Strip" names={['playback', 'tabs', 'pinned']} />
+    </>
   )
-}
+})
 
 const Way = ({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) => (
   <Pressable

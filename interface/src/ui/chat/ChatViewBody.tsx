@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { historyTapActs } from '@/lib/history-tap'
 import { isSavedChat } from '@/lib/messenger/chat-title'
@@ -8,13 +8,13 @@ import { NavHeader } from '@/ui/kit/NavHeader'
 import { Spinner } from '@/ui/kit/Spinner'
 import css from './Chat.module.css'
 import { ChatBackground } from './ChatBackground'
-import { ChatComposer } from './ChatComposer'
+import { ChatFoot } from './ChatFoot'
 import { ChatHeader } from './ChatHeader'
-import { BodyContext, type ChatNow, type Held, type Layer } from './chat-body'
+import { BodyContext, type ChatNow, type Held, type Layer, useBody } from './chat-body'
 import type { OwnBody } from './create-body'
 import { History } from './History'
 import { JoinWall } from './JoinWall'
-import { NotSentSheet } from './NotSentSheet'
+import { useSlots } from './slots'
 import { type BodyProps, useChatBody } from './useChatBody'
 import { useChatTitle } from './useChatTitle'
 import { useHistoryTap } from './useHistoryTap'
@@ -57,7 +57,6 @@ function Chat(props: BodyProps & { body: OwnBody }) {
   const screen = useRef<HTMLElement>(null)
   const head = useRef<HTMLDivElement>(null)
   const foot = useRef<HTMLDivElement>(null)
-  const writes = body.use(({ canCompose, view }) => canCompose && view !== 'topics' && view !== 'join')
   useEscape(props, screen)
   useMeasured(head, ({ height, bottom }) =>
     body.measure({ top: Math.max(0, Math.round(height) - HEADER_MARGIN - HEADER_OVERLAP), ceiling: bottom }),
@@ -78,18 +77,24 @@ function Chat(props: BodyProps & { body: OwnBody }) {
         <Middle body={body} />
       </div>
       <div ref={foot} className={css.over}>
-        {writes && <ChatComposer body={body} />}
+        <ChatFoot />
       </div>
-      <NotSentSheet body={body} />
+      <Over />
     </main>
   )
 }
 
-function Middle({ body }: { body: OwnBody }) {
+const Over = memo(function Over() {
+  return useBody().parts.map(({ Over }, n) => Over && <Over key={n} />)
+})
+
+const Middle = memo(function Middle({ body }: { body: OwnBody }) {
   const view = body.use(now => now.view)
+  const own = useSlots('Middle', ['topics', 'bot']).find(({ name }) => name === view)
+  if (own) return <own.View />
   switch (view) {
     case 'messages':
-      return <History body={body} />
+      return <Messages body={body} />
     case 'loading':
       return (
         <div className={`${css.centre} ${css.soon}`}>
@@ -106,6 +111,12 @@ function Middle({ body }: { body: OwnBody }) {
     default:
       return null
   }
+})
+
+function Messages({ body }: { body: OwnBody }) {
+  let all = <History body={body} />
+  for (const { Around } of body.parts) if (Around) all = <Around>{all}</Around>
+  return all
 }
 
 function Failed({ body }: { body: OwnBody }) {
@@ -161,14 +172,22 @@ function useMeasured(part: RefObject<HTMLElement | null>, tell: (box: DOMRect) =
   }, [part])
 }
 
-const BEFORE_SELECTION: readonly Layer[] = ['viewOnce', 'photos', 'album', 'actions', 'menu', 'mentions']
+const BEFORE_SELECTION: readonly Layer[] = [
+  'viewOnce',
+  'photos',
+  'album',
+  'actions',
+  'menu',
+  'mentions',
+  'search',
+]
 
 /** Escape closes what was opened last, and in the end the pane. */
 function useEscape(
   { body, covered, onPlace, onClose }: BodyProps & { body: OwnBody },
   screen: RefObject<HTMLElement | null>,
 ) {
-  const menu = body.use(({ layers }) => layers.has('menu'))
+  const asked = body.use(({ layers }) => layers.has('menu') || layers.has('search'))
   const undo = (isHeld: (now: ChatNow) => boolean, change: Partial<Held>) => () => {
     const held = isHeld(body.now())
     if (held) body.set(change)
@@ -191,5 +210,5 @@ function useEscape(
       return true
     },
   ]
-  useEscapeSteps(steps, !covered && (Boolean(body.embedded && onClose) || menu), screen)
+  useEscapeSteps(steps, !covered && (Boolean(body.embedded && onClose) || asked), screen)
 }

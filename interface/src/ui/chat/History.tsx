@@ -6,7 +6,6 @@ import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
-import { LinkPlayer } from '@/ui/message/LinkPlayer'
 import css from './Chat.module.css'
 import type { ChatBody } from './chat-body'
 import { keyOfRow, type OwnBody } from './create-body'
@@ -57,7 +56,7 @@ export function History({ body }: { body: OwnBody }) {
   const isChannel = body.use(now => now.conversation?.kind === 'channel')
   const hasMore = body.use(({ session }) => session.hasOlder || session.loadingOlder)
   const hasNewer = body.use(({ session }) => session.hasNewer)
-  const swiping = useStore(body.shown.swiping)
+  const swiping = useStore(body.swiping)
   const [day, setDay] = useState<string | null>(null)
   const [isFar, setFar] = useState(false)
   const noteOffset = usePlaceToRead(body)
@@ -102,7 +101,6 @@ export function History({ body }: { body: OwnBody }) {
       </MessageList>
       <ToLatest body={body} isFar={isFar} />
       <DayPicker from={day} onClose={() => setDay(null)} />
-      <Player body={body} />
     </div>
   )
 }
@@ -135,17 +133,5 @@ function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
       {chat.toLatest}
       <Badge count={arrived} className={css.arrived} />
     </Pressable>
-  )
-}
-
-function Player({ body }: { body: OwnBody }) {
-  const { player } = body.shown
-  const playing = useStore(player)
-  const [wanted, setWanted] = useState(false)
-  if (playing && !wanted) setWanted(true)
-  return (
-    wanted && (
-      <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => player.set(null)} />
-    )
   )
 }

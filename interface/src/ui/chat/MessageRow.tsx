@@ -9,7 +9,7 @@ import { useDoubleTapReaction } from '@/lib/reactions/reactions'
 import { Bubble } from '@/ui/message/Bubble'
 import type { BubbleProps } from '@/ui/message/bubble-props'
 import type { ChatActions } from './chat-actions'
-import { type ChatNow, useBody } from './chat-body'
+import { type ChatBody, type ChatNow, useBody } from './chat-body'
 import {
   DaySeparator,
   isServiceNotice,
@@ -18,13 +18,13 @@ import {
   UnreadDivider,
   WAVE_STICKER,
 } from './notices'
+import { type ChatPart, perChat } from './parts'
 
 type Name = keyof ChatActions
 
 /** When a callback is given at all; those that aren't here always are. */
-const ALLOWED: { [name in Name]?: (row: MessageRow, now: ChatNow) => boolean } = {
+const ALLOWED: NonNullable<ChatPart['allowed']> = {
   onSwipeReply: ({ id }, { canCompose }) => canCompose && !isDraft(id),
-  onVotePoll: ({ id, message }) => Boolean(message.poll) && !isDraft(id),
   onJump: ({ parent, parentPending }) => Boolean(parent || parentPending),
   onOpenAuthor: ({ message: { senderId, mine, imported } }, { conversation }) =>
     conversation?.kind === 'group' && Boolean(senderId) && !mine && !imported,
@@ -39,8 +39,20 @@ const bind = (actions: ChatActions, id: string) =>
     ]),
   ) as Pick<BubbleProps, 'onReact' | 'onLink' | Name>
 
-const allowedFor = (row: MessageRow, now: ChatNow) =>
-  Object.fromEntries(Object.entries(ALLOWED).map(([name, isAllowed]) => [name, isAllowed(row, now)]))
+const rulesOf = perChat(({ parts }) =>
+  [ALLOWED, ...parts.map(({ allowed = {} }) => allowed)].flatMap(rules => Object.entries(rules)),
+)
+
+/** The callbacks that the bubble doesn't get. */
+const refusedFor = (body: ChatBody, row: MessageRow, now: ChatNow) =>
+  Object.fromEntries(
+    rulesOf(body).flatMap(([name, isAllowed]) => (isAllowed(row, now) ? [] : [[name, true]])),
+  )
+
+/** What the features show on a bubble. */
+const useParts = (body: ChatBody, row: MessageRow): Partial<BubbleProps> =>
+  // biome-ignore lint/correctness/useHookAtTopLevel: a chat keeps its parts
+  Object.assign({}, ...body.parts.map(part => part.useBubble?.(row, body)))
 
 function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] }) {
   const body = useBody()
@@ -48,7 +60,7 @@ function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] 
   const [fresh] = useState(() => isFresh(id))
   const bound = useMemo(() => bind(body.actions, id), [body, id])
   const double = useDoubleTapReaction()
-  const allowed = body.use(now => allowedFor(row, now))
+  const refused = body.use(now => refusedFor(body, row, now))
   const chat = body.use(({ conversation, flash, selection }) => ({
     perAuthor: conversation?.kind === 'group',
     feed: conversation?.kind === 'channel',
@@ -59,17 +71,18 @@ function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] 
     quickReaction: double.on && conversation && !selection ? double.emoji : undefined,
   }))
   const callbacks = { ...bound }
-  for (const name in allowed) if (!allowed[name]) delete callbacks[name as Name]
-  return (
-    <article>
-      <Bubble
-        {...callbacks}
-        {...chat}
-        {...{ message, parent, parentPending, headed, tailed, fresh }}
-        conversationId={body.id}
-      />
-    </article>
+  for (const name in refused) delete callbacks[name as Name]
+  let bubble = (
+    <Bubble
+      {...callbacks}
+      {...chat}
+      {...{ message, parent, parentPending, headed, tailed, fresh }}
+      conversationId={body.id}
+      {...useParts(body, row)}
+    />
   )
+  for (const { Row } of body.parts) if (Row) bubble = <Row row={row}>{bubble}</Row>
+  return <article>{bubble}</article>
 }
 
 /** Somebody new: the others can greet them. */

@@ -1,6 +1,3 @@
-import type { UiDictionary } from '@/i18n/dictionary'
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
 import type { Store } from '@/lib/store'
@@ -26,28 +23,10 @@ type WithId<Callback> = Callback extends (...args: infer Args) => infer Answer
  */
 export type ChatActions = { [Name in CallbackName]?: WithId<NonNullable<BubbleProps[Name]>> }
 
-/** What the actions show over the chat. */
-export type Shown = {
-  /** A row has the finger: nothing else may follow it. */
-  swiping: Store<boolean>
-  /** The film or song that plays. */
-  player: Store<{ embed: string; page: string } | null>
-  /** The message that was not sent and is being looked at. */
-  failed: Store<string | null>
-}
-
-export function createActions(
-  getBody: () => ChatBody,
-  { swiping, player, failed }: Shown,
-  getText: () => UiDictionary,
-) {
-  const messageOf = (id: string) =>
-    getBody()
-      .now()
-      .session.messages.find(message => message.id === id)
+export function createActions(body: ChatBody, swiping: Store<boolean>) {
+  const messageOf = (id: string) => body.now().session.messages.find(message => message.id === id)
 
   function jump(id: string) {
-    const body = getBody()
     const row = body.now().rows.find(row => row.id === id)
     const parentId = messageOf(id)?.replyToId
     if (row?.kind !== 'message' || !parentId) return
@@ -63,33 +42,19 @@ export function createActions(
     onJump: jump,
     onLink: (_id, url) => openLink(url),
     onTag: (_id, tag) => openTag(tag),
-    onPlayLink: (_id, embed, page) => player.set({ embed, page }),
     onSwipeHold: (_id, held) => swiping.set(held),
-    onFailed(id) {
-      haptics.tap()
-      failed.set(id)
-    },
     onSwipeReply(id) {
       const message = messageOf(id)
-      if (message) replyTo(getBody(), message)
-    },
-    async onVotePoll(id, choices) {
-      haptics.select()
-      try {
-        await getBody().now().session.votePoll(id, choices)
-      } catch (error) {
-        notice(errorText(error, getText().polls.voteFailed))
-      }
+      if (message) replyTo(body, message)
     },
     onReact(id, emoji, sticker) {
       if (!messageOf(id) || isDraft(id)) return
       haptics.tap()
-      void getBody().now().session.toggleReaction(id, emoji, sticker)
+      void body.now().session.toggleReaction(id, emoji, sticker)
     },
     onOpenAuthor(id) {
       const message = messageOf(id)
-      if (message)
-        router.push({ pathname: '/person/[id]', params: { id: message.senderId, from: getBody().id } })
+      if (message) router.push({ pathname: '/person/[id]', params: { id: message.senderId, from: body.id } })
     },
   } satisfies ChatActions
 }

@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext } from 'react'
+import type { UiDictionary } from '@/i18n/dictionary'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import type { Topic } from '@/lib/messenger/areas/topics'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
@@ -7,8 +8,9 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import type { ChatActions } from './chat-actions'
-import type { ChatPlace } from './chat-props'
+import type { ChatPlace, PaneWays } from './chat-props'
 import type { MessageListHandle } from './MessageList'
+import type { ChatPart } from './parts'
 
 /** Open panels, menus and viewers. */
 export type Layer =
@@ -19,6 +21,7 @@ export type Layer =
   | 'actions'
   | 'menu'
   | 'mentions'
+  | 'search'
   | 'stickers'
   | 'attach'
   | 'noteRecorder'
@@ -71,13 +74,23 @@ export type ChatBody = {
   readonly topic?: string
   /** As `useChat` takes it. */
   readonly topicId?: string | null
+  /** What the features add to it. */
+  readonly parts: readonly ChatPart[]
   /** For handlers, when they run. */
   now(): ChatNow
+  text(): UiDictionary
   /** For views: they draw again when what they pick has changed. A record of picked values counts by its fields. */
   use<T>(pick: (now: ChatNow) => T): T
   set(change: Partial<Held>): void
-  /** `close` runs when Escape or another panel wants the layer gone; the answer tells that it is. */
+  /**
+   * `close` runs when Escape or another panel wants the layer gone; the answer tells that it is. A view that the layer
+   * itself takes away can't hold it open: begin such a one where the button is pressed.
+   */
   open(layer: Layer, close: () => void): () => void
+  /** False when it isn't open. */
+  close(layer: Layer): boolean
+  /** What the pane around it opens and closes; a screen of its own has none of it. */
+  pane(): PaneWays
   move(to: ChatPlace, how?: 'push' | 'replace'): void
   /** Acts once. */
   leaveTopic(): void

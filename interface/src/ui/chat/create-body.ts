@@ -9,9 +9,10 @@ import { createStore, type Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { goBack } from '@/router/back'
 import { router } from '@/router/router'
-import { createActions, type Shown } from './chat-actions'
+import { type ChatActions, createActions } from './chat-actions'
 import type { ChatBody, ChatNow, Held, Layer } from './chat-body'
-import type { ChatPlace } from './chat-props'
+import type { ChatPlace, PaneWays } from './chat-props'
+import { chatParts } from './parts'
 
 const FLASH_MS = 2200
 
@@ -28,14 +29,14 @@ export type Outside = {
   focusLocally: (id: string | null) => void
   /** The message that one came for. */
   cameFor?: string
+  pane: PaneWays
   text: UiDictionary
 }
 
 export type OwnBody = ChatBody & {
-  readonly shown: Shown
+  /** A row has the finger: nothing else may follow it. */
+  readonly swiping: Readable<boolean>
   readonly fresh: ReturnType<typeof createFresh>
-  /** False when it isn't open. */
-  close(layer: Layer): boolean
   /** Away from where one has jumped to. */
   toLatest(): void
   /** After each drawing of the chat's frame. */
@@ -81,11 +82,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     space: { top: 0, bottom: 0, ceiling: 0 },
   })
   const closers = new Map<Layer, () => void>()
-  const shown: Shown = {
-    swiping: createStore(false),
-    player: createStore<{ embed: string; page: string } | null>(null),
-    failed: createStore<string | null>(null),
-  }
+  const swiping = createStore(false)
   const fresh = createFresh()
   fresh.see(given.session.messages)
   let around = outside
@@ -101,9 +98,13 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
   const rowOf = (id: string) =>
     state.get().rows.find((row): row is MessageRow => row.kind === 'message' && row.id === id)
 
+  const actions: ChatActions = {}
   const body: OwnBody = {
     ...born,
+    parts: chatParts(),
     now: state.get,
+    text: () => around.text,
+    pane: () => around.pane,
     use: pick => usePicked(state, pick),
     set: change,
     open(layer, close) {
@@ -157,13 +158,9 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     },
     composer: createRef(),
     list: createRef(),
-    actions: createActions(
-      () => body,
-      shown,
-      () => around.text,
-    ),
+    actions,
 
-    shown,
+    swiping,
     fresh,
     tell(given, outside) {
       around = outside
@@ -174,5 +171,6 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     measure: part => change({ space: { ...state.get().space, ...part } }),
     stop: () => stopFlash(),
   }
+  Object.assign(actions, createActions(body, swiping), ...body.parts.map(part => part.actions?.(body)))
   return body
 }

@@ -1,4 +1,14 @@
 import { lazyView } from '@/ui/kit/lazy-view'
 
+let loadParts: () => Promise<unknown> = async () => {}
+
+/** From where the chats of panes get what the features add to them. */
+export function provideChatParts(load: typeof loadParts) {
+  loadParts = load
+}
+
 /** The chat for panes: its large module loads when the first one opens. */
-export const ChatView = lazyView(() => import('./ChatView').then(({ ChatView }) => ChatView))
+export const ChatView = lazyView(async () => {
+  const [{ ChatView }] = await Promise.all([import('./ChatView'), loadParts()])
+  return ChatView
+})

@@ -128,7 +128,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
     rows,
   }
-  const outside = { onPlace, focusLocally, cameFor: props.focus, text: useI18n().text }
+  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text: useI18n().text }
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
   )

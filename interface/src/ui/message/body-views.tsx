@@ -7,22 +7,12 @@ import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import { RichText } from '@/ui/text/RichText'
 import type { BodyKind } from './bubble-kind'
-import type { BubbleProps } from './bubble-props'
-import type { BubbleSizes } from './bubble-sizes'
 import css from './Header.module.css'
+import { type BodyProps, kinds } from './kinds'
 import { LaterTile } from './LaterTile'
-import { PollBubble } from './PollBubble'
 import { StickerBubble } from './StickerBubble'
 
-type Props = BubbleProps & {
-  sizes: BubbleSizes
-  filled: boolean
-  /** The message's text as its reader gets it. */
-  words: string
-  /** Room behind the last word. */
-  room?: string
-}
-type View = (props: Props & { text: UiDictionary }) => ReactNode
+type View = (props: BodyProps & { text: UiDictionary }) => ReactNode
 
 const Words: View = ({ words, room, filled, searchHighlight, onLink, onTag, onMention }) => (
   <RichText
@@ -45,7 +35,7 @@ const Sticker: View = ({ message, text, onOpenStickerPack }) => (
   </Pressable>
 )
 
-/** Each kind of body and what shows it. Tiles stand for what comes later. */
+/** What shows a kind of body without a view of its feature. */
 const views: Record<BodyKind, View> = {
   sticker: Sticker,
   location: ({ text, sizes }) => {
@@ -54,10 +44,7 @@ const views: Record<BodyKind, View> = {
       <LaterTile icon="location" name={text.location.label} width={width} height={Math.round(0.58 * width)} />
     )
   },
-  poll: ({ message, sizes, onVotePoll }) =>
-    message.poll && (
-      <PollBubble poll={message.poll} width={Math.max(220, sizes.content - 16)} onVote={onVotePoll} />
-    ),
+  poll: Words,
   game: ({ message, text }) => (
     <LaterTile
       icon="game-controller"
@@ -70,7 +57,8 @@ const views: Record<BodyKind, View> = {
 }
 
 /** What a message shows of its words. */
-export function Body({ kind, ...props }: Props & { kind: BodyKind }) {
+export function Body({ kind, ...props }: BodyProps & { kind: BodyKind }) {
   const { text } = useI18n()
-  return views[kind]({ ...props, text })
+  const View = kinds[kind]
+  return View ? <View {...props} /> : views[kind]({ ...props, text })
 }

@@ -7,22 +7,15 @@ import type { Attachment } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import type { MediaKind } from './bubble-kind'
-import type { BubbleProps } from './bubble-props'
 import { type BubbleSizes, noteSide, photoSize, videoSize } from './bubble-sizes'
 import { FileBubble, FileName } from './FileBubble'
+import { kinds, type MediaProps } from './kinds'
 import { LaterTile } from './LaterTile'
 import css from './media.module.css'
 import { PendingVeil, PhotoAlbum, photoMark } from './PhotoAlbum'
 import { PhotoImage } from './PhotoImage'
 
-type Props = BubbleProps & {
-  sizes: BubbleSizes
-  /** In one's own filled bubble. */
-  filled: boolean
-  /** Nothing stands above it in the bubble. */
-  top: boolean
-}
-type View = (props: Props & { first: Attachment; text: UiDictionary }) => ReactNode
+type View = (props: MediaProps & { text: UiDictionary }) => ReactNode
 
 /** Reaches to the bubble's edges. */
 const Frame = ({ top, children }: { top: boolean; children: ReactNode }) => (
@@ -83,7 +76,7 @@ function VideoFile({ file, text, sizes }: { file: Attachment; text: UiDictionary
   )
 }
 
-/** Each kind of media and what shows it. Tiles stand for those that can't be played yet. */
+/** What shows a kind of media without a view of its feature; tiles stand for those that can't be played. */
 const views: Record<MediaKind, View> = {
   viewOnce: ({ first, text, sizes }) => (
     <LaterTile
@@ -112,8 +105,10 @@ const views: Record<MediaKind, View> = {
 }
 
 /** What a message shows of its attachments. */
-export function Media({ kind, ...props }: Props & { kind: MediaKind }) {
+export function Media({ kind, ...props }: Omit<MediaProps, 'first'> & { kind: MediaKind }) {
   const { text } = useI18n()
   const [first] = attachmentsOf(props.message)
-  return first && views[kind]({ ...props, first, text })
+  if (!first) return null
+  const View = kinds[kind]
+  return View ? <View {...props} first={first} /> : views[kind]({ ...props, first, text })
 }

@@ -1,8 +1,8 @@
 import { appActive } from '@/lib/app-active'
+import { realtimeHealthy } from '@/lib/backend/health'
 import { isDesktopApp, watchDesktopWindow } from '@/lib/desktop/desktop'
 import { onNetworkBack } from '@/lib/net-wake'
 import { every, later } from '@/lib/timers'
-import { realtimeHealthy } from '@/providers/messenger/remote/health'
 import type { CatchUp } from './catch-up'
 import { inForeground } from './presence'
 

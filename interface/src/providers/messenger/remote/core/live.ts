@@ -1,4 +1,5 @@
 import type { BackendClient } from '@/lib/backend/client'
+import { cleanNames } from '@/lib/text/safety'
 import { freshTopic } from '@/providers/messenger/fresh-topic'
 
 // biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
@@ -30,7 +31,7 @@ export function openLive(
   const channel = db.channel(freshTopic(`kiv:${topic}`))
   for (const { hear, ...wish } of wishes) {
     channel.on('postgres_changes', { schema: 'public', ...wish } as never, (change: { new: Row; old: Row }) =>
-      hear(change.new, change.old),
+      hear(cleanNames(change.new), cleanNames(change.old)),
     )
   }
   channel.subscribe(followStatus(reports))

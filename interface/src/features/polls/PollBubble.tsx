@@ -7,7 +7,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
-import { useKeptState } from './kept-state'
+import { useKeptState } from '@/ui/message/kept-state'
 import css from './PollBubble.module.css'
 
 /** Whole percentages that add up to 100: the largest remainders are rounded up. */

@@ -1,14 +1,19 @@
 import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { copyPressed } from '@/lib/clipboard'
-import { useStore } from '@/lib/store'
+import { createStore, useStore } from '@/lib/store'
+import { useBody } from '@/ui/chat/chat-body'
+import { perChat } from '@/ui/chat/parts'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
-import type { OwnBody } from './create-body'
+
+/** The message that was not sent and is being looked at. */
+export const failedIn = perChat(() => createStore<string | null>(null))
 
 /** What can be done with a message that was not sent. It closes by itself when the message goes out after all. */
-export function NotSentSheet({ body }: { body: OwnBody }) {
+export function NotSentSheet() {
   const { chat } = useI18n().text
-  const { failed } = body.shown
+  const body = useBody()
+  const failed = failedIn(body)
   const id = useStore(failed)
   const message = body.use(({ session }) =>
     session.messages.find(each => each.id === id && each.status === 'failed'),

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { createStore, useStore } from '@/lib/store'
+import { useBody } from '@/ui/chat/chat-body'
+import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { LinkPlayer } from './LinkPlayer'
+
+/** The film or song that plays. */
+const playingIn = perChat(() => createStore<{ embed: string; page: string } | null>(null))
+
+function Player() {
+  const player = playingIn(useBody())
+  const playing = useStore(player)
+  const [wanted, setWanted] = useState(false)
+  if (playing && !wanted) setWanted(true)
+  return (
+    wanted && (
+      <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => player.set(null)} />
+    )
+  )
+}
+
+export const part: ChatPart = {
+  actions: body => ({ onPlayLink: (_id, embed, page) => playingIn(body).set({ embed, page }) }),
+  Over: Player,
+}

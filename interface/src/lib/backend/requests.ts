@@ -1,0 +1,143 @@
+import { noteResponse, noteTimeout } from '@/lib/net/link-quality'
+import { request } from '@/lib/net/request'
+import { wakeRequestEnd, wakeRequestStart } from '@/lib/net/wake-report'
+import { askNetworkReset, networkBackAt, noteRequestFailed, noteRequestOk } from '@/lib/net-wake'
+import { cleanNamesInJson } from '@/lib/text/safety'
+import { pause } from '@/lib/timers'
+import { DEFAULT_MS, isReadFunction, isRefresh, LIMIT_HEADER, limitOf, ownLimit } from './limits'
+
+type Fetch = (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>
+
+const TIMED_OUT = 'Network request timed out'
+const HOLD_MS = 30_000
+const LONGEST_HOLD_MS = 300_000
+const QUICK_MS = 3000
+const AGAIN_AFTER_MS = 300
+
+const addressOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input))
+const methodOf = (init?: RequestInit) => (init?.method ?? 'GET').toUpperCase()
+
+const timedOut = (error: unknown) => error instanceof DOMException && error.name === 'TimeoutError'
+
+/** Fails as a request does that hangs, whatever the browser calls it. */
+async function withinLimit(input: RequestInfo | URL, init: RequestInit | undefined, timeout: number) {
+  try {
+    return await request(input, { ...init, signal: init?.signal ?? undefined, timeout })
+  } catch (error) {
+    if (timedOut(error) && !init?.signal?.aborted) throw new TypeError(TIMED_OUT)
+    throw error
+  }
+}
+
+/** For a client that is used once: a limit and nothing else. */
+export const plainFetch: Fetch = (input, init) => withinLimit(input, init, DEFAULT_MS)
+
+type Options = {
+  key: string
+  /** Somebody is signed in, although the library may not know their token right now. */
+  signedIn(): boolean
+  /** A request was kept back because the library has no token for it. */
+  onTokenMissing(): void
+}
+
+/** What stands between the client library and the network. */
+export function createRequests({ key, signedIn, onTokenMissing }: Options) {
+  let refreshHeldUntil = 0
+  let refreshFailure: 'server' | 'network' | null = null
+
+  /**
+   * With an expired session that can't be refreshed the library asks as nobody, and nobody may see nothing: the empty
+   * answers would replace all that is stored.
+   */
+  const asksAsNobody = (address: string, headers: Headers) =>
+    /\/(rest|storage|functions)\/v1\//.test(address) &&
+    [null, `Bearer ${key}`].includes(headers.get('authorization')) &&
+    signedIn()
+
+  /** A refusal that isn't about the token must not end the session: the library tries again after a 503. */
+  function afterRefresh(answer: Response): Response {
+    refreshFailure = answer.ok ? null : 'server'
+    const page = !answer.headers.get('content-type')?.includes('json')
+    const refused = answer.status >= 400 && answer.status < 500
+    if (answer.status !== 429 && !(refused && page)) return answer
+    const wished = answer.status === 429 ? Number(answer.headers.get('retry-after')) * 1000 : 0
+    refreshHeldUntil = Date.now() + (wished > 0 ? Math.min(wished, LONGEST_HOLD_MS) : HOLD_MS)
+    return retryLater()
+  }
+
+  const guarded: Fetch = async (input, init) => {
+    const address = addressOf(input)
+    const asked = { address, method: methodOf(init), body: init?.body }
+    const headers = new Headers(init?.headers)
+    const own = ownLimit(address, headers.get(LIMIT_HEADER))
+    headers.delete(LIMIT_HEADER)
+    if (asksAsNobody(address, headers)) {
+      onTokenMissing()
+      throw new TypeError('Network request failed')
+    }
+    const refresh = isRefresh(asked)
+    if (refresh && Date.now() < refreshHeldUntil) return retryLater()
+
+    const limit = own ?? limitOf(asked)
+    const ordinary = !refresh && limit === DEFAULT_MS && address.includes('/rest/v1/')
+    const startedAt = Date.now()
+    wakeRequestStart(refresh)
+    try {
+      const answer = await withinLimit(input, { ...init, headers }, limit)
+      wakeRequestEnd(address, answer.ok, refresh)
+      noteRequestOk()
+      if (ordinary) noteResponse(Date.now() - startedAt)
+      return refresh ? afterRefresh(answer) : withCleanNames(address, answer)
+    } catch (error) {
+      if (refresh) refreshFailure = 'network'
+      if (init?.signal?.aborted) throw error
+      wakeRequestEnd(address, false, refresh)
+      noteRequestFailed(startedAt)
+      if (isTimeout(error)) {
+        if (own || limit === DEFAULT_MS) askNetworkReset('timeout', startedAt)
+        if (own || ordinary) noteTimeout()
+      }
+      throw error
+    }
+  }
+
+  return {
+    fetch: repeatReads(guarded),
+    /** What became of the last attempt to refresh the token; null: it went well. */
+    refreshFailure: () => refreshFailure,
+  }
+}
+
+const isTimeout = (error: unknown) => error instanceof TypeError && error.message === TIMED_OUT
+
+const retryLater = () => Response.json({ message: 'retry later' }, { status: 503 })
+
+/** The library sends calls of functions once only, since it can't tell which of them change something. */
+const repeatReads =
+  (send: Fetch): Fetch =>
+  async (input, init) => {
+    const startedAt = Date.now()
+    try {
+      return await send(input, init)
+    } catch (error) {
+      const mayRepeat =
+        !(input instanceof Request) &&
+        methodOf(init) === 'POST' &&
+        (init?.body == null || typeof init.body === 'string') &&
+        /\/rest\/v1\/rpc\//.test(String(input)) &&
+        isReadFunction(String(input))
+      const brief = Date.now() - startedAt < QUICK_MS || networkBackAt() > startedAt
+      if (!mayRepeat || !brief || !(error instanceof TypeError) || isTimeout(error) || init?.signal?.aborted)
+        throw error
+      await pause(AGAIN_AFTER_MS)
+      return send(input, init)
+    }
+  }
+
+function withCleanNames(address: string, answer: Response): Response {
+  if (!/\/(rest|functions)\/v1\//.test(address)) return answer
+  if (!answer.headers.get('content-type')?.includes('json')) return answer
+  const read = answer.text.bind(answer)
+  const text = async () => cleanNamesInJson(await read())
+  return Object.assign(answer, { text, json: async () => JSON.parse(await text()) })
+}

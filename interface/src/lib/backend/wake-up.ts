@@ -1,0 +1,89 @@
+import { isAuthRetryableFetchError, type SupabaseClient } from '@supabase/supabase-js'
+import { appActive } from '@/lib/app-active'
+import { slowLink } from '@/lib/net/link-quality'
+import { request } from '@/lib/net/request'
+import { measureWake } from '@/lib/net/wake-report'
+import { onNetworkBack } from '@/lib/net-wake'
+import { every, later } from '@/lib/timers'
+
+const PROBE_EVERY_MS = 5000
+const PROBE_LIMIT_MS = 8000
+const LOOK_MS = 30_000
+const AWAY_MS = 3000
+const ANSWER_MS = 6000
+const SLOW_ANSWER_MS = 20_000
+
+/** The library's own note of a refresh that failed; for a minute it doesn't try again. */
+type Auth = { lastRefreshFailure?: { result: { error: unknown } } | null }
+
+type Options = { address: string; key: string; refreshFailure(): 'server' | 'network' | null }
+
+/** Lets the library refresh the token as soon as the accounts service answers again. */
+export function createProbe(client: SupabaseClient, { address, key, refreshFailure }: Options) {
+  const auth = client.auth as unknown as Auth
+  const gaveUp = () => isAuthRetryableFetchError(auth.lastRefreshFailure?.result.error)
+  let probedAt = 0
+
+  return async function probe(forced = false) {
+    if (!forced && Date.now() - probedAt < PROBE_EVERY_MS) return
+    if (refreshFailure() !== 'network' || !gaveUp()) return
+    probedAt = Date.now()
+    try {
+      const health = `${address.replace(/\/+$/, '')}/auth/v1/health`
+      await request(health, { headers: { apikey: key }, timeout: PROBE_LIMIT_MS })
+    } catch {
+      return
+    }
+    if (gaveUp()) auth.lastRefreshFailure = null
+    await client.auth.getSession().catch(() => {})
+  }
+}
+
+/** Finds out at once whether the live connection still works, in place of up to 25 s later. */
+function createKick({ realtime }: SupabaseClient) {
+  let stopCheck = () => {}
+  return function kick() {
+    if (!realtime.pendingHeartbeatRef) {
+      clearTimeout(realtime.heartbeatTimer)
+      void realtime.sendHeartbeat()
+    }
+    stopCheck()
+    stopCheck = later(slowLink() ? SLOW_ANSWER_MS : ANSWER_MS, () => {
+      // Asked while one is unanswered, the library takes the connection for lost and makes a new one.
+      if (appActive.get() && realtime.pendingHeartbeatRef) void realtime.sendHeartbeat()
+    })
+  }
+}
+
+/** Brings the connection and the token back when the network returns or somebody looks at the page again. */
+export function followWakeUps(client: SupabaseClient, probe: (forced: boolean) => Promise<void>) {
+  const { realtime } = client
+  const kick = createKick(client)
+  let hiddenAt = 0
+
+  function look() {
+    if (!appActive.get()) {
+      hiddenAt ||= Date.now()
+      return
+    }
+    const away = hiddenAt ? Date.now() - hiddenAt : 0
+    hiddenAt = 0
+    if (away) measureWake(away)
+    void probe(true)
+    if (!realtime.isConnected()) connect()
+    else if (away > AWAY_MS) kick()
+  }
+
+  function connect() {
+    if (realtime.getChannels().length) realtime.connect()
+  }
+
+  onNetworkBack(() => {
+    void probe(true)
+    if (realtime.isConnected()) kick()
+    else connect()
+  })
+  appActive.subscribe(look)
+  globalThis.addEventListener?.('focus', look)
+  every(LOOK_MS, look)
+}

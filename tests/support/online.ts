@@ -1,0 +1,13 @@
+import { existsSync } from 'node:fs'
+import { root } from '../../scripts/ensure.mjs'
+import type { Somebody, TestServer } from '../../server/testing'
+import { type Look, newPerson, openApp } from './app'
+
+/** Opens the app on this server, signed in as this person, in a browser profile of its own. */
+export async function openOnline(server: TestServer, person: Somebody, look: Look = {}) {
+  if (!existsSync(`${root}build/online/index.html`))
+    throw new Error('Build the interface for the server first: npx vite build --mode online')
+  const storage = { 'sb-localhost-auth-token': JSON.stringify(person.session), ...look.storage }
+  const context = look.context ?? (await newPerson({ ...look, storage }))
+  return openApp({ ...look, context, url: server.url })
+}
