@@ -1,5 +1,13 @@
+import { catchBack } from '@/router/router'
+
 /** How to close each open modal, the top one last. */
 const stack: Array<() => void> = []
+
+catchBack(() => {
+  const close = stack.at(-1)
+  close?.()
+  return close !== undefined
+})
 
 function onKeyDown(event: KeyboardEvent) {
   // A field inside may have used the key, or an input method may need it.

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
@@ -59,11 +59,9 @@ export function DeskSearch() {
     router.showTab('(tabs)/chats')
     sendDeskQuery(next)
   }
-  const clear = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    sendDeskQuery('')
-    input.current?.blur()
+  const onKeyDown = ({ nativeEvent: event }: KeyboardEvent) => {
+    searchByKey(event)
+    if (event.key === 'Escape' && !event.isComposing) input.current?.blur()
   }
 
   return (
@@ -75,7 +73,7 @@ export function DeskSearch() {
           className={css.input}
           value={query}
           onChangeText={type}
-          onKeyDown={clear}
+          onKeyDown={onKeyDown}
           placeholder={common.search}
           autoCorrect={false}
           enterKeyHint="search"
