@@ -1,9 +1,10 @@
 import type { BackendClient } from '@/lib/backend/client'
-import { readStoredSession } from '@/lib/backend/session'
+import { forgetStoredSession, readStoredSession } from '@/lib/backend/session'
 import type { Profile } from '@/lib/messenger/records/person'
 import { onNetworkBack } from '@/lib/net-wake'
 import { storage } from '@/lib/storage/storage'
 import type { Store } from '@/lib/store'
+import { pause } from '@/lib/timers'
 import type { AuthValue } from './auth'
 
 const KEPT = 'velmo.profile'
@@ -46,4 +47,13 @@ export function followSession(db: BackendClient, auth: Store<AuthValue>) {
     }
   })
   onNetworkBack(() => auth.get().loading && void load())
+}
+
+const LONGEST_GOODBYE_MS = 5000
+
+export async function endSession(db: BackendClient) {
+  await Promise.race([db.auth.signOut({ scope: 'local' }), pause(LONGEST_GOODBYE_MS)])
+  // Without an answer the client keeps it.
+  forgetStoredSession()
+  storage.remove(KEPT)
 }

@@ -1,0 +1,143 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { hashPasscode } from '@/lib/lock/passcode'
+import { closeApp, newPerson, openApp } from './support/app'
+
+afterAll(closeApp)
+
+const lockedBy = (code: string, autoLock: number, fails = 0) => ({
+  'velmo.lock.config': JSON.stringify({ v: 1, digits: code.length, autoLock, bio: null }),
+  'velmo.lock.hash': hashPasscode(code, new Uint8Array(16)),
+  ...(fails && { 'velmo.lock.fails': JSON.stringify({ fails, at: 1 }) }),
+})
+
+const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
+
+/** As when the browser's tab or window goes out of sight and comes back. */
+async function goAway(page: Page) {
+  for (const state of ['hidden', 'visible'])
+    await page.evaluate(next => {
+      Object.defineProperty(document, 'visibilityState', { get: () => next, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+}
+
+async function unlock(page: Page, code = '1234') {
+  await page.keyboard.type(code)
+  await lockScreen(page).waitFor({ state: 'detached' })
+}
+
+/** Notes what can be read in each frame from now on. */
+const noteFrames = () => {
+  const frames = new Set<string>()
+  const look = () => {
+    // biome-ignore lint/performance/useDomNodeTextContent: it leaves out what is hidden
+    frames.add(document.body?.innerText ?? '')
+    requestAnimationFrame(look)
+  }
+  look()
+  Object.assign(window, { frames })
+}
+const framesWith = (page: Page, text: string) =>
+  page.evaluate(
+    text => [...(window as unknown as { frames: Set<string> }).frames].filter(seen => seen.includes(text)),
+    text,
+  )
+
+it('shows no chat before the code, in any frame of a reload', async () => {
+  const context = await newPerson({ storage: lockedBy('1234', 60) })
+  await context.addInitScript(noteFrames)
+  const page = await openApp({ context, path: '/chats' })
+  const devtools = await context.newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await page.reload()
+  await page.getByText('Enter your passcode').waitFor()
+  await page.getByText('Айгерим Омарова').first().waitFor({ state: 'attached' })
+  await page.waitForTimeout(500)
+  expect(await framesWith(page, 'Айгерим')).toEqual([])
+  expect(await framesWith(page, 'Enter your passcode')).toHaveLength(1)
+  expect(page.errors).toEqual([])
+})
+
+it('shows a call alone, and nothing of the page when one leaves it', async () => {
+  const page = await openApp({ path: '/workspace?panel=lock', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  await page.getByText('Call', { exact: true }).click()
+  const call = page.getByRole('heading', { name: 'call/[id]' })
+  await call.waitFor()
+  await goAway(page)
+  await page.evaluate(noteFrames)
+  await page.waitForTimeout(300)
+  expect([await call.isVisible(), await lockScreen(page).count()]).toEqual([true, 0])
+  await page.goBack()
+  await lockScreen(page).waitFor()
+  await page.waitForTimeout(300)
+  await page.getByRole('button', { name: 'Back to the call' }).click()
+  await call.waitFor()
+  expect(await lockScreen(page).count()).toBe(0)
+  expect(await framesWith(page, 'Wrong code')).toEqual([])
+})
+
+it('keeps what was half done, closes menus, and lets nothing through to the page', async () => {
+  const page = await openApp({ path: '/chat/c-aigerim', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  const field = page.getByPlaceholder('Message')
+  await field.fill('Half a sentence')
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await page.getByRole('dialog').getByText('Send later').waitFor()
+  await goAway(page)
+  await lockScreen(page).waitFor()
+
+  const focus = () =>
+    page.evaluate(() => document.activeElement?.closest('[role="dialog"], dialog, body')?.ariaLabel)
+  const places = new Set<unknown>()
+  for (let n = 0; n < 100; n++) {
+    await page.keyboard.press('Tab')
+    places.add(await focus())
+  }
+  expect([...places].filter(Boolean)).toEqual(['Velmo is locked'])
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.press('Escape')
+  const taken = await page.evaluate(() => {
+    const send = (type: string) =>
+      document.body.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true }))
+    return ['dragover', 'drop', 'paste'].map(type => !send(type))
+  })
+  expect(taken).toEqual([true, true, true])
+  await unlock(page)
+  expect(await field.inputValue()).toBe('Half a sentence')
+  await page.keyboard.type('!')
+  expect(await field.inputValue()).toBe('Half a sentence!')
+  expect(page.errors).toEqual([])
+})
+
+it('brings a half-written folder back with the focus in its name', async () => {
+  const page = await openApp({ path: '/chats', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  await page.getByLabel('New folder').click()
+  await page.getByPlaceholder('For example, Work').fill('Wor')
+  await goAway(page)
+  await lockScreen(page).waitFor()
+  expect(await page.locator('body').innerText()).not.toContain('All groups')
+  await unlock(page)
+  await page.keyboard.type('k')
+  expect(await page.getByPlaceholder('For example, Work').inputValue()).toBe('Work')
+})
+
+it('lets whoever forgot the code in only without accounts', async () => {
+  const page = await openApp({ path: '/chats', storage: lockedBy('1234', 60, 15) })
+  await lockScreen(page).getByText('Codes are no longer accepted').waitFor()
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: 'Forgot your passcode?' }).click()
+  await page.getByRole('button', { name: 'Sign out of accounts' }).click()
+  await lockScreen(page).waitFor({ state: 'detached' })
+  expect(new URL(page.url()).pathname).toBe('/')
+  const text = await page.locator('body').innerText()
+  expect(text).not.toContain('Айгерим')
+  expect(
+    await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('velmo.lock'))),
+  ).toEqual([])
+})
