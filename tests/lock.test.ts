@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { hashPasscode } from '@/lib/lock/passcode'
-import { closeApp, newPerson, openApp } from './support/app'
+import { newPerson, openApp } from './support/app'
+import { closeScripted, openScripted } from './support/scripted'
 
-afterAll(closeApp)
+afterAll(closeScripted)
 
 const lockedBy = (code: string, autoLock: number, fails = 0) => ({
   'velmo.lock.config': JSON.stringify({ v: 1, digits: code.length, autoLock, bio: null }),
@@ -140,4 +141,29 @@ it('lets whoever forgot the code in only without accounts', async () => {
   expect(
     await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('velmo.lock'))),
   ).toEqual([])
+})
+
+it('tells the sender that a message was read only once the code is in', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'c', members: ['demo-user', 'anna'] })
+      server.write('c', 'anna', 'Hello')
+    },
+    { path: '/chat/c', storage: lockedBy('1234', 0) },
+  )
+  const annaSees = () =>
+    page.evaluate(async () => {
+      const messages = await window.scripted.connect('anna').listMessages('c')
+      return messages.map(({ status }) => status)
+    })
+  await lockScreen(page).waitFor()
+  await page.evaluate(() => {
+    for (const text of ['Are', 'you', 'there?']) window.scripted.write('c', 'anna', text)
+  })
+  await page.getByText('there?').waitFor({ state: 'attached' })
+  await page.waitForTimeout(1000)
+  expect(await annaSees()).toEqual(Array(4).fill('sent'))
+  await unlock(page)
+  await expect.poll(annaSees).toEqual(Array(4).fill('read'))
 })
