@@ -1,16 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { hashPasscode } from '@/lib/lock/passcode'
 import { newPerson, openApp } from './support/app'
+import { lockedBy } from './support/locked-by'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
-
-const lockedBy = (code: string, autoLock: number, fails = 0) => ({
-  'velmo.lock.config': JSON.stringify({ v: 1, digits: code.length, autoLock, bio: null }),
-  'velmo.lock.hash': hashPasscode(code, new Uint8Array(16)),
-  ...(fails && { 'velmo.lock.fails': JSON.stringify({ fails, at: 1 }) }),
-})
 
 const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
 

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { titleBarInset } from '@/lib/desktop/desktop'
 import { checkPasscode } from '@/lib/lock/codes'
 import { FREE_TRIES } from '@/lib/lock/failures'
 import { useAppLock } from '@/lib/lock/lock'
@@ -52,7 +51,6 @@ export function LockScreen({ leaving }: { leaving: boolean }) {
     <div
       ref={screen}
       className={css.screen}
-      style={{ paddingTop: titleBarInset() }}
       role="dialog"
       aria-modal={!leaving}
       aria-label={passcode.hidden}
