@@ -19,6 +19,10 @@ it('reads and follows what the other one sets, and asks an older backend only on
   await until(() => told.length > 0)
   expect(told).toEqual([{ autoDeleteSeconds: 3600, protected: false }])
   expect(await ann.api.chatPrivacy(chat)).toEqual(told[0])
+
+  server.cutSockets()
+  await bob.db.rpc('set_protected', { p_conversation: chat, p_on: true })
+  await until(() => told.at(-1)!.protected)
   stop()
 
   server.hide('protected of conversations')
