@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { startTestServer } from '../server/testing'
 import { newPerson, openApp } from './support/app'
 import { lockedBy } from './support/locked-by'
+import { openOnline } from './support/online'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -122,19 +124,26 @@ it('brings a half-written folder back with the focus in its name', async () => {
   expect(await page.getByPlaceholder('For example, Work').inputValue()).toBe('Work')
 })
 
-it('lets whoever forgot the code in only without accounts', async () => {
-  const page = await openApp({ path: '/chats', storage: lockedBy('1234', 60, 15) })
+it('lets whoever forgot the code in only without accounts, in every tab and without the network', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const ann = await server.join('annie', 'Ann Lee')
+  const page = await openOnline(server, ann, { path: '/chats', storage: lockedBy('1234', 60, 15) })
+  const context = page.context()
+  const other = await openOnline(server, ann, { path: '/chats', context })
+  await lockScreen(other).waitFor()
   await lockScreen(page).getByText('Codes are no longer accepted').waitFor()
-  await page.context().setOffline(true)
+
+  await page.route(/\/(auth|rest|sb)\//, route => route.abort())
   await page.getByRole('button', { name: 'Forgot your passcode?' }).click()
   await page.getByRole('button', { name: 'Sign out of accounts' }).click()
-  await lockScreen(page).waitFor({ state: 'detached' })
-  expect(new URL(page.url()).pathname).toBe('/')
-  const text = await page.locator('body').innerText()
-  expect(text).not.toContain('Айгерим')
-  expect(
-    await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('velmo.lock'))),
-  ).toEqual([])
+  for (const tab of [page, other]) {
+    await tab.getByPlaceholder('Velmo ID').waitFor()
+    await lockScreen(tab).waitFor({ state: 'detached' })
+  }
+  const { origins } = await context.storageState({ indexedDB: true })
+  expect(JSON.stringify(origins)).not.toContain(ann.session.refresh_token)
+  expect(JSON.stringify(origins)).not.toContain('velmo.lock')
 })
 
 it('tells the sender that a message was read only once the code is in', async () => {
