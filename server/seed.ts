@@ -2,6 +2,7 @@
 import { writeFile } from 'node:fs/promises'
 import type { Query, Row } from './database'
 import type { Disk } from './disk'
+import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
 import { drawPicture } from './picture'
 
@@ -93,11 +94,11 @@ export async function seed(query: Query, disk: Disk) {
   }
 
   await setClock(60 * day)
-  for (const [velmoId, name] of Object.entries(people)) {
+  for (const [n, [velmoId, name]] of Object.entries(people).entries()) {
     const [row] = await query(
-      `insert into app.people (velmo_id, display_name, password, group_invites) values ($1, $2, $3, 'everyone')
-      returning id`,
-      [velmoId, name, code],
+      `insert into app.people (velmo_id, display_name, password, avatar_color, group_invites)
+      values ($1, $2, $3, $4, 'everyone') returning id`,
+      [velmoId, name, code, avatarColors[n]],
     )
     ids[velmoId as Id] = row!.id
   }

@@ -102,7 +102,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const topicId = topicIdOf(topic)
   const { focus, focusLocally } = useFocusPoint(props.focus)
 
-  const session = useChat(id, focus, topicId, () => focusLocally(null))
+  const session = useChat(id, focus, topicId, () => focusLocally(null), !hasTopicList())
   const { conversation } = session
   const isForum = conversation?.kind === 'group' && conversation.topicsOn === true
   const rows = useHistoryRows(id, session, conversation?.kind === 'group')
