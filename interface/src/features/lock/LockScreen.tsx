@@ -4,6 +4,7 @@ import { checkPasscode } from '@/lib/lock/codes'
 import { FREE_TRIES } from '@/lib/lock/failures'
 import { useAppLock } from '@/lib/lock/lock'
 import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
 import { BackToCallPill } from './BackToCallPill'
 import { useCodeEntry, useWaitText } from './code-entry'
@@ -83,7 +84,7 @@ export function LockScreen({ leaving }: { leaving: boolean }) {
           disabled={forgot === 'signs out' || leaving}
           onPress={() => setForgot('asks')}
         >
-          {passcode.forgot}
+          {forgot === 'signs out' ? <Spinner /> : passcode.forgot}
         </Pressable>
       </div>
       <ForgotQuestion state={forgot} onState={setForgot} onTrouble={setTrouble} />
