@@ -18,6 +18,7 @@ import { useFocused } from '@/router/router'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
+import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
 import { useWaitForPlace } from './useWaitForPlace'
@@ -116,7 +117,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     conversation,
     view: viewOf(session, conversation, {
       waits,
-      isTopicList: isForum && !topic && !focus,
+      // Until there is a view that lists them, a group's topics are read as one.
+      isTopicList: isForum && !topic && !focus && chatParts().some(({ Middle }) => Middle?.topics),
       isEmpty: !rows.length,
     }),
     shownTopic,
