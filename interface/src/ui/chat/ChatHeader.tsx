@@ -29,6 +29,7 @@ type Props = Pick<ChatViewProps, 'focus' | 'onOpenIdentity' | 'onClose'> & { bod
 export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity, onClose }: Props) {
   const { chat, topics } = useI18n().text
   const { embedded, topic } = body
+  const isForum = body.use(now => now.conversation?.topicsOn === true)
   const slots = useSlots('Head', ['field', 'search', 'calls', 'menu'])
   const field = slots.find(({ name }) => name === 'field')
   return (
@@ -36,7 +37,11 @@ export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity
       <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
         {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
         {embedded && (topic || focus) && (
-          <Way icon="chevron-back" label={topics.listTitle} onPress={() => body.move({})} />
+          <Way
+            icon="chevron-back"
+            label={topic || isForum ? topics.listTitle : chat.toLatest}
+            onPress={() => body.move({})}
+          />
         )}
         {field ? (
           <field.View />
