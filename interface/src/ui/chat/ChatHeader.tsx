@@ -3,6 +3,7 @@ import { type Formatter, useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { useByClock } from '@/lib/today'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { goBack } from '@/router/back'
 import { router } from '@/router/router'
@@ -97,9 +98,11 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
 
   const chatTitle = conversation ? titleOf(conversation) : text.chat.fallbackTitle
   const topicTitle = body.topic && (body.topicId === null ? text.topics.general : (shownTopic?.title ?? ''))
-  const subtitle = conversation
-    ? subtitleOf(conversation, format, { saved: text.chat.savedCopy, bot: text.bots.badge })
-    : ''
+  const subtitle = useByClock(() =>
+    conversation
+      ? subtitleOf(conversation, format, { saved: text.chat.savedCopy, bot: text.bots.badge })
+      : '',
+  )
   const title = topicTitle ?? chatTitle
   const below = [topicTitle === undefined ? subtitle : chatTitle, note].filter(Boolean).join(' · ')
 
