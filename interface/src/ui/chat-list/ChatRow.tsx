@@ -6,6 +6,7 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import { useMuted } from '@/lib/messenger/mutes'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
+import { useUnsentMark } from '@/lib/messenger/unsent-mark'
 import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { BotBadge } from '@/ui/badges/BotBadge'
@@ -110,7 +111,8 @@ function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
   const titleOf = useChatTitle()
   const muted = useMuted(item.id, item.muted)
   const note = usePersonNote(item.kind === 'dm' ? item.peerId : null)
-  const ticks = item.previewMine && item.preview && !drafted
+  const unsent = useUnsentMark(item.id)
+  const ticks = item.previewMine && item.preview && !drafted && !unsent
   return (
     <span className={css.line}>
       <Txt variant="bodyStrong" className={css.title} numberOfLines={1}>
@@ -128,6 +130,15 @@ function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
       <span className={css.marks}>
         {item.pinned && <Icon name="pin" size={13} />}
         {muted && <Icon name="notifications-off" size={14} accessibilityLabel={text.about.soundOff} />}
+        {unsent === 'pending' && <Icon name="time-outline" size={15} />}
+        {unsent === 'failed' && (
+          <Icon
+            className={css.failed}
+            name="alert-circle"
+            size={16}
+            accessibilityLabel={text.chat.notSentTitle}
+          />
+        )}
         {ticks && (
           <Icon className={css.ticks} name={item.previewRead ? 'checkmark-done' : 'checkmark'} size={16} />
         )}
