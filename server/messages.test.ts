@@ -248,6 +248,7 @@ test('search takes %, _, \\ and * for letters, and case for nothing', async () =
     'snakeXcase',
     'back\\slash',
     'five *stars*',
+    'Еще елки',
   ])
     await say(ann, { body })
   const search = async (p_query: string) =>
@@ -256,6 +257,7 @@ test('search takes %, _, \\ and * for letters, and case for nothing', async () =
     )
   expect(await search('привет')).toEqual(['Привет 1000', 'Привет 100%'])
   expect(await search('0%')).toEqual(['Привет 100%'])
+  expect(await search('ещЁ ёлки')).toEqual(['Еще елки'])
   expect(await search('e_c')).toEqual(['snake_case'])
   expect(await search('k\\s')).toEqual(['back\\slash'])
   const inChat = (pattern: string) => good(bob.db.from('messages').select('body').ilike('body', pattern))

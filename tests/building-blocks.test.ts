@@ -180,3 +180,48 @@ it('asks for a missing picture once for all rows, later and later, and shows it 
     .poll(() => page.evaluate(() => [...document.images].filter(image => image.naturalWidth).length))
     .toBe(30)
 })
+
+it('finds one of five thousand, and keeps the keyboard however far one scrolls', async () => {
+  const page = await openPanel('frames')
+  const rows = page.locator('button:has-text("@person")')
+  const list = page.locator('main main div[tabindex="-1"]').first()
+  await page.getByPlaceholder('Search by name').fill('person 49')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  expect(await focused(page)).toContain('Person 490')
+  expect(await rows.count()).toBeLessThan(60)
+
+  await list.evaluate(area => area.scrollTo(0, area.scrollHeight))
+  await page.waitForSelector('text=Person 4999')
+  expect(await focused(page)).toContain('Person 490')
+  expect(page.errors).toEqual([])
+})
+
+it('asks before it loses what was typed, and stays open when saving fails', async () => {
+  const page = await openPanel('frames')
+  const field = page.getByPlaceholder('Name', { exact: true })
+  for (const look of ['A page', 'A card']) {
+    await page.click(`text=${look}`)
+    await page.keyboard.press('Escape')
+    await noModal(page)
+
+    await page.click(`text=${look}`)
+    await field.fill('taken')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('text=Leave without saving?')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('text=Leave without saving?', { state: 'detached' })
+
+    await field.press('Enter')
+    // What is on its way waits for its answer.
+    await page.keyboard.press('Escape')
+    await page.click('text=This name is taken')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('text=This name is taken', { state: 'detached' })
+    expect(await field.inputValue()).toBe('taken')
+    await field.fill('free')
+    await field.press('Enter')
+    await noModal(page)
+  }
+  expect(page.errors).toEqual([])
+})

@@ -124,25 +124,64 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
   expect(page.errors).toEqual([])
 })
 
+const address = (page: Page) => new URL(page.url()).pathname + new URL(page.url()).search
+
 test('a chat at a topic and a message moves with the window, from the pane to a screen and back', async () => {
   const page = await open({ width: 700, path: '/chats?open=c-product&openTopic=plans&openFocus=m6' })
   const inPane = page.locator('[data-pane]').getByText('Product Crew')
-  const address = () => new URL(page.url()).pathname + new URL(page.url()).search
-  await inPane.waitFor()
-  expect(address()).toBe('/chats')
-
+  const beside = '/chats?chat=c-product&topic=plans&focus=m6'
   const screen = '/chat/c-product?topic=plans&focus=m6'
   for (let turn = 0; turn < 2; turn++) {
-    await page.setViewportSize({ width: 600, height: 820 })
-    await expect.poll(address).toBe(screen)
-    await page.setViewportSize({ width: 700, height: 820 })
     await inPane.waitFor()
-    await expect.poll(address).toBe('/chats')
+    await expect.poll(() => address(page)).toBe(beside)
+    await page.setViewportSize({ width: 600, height: 820 })
+    await expect.poll(() => address(page)).toBe(screen)
+    await page.setViewportSize({ width: 700, height: 820 })
   }
+  await inPane.waitFor()
   await page.setViewportSize({ width: 600, height: 820 })
-  await expect.poll(address).toBe(screen)
+  await expect.poll(() => address(page)).toBe(screen)
   await page.goBack()
   await front(page, '(tabs)/chats').getByText('Айгерим Омарова').waitFor()
+  expect(page.errors).toEqual([])
+})
+
+test('Back leads to the chat before, after a reload and in a narrow window as well', async () => {
+  const page = await open()
+  const writing = () => page.getByRole('main').getByPlaceholder('Message').inputValue()
+  const chats = ['Семья', 'Product Crew', 'Айгерим']
+  for (const chat of chats) {
+    await row(page, chat).click()
+    await page.locator('[data-pane]').getByText(chat).first().waitFor()
+    await page.keyboard.type(`To ${chat}`)
+  }
+  const ids: string[] = []
+  const arrive = async (text: string) => {
+    await expect.poll(writing).toBe(text)
+    ids.push(/c-\w+/.exec(address(page))![0])
+  }
+  await page.reload()
+  await arrive('To Айгерим')
+  await page.goBack()
+  await arrive('To Product Crew')
+  await page.goBack()
+  await arrive('To Семья')
+  await page.setViewportSize({ width: 600, height: 820 })
+  await expect.poll(() => address(page)).toBe('/chat/c-family')
+  await arrive('To Семья')
+  expect(ids).toEqual(['c-aigerim', 'c-product', 'c-family', 'c-family'])
+  await page.goBack()
+  await front(page, '(tabs)/chats').getByText('Айгерим Омарова').waitFor()
+  expect(address(page)).toBe('/chats')
+
+  // Closed, a chat leaves no dead entry behind.
+  await page.setViewportSize({ width: 1180, height: 820 })
+  await row(page, 'Семья').click()
+  await row(page, 'Айгерим').click()
+  await page.getByRole('button', { name: 'Close chat' }).click()
+  await expect.poll(() => address(page)).toBe('/chats')
+  await page.goForward()
+  await arrive('To Семья')
   expect(page.errors).toEqual([])
 })
 

@@ -235,13 +235,18 @@ test('frames stand still while the desktop window is hidden, and are thinned out
   onTestFinished(() => context.close())
   await serveAsDesktop(context)
   await context.addInitScript(() => {
+    const watchers: ((state: string) => void)[] = []
     const bridge = {
       windowState: () => 'shown',
-      onWindowState(tell: (state: string) => void) {
-        Object.assign(window, { tell })
+      onWindowState(watcher: (state: string) => void) {
+        watchers.push(watcher)
         return () => {}
       },
     }
+    const tell = (state: string) => {
+      for (const watcher of watchers) watcher(state)
+    }
+    Object.assign(window, { tell })
     Object.defineProperty(window, 'velmoDesktop', { value: bridge })
   })
   const page = await context.newPage()

@@ -52,7 +52,16 @@ $$ select max(app.units(entry)) from unnest(list) entry $$;
 create function app.trim(value text) returns text language sql immutable as
 $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
 
-grant execute on function app.units(text), app.longest(text[]), app.trim(text) to authenticated;
+-- As searches compare it: in any letter case, and "ё" written as either letter.
+create function app.search_form(value text) returns text language sql immutable as
+$$ select translate(lower(value), 'ё', 'е') $$;
+
+-- The pattern that finds at least the same by the index of words, which knows both letters.
+create function app.search_index_form(pattern text) returns text language sql immutable as
+$$ select translate(pattern, 'еёЕЁ', '____') $$;
+
+grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
+  app.search_index_form(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
 create table app.limits (name text primary key, amount bigint, span interval);

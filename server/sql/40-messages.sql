@@ -242,17 +242,18 @@ create function search_messages(p_query text, p_limit int default 40) returns ta
   sender_id uuid, sender_name text, body text, created_at timestamptz
 ) language plpgsql stable security definer set plan_cache_mode = force_custom_plan as $$
 declare
-  wanted constant text := regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g');
+  wanted constant text := '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%';
   most constant int := least(greatest(p_limit, 0), 100);
 begin
-  if wanted = '' then return; end if;
+  if wanted = '%%' then return; end if;
   return query
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
     m.sender_id, sender.display_name, m.body, m.created_at
   from (
     select hit.* from app.my_conversations() chat cross join lateral (
       select s.* from app.shown_messages s
-      where s.conversation_id = chat and s.message_type not in ('system', 'sticker') and s.body ilike '%' || wanted || '%'
+      where s.conversation_id = chat and s.message_type not in ('system', 'sticker')
+        and s.body ilike app.search_index_form(wanted) and app.search_form(s.body) like app.search_form(wanted)
       order by s.created_at desc limit most
     ) hit order by hit.created_at desc limit most
   ) m

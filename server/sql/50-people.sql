@@ -43,7 +43,7 @@ begin
   from app.people p
   where p.id <> app.me() and not app.blocked(p.id, app.me())
     and case when wanted = '' then p.id in (select app.known_people(app.me()))
-      else position(wanted in lower(p.display_name || ' ' || p.velmo_id)) > 0 end
+      else position(app.search_form(wanted) in app.search_form(p.display_name || ' ' || p.velmo_id)) > 0 end
   order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id limit 50;
 end $$;
 

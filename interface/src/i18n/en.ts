@@ -13,6 +13,7 @@ export const en: UiDictionary = {
     error: 'Error',
     done: 'Done',
     retry: 'Please try again',
+    leaveUnsaved: 'Leave without saving?',
     soon: 'Coming soon',
     search: 'Search',
     bytesKB: '{n} KB',

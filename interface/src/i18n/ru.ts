@@ -12,6 +12,7 @@ export const ru = {
     error: 'Ошибка',
     done: 'Готово',
     retry: 'Попробуйте ещё раз',
+    leaveUnsaved: 'Уйти без сохранения?',
     soon: 'Скоро',
     search: 'Поиск',
     bytesKB: '{n} КБ',

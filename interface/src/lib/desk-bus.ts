@@ -19,6 +19,28 @@ export function onDeskSignal(listener: (signal: DeskSignal) => void): () => void
   return () => void listeners.delete(own)
 }
 
+/** In the search field: `first` opens the first result, `list` leads into the results. */
+export type SearchKey = 'first' | 'list'
+const keyListeners = new Set<(key: SearchKey) => void>()
+
+export function onSearchKey(listener: (key: SearchKey) => void): () => void {
+  keyListeners.add(listener)
+  return () => void keyListeners.delete(listener)
+}
+
+const KEYS: Record<string, SearchKey> = { Enter: 'first', ArrowDown: 'list' }
+
+type FieldKey = Pick<KeyboardEvent, 'key' | 'isComposing' | 'preventDefault'>
+
+/** What keys do in the field that the chats are searched with, whichever of the two that is. */
+export function searchByKey(event: FieldKey): void {
+  const key = KEYS[event.key]
+  if (event.isComposing || !(key || (event.key === 'Escape' && query.get()))) return
+  event.preventDefault()
+  if (!key) query.set('')
+  else for (const listener of [...keyListeners]) listener(key)
+}
+
 const query = createStore('')
 onAccountLeft(() => query.set(''))
 

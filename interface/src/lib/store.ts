@@ -28,6 +28,20 @@ export function createStore<T>(initial: T): Store<T> {
   }
 }
 
+/** Waits for a value that passes. */
+export function until<T>(store: Readable<T>, passes: (value: T) => boolean): Promise<void> {
+  return new Promise(done => {
+    let stop = () => {}
+    const look = () => {
+      if (!passes(store.get())) return
+      stop()
+      done()
+    }
+    stop = store.subscribe(look)
+    look()
+  })
+}
+
 /** The store's value, or what `pick` takes of it; `pick` must give the same object for the same value. */
 export function useStore<T>(store: Readable<T>): T
 export function useStore<T, P>(store: Readable<T>, pick: (value: T) => P): P

@@ -11,7 +11,7 @@ export function goBack(fallback: Href = '/(tabs)/chats') {
   else router.replace(fallback)
 }
 
-const isEditable = (target: EventTarget | null): target is HTMLElement =>
+export const isEditable = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 
 /**

@@ -3,10 +3,10 @@ import { addressOf, placeAt } from './routes'
 import { isUsable, newScreen, type Stack, topOf } from './stack'
 
 /**
- * What the browser keeps for one entry of its history. `trail` holds the front screen of this entry and of
- * all before it, so that going back in the app finds how far the browser has to go.
+ * What the browser keeps for one entry of its history. `trail` holds what this entry and those before it showed, so
+ * that going back in the app finds how far the browser has to go; `number` counts on from entry to entry.
  */
-type Entry = { stack: Stack; trail: string[] }
+type Entry = { stack: Stack; trail: string[]; number: number }
 
 export type Step = 'push' | 'replace' | 'back'
 
@@ -20,15 +20,29 @@ const TRAVEL_LIMIT = 1000
 const KEPT = 50
 
 let trail: string[] = []
+let number = 0
 let travelling = false
 let stopWaiting = () => {}
 const waiting: (() => void)[] = []
 
 const entryOf = (state: unknown): Entry => {
-  const { stack, trail } = (state ?? {}) as Partial<Entry>
-  if (isUsable(stack) && Array.isArray(trail)) return { stack, trail }
-  const screen = newScreen(placeAt(location.pathname + location.search))
-  return { stack: [screen], trail: [screen.key] }
+  const { stack, trail, number } = (state ?? {}) as Partial<Entry>
+  if (isUsable(stack) && Array.isArray(trail) && typeof number === 'number') return { stack, trail, number }
+  const fresh = [newScreen(placeAt(location.pathname + location.search))]
+  return { stack: fresh, trail: [shownBy(fresh)], number: 0 }
+}
+
+/** The front screen, and what it shows: a chat beside the list is another entry of the same screen. */
+function shownBy(stack: Stack) {
+  const top = topOf(stack)
+  return `${top.key} ${addressOf(top)}`
+}
+
+/** The latest entry that showed just that, or at least the same screen. */
+function findShown(earlier: readonly string[], shown: string) {
+  const [key] = shown.split(' ')
+  const same = earlier.lastIndexOf(shown)
+  return same >= 0 ? same : earlier.findLastIndex(each => each.startsWith(`${key} `))
 }
 
 function write(how: 'pushState' | 'replaceState', entry: Entry) {
@@ -48,6 +62,8 @@ function next() {
 }
 
 function travel(steps: number) {
+  // Without a way to go the page would load anew.
+  if (!steps) return
   travelling = true
   stopWaiting = later(TRAVEL_LIMIT, arrive)
   history.go(steps)
@@ -61,13 +77,14 @@ function arrive() {
 
 /** Takes a change of the stack over into the browser's history. */
 export function record(stack: Stack, step: Step) {
-  const { key } = topOf(stack)
+  const shown = shownBy(stack)
   const earlier = trail.slice(0, -1)
-  const at = step === 'back' ? earlier.lastIndexOf(key) : -1
+  const at = step === 'back' ? findShown(earlier, shown) : -1
   const steps = at - earlier.length
-  if (at >= 0) trail = trail.slice(0, at + 1)
-  else trail = [...(step === 'push' ? trail : earlier), key].slice(-KEPT)
-  const entry = { stack, trail }
+  const before = at >= 0 ? trail.slice(0, at) : step === 'push' ? trail : earlier
+  trail = [...before, shown].slice(-KEPT)
+  number += at >= 0 ? steps : step === 'push' ? 1 : 0
+  const entry = { stack, trail, number }
   if (at >= 0) waiting.push(() => travel(steps))
   waiting.push(() => write(step === 'push' ? 'pushState' : 'replaceState', entry))
   next()
@@ -80,6 +97,7 @@ export function record(stack: Stack, step: Step) {
 export function startHistory(onTravel: (stack: Stack) => boolean): Stack {
   const start = entryOf(history.state)
   trail = start.trail
+  number = start.number
   write('replaceState', start)
   addEventListener('popstate', event => {
     if (travelling) return arrive()
@@ -87,8 +105,9 @@ export function startHistory(onTravel: (stack: Stack) => boolean): Stack {
     movedByBrowser = event.hasUAVisualTransition
     const goesAlong = onTravel(entry.stack)
     movedByBrowser = false
-    if (goesAlong) trail = entry.trail
-    else travel(trail.length - entry.trail.length)
+    if (!goesAlong) return travel(number - entry.number)
+    trail = entry.trail
+    number = entry.number
   })
   return start.stack
 }

@@ -27,8 +27,16 @@ function go(next: Stack, step: Step = next.length < stack.get().length ? 'back' 
   else settle(next, step)
 }
 
+let closeLayer = () => false
+
+/** Gives Back to what lies over the page; `step` answers whether something did. */
+export function catchBack(step: () => boolean) {
+  closeLayer = step
+}
+
 /** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
+  if (closeLayer()) return false
   const guard = guardOfLost(next)
   // Asked once the browser is on its way back to where it was.
   if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))
@@ -54,14 +62,16 @@ export const router = {
   replace: (href: Href) => move(replace, href),
   /** Closes what lies over the nearest screen of that name; without one it replaces. */
   dismissTo: (href: Href) => move(dismissTo, href),
-  /** Closes every screen and opens this one: nothing of what was open is left to go back to. */
-  reset: (href: Href) => go([newScreen(placeOf(href))]),
+  /** Closes every screen and opens this one, without asking any: nothing of what was open is left to go back to. */
+  reset: (href: Href) => settle([newScreen(placeOf(href))], 'replace'),
   back() {
     if (canGoBack()) go(stack.get().slice(0, -1))
   },
   canGoBack,
   /** Changes parameters of the screen in front; undefined takes one out of the address. */
-  setParams: (change: Params) => go(setParams(stack.get(), change)),
+  setParams: (change: Params, step?: Step) => go(setParams(stack.get(), change), step),
+  /** Goes on in a screen of its own with what a part of the present one showed, which loses the parameters given. */
+  moveOut: (href: Href, change: Params) => go(push(setParams(stack.get(), change), placeOf(href)), 'replace'),
   /** Shows a tab as it was left; does nothing when it is in front. */
   showTab(tab: TabRoute) {
     if (topOf(stack.get()).route === tab) return

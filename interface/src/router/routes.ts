@@ -114,6 +114,10 @@ export type RoutePath = PathOf<Exclude<RouteName, '+not-found'>>
 /** What other screens hand to a screen through its address, where that is fixed. */
 type Handed = {
   '/(tabs)/chats': {
+    /** The chat beside the list, at a topic and a message if given. */
+    chat?: string
+    topic?: string
+    focus?: string
     /** Opens a conversation, at a topic and a message if given. */
     open?: string
     openTopic?: string

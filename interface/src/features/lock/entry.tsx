@@ -1,2 +1,72 @@
-export const AppLockWatcher = () => null
-export const AppLockLayer = () => null
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { startAppLock, useAppLock } from '@/lib/lock/lock'
+import { later } from '@/lib/timers'
+import { useReduceMotion } from '@/theme/motion'
+import { lazyView } from '@/ui/kit/lazy-view'
+import { LockCover } from '@/ui/lock/LockCover'
+import { DesktopFrame } from '@/ui/shell/DesktopFrame'
+import css from './entry.module.css'
+import { LEAVING_MS } from './turn'
+
+// The lock stands over every screen. What opens in a layer of its own, a sheet or a dialog, rests until the code
+// is in (`AppModal`), so there is one lock screen and nothing above it but its own question and a call.
+
+const LockScreen = lazyView<{ leaving: boolean }>(
+  () => import('./LockScreen').then(({ LockScreen }) => LockScreen),
+  LockCover,
+)
+
+/** The route `passcode`. */
+export const PasscodeScreen = lazyView(() =>
+  import('./PasscodeScreen').then(({ PasscodeScreen }) => PasscodeScreen),
+)
+
+export function AppLockWatcher() {
+  useEffect(() => startAppLock(), [])
+  return null
+}
+
+/** Nothing of the page is drawn or reached by keyboard meanwhile, and then the focus is back where it was. */
+function useHiddenPage(hidden: boolean) {
+  const focused = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    document.documentElement.toggleAttribute('data-locked', hidden)
+    if (hidden) {
+      focused.current = document.activeElement as HTMLElement | null
+      focused.current?.blur()
+    }
+    // In a cleanup React would take it away again.
+    else focused.current?.focus({ preventScroll: true })
+  }, [hidden])
+}
+
+type Phase = 'up' | 'leaving' | 'gone'
+
+/** The lock screen shows that the code was right before it goes. */
+function usePhase(): Phase {
+  const { enabled, locked, call } = useAppLock()
+  const still = useReduceMotion()
+  const up = locked && !call
+  const [phase, setPhase] = useState<Phase>(up ? 'up' : 'gone')
+  const mayLinger = enabled && !locked && !call && !still
+  if (up && phase !== 'up') setPhase('up')
+  if (!up && phase === 'up') setPhase(mayLinger ? 'leaving' : 'gone')
+  if (phase === 'leaving' && !mayLinger) setPhase('gone')
+  useEffect(() => {
+    if (phase === 'leaving') return later(LEAVING_MS, () => setPhase('gone'))
+  }, [phase])
+  return up ? 'up' : phase
+}
+
+export function AppLockLayer() {
+  const { locked, covered } = useAppLock()
+  const phase = usePhase()
+  useHiddenPage(locked)
+  if (phase === 'gone' && !covered) return null
+  const leaving = phase === 'leaving'
+  return (
+    <div className={css.layer} data-leaving={leaving || undefined}>
+      <DesktopFrame>{phase === 'gone' ? <LockCover /> : <LockScreen leaving={leaving} />}</DesktopFrame>
+    </div>
+  )
+}

@@ -1,3 +1,4 @@
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import type { ChannelCard } from './areas/channels'
 import type { ChatFolder } from './areas/folders'
 import type { MessageHit } from './areas/messages'
@@ -24,7 +25,7 @@ export const inFolder = ({ id, kind }: Place, { kinds, conversationIds }: Folder
 const inTab = (kind: string | undefined, tab: ShownTab) =>
   tab === 'all' || (kind === 'channel') === (tab === 'channels')
 
-const cleanQuery = (query: string) => query.trim().toLowerCase()
+const cleanQuery = (query: string) => searchForm(query.trim())
 
 type Filter = {
   items: Rows
@@ -51,7 +52,7 @@ export function filterChats({
   const { saved, fallbackTitle: fallback, peerGone: gone } = text.chat
   return base.filter(row => {
     const title = savedChatTitle(row, { saved, fallback, gone })
-    return [title, row.title, row.preview, row.peerKivId ?? ''].join(' ').toLowerCase().includes(words)
+    return hasWords([title, row.title, row.preview, row.peerKivId ?? ''].join(' '), words)
   })
 }
 

@@ -24,9 +24,12 @@ export function makeRoom(): boolean {
 /** Null in a page without storage; throws where the browser refuses access. */
 const page = () => (typeof localStorage === 'undefined' ? null : localStorage)
 
+/** Throws where `get` would answer nothing because the storage can't be read. */
+const mustGet = (key: string): string | null => page()?.getItem(key) ?? null
+
 function get(key: string): string | null {
   try {
-    return page()?.getItem(key) ?? null
+    return mustGet(key)
   } catch {
     return null
   }
@@ -74,7 +77,16 @@ export function pageKeys(): string[] | null {
   }
 }
 
-export const storage = { get, set, remove, getJson, setJson }
+export const storage = { get, mustGet, set, remove, getJson, setJson }
+
+/** Tells when another tab has changed the key. */
+export function onStoredElsewhere(key: string, tell: () => void): () => void {
+  const hear = (event: StorageEvent) => {
+    if (event.key === key || event.key === null) tell()
+  }
+  globalThis.addEventListener?.('storage', hear)
+  return () => globalThis.removeEventListener?.('storage', hear)
+}
 
 /** Prepares a storage that keeps its own books; the page's storage needs nothing. */
 export function tuneStorage() {}

@@ -1,9 +1,11 @@
+import { searchForm } from './search-form'
+
 export type Range = Readonly<{ start: number; end: number }>
 
 /** Where the searched words stand in a text, in any letter case. */
 export function findRanges(text: string, search = ''): readonly Range[] {
-  const wanted = search.trim().toLowerCase()
-  const searched = wanted && text.toLowerCase()
+  const wanted = searchForm(search.trim())
+  const searched = wanted && searchForm(text)
   // Some letters grow when they are made small, and no place after them would be right.
   if (!wanted || searched.length !== text.length) return []
   const ranges: Range[] = []

@@ -1,5 +1,6 @@
 import { cutText } from './cut'
 import { plainText } from './rich'
+import { searchForm } from './search-form'
 
 const LENGTH = 120
 const BEFORE = 30
@@ -11,6 +12,6 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 /** The part of a message that shows why a search found it. */
 export function snippetOf(body: string, query: string): string {
   const text = oneLine(plainText(body))
-  const at = text.toLowerCase().indexOf(oneLine(query).toLowerCase())
+  const at = searchForm(text).indexOf(searchForm(oneLine(query)))
   return at > EARLY ? `…${cutText(text, at - BEFORE, at - BEFORE + LENGTH)}` : cutText(text, 0, LENGTH)
 }

@@ -1,9 +1,10 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { backendClient } from '@/lib/backend/client'
+import { readStoredSession } from '@/lib/backend/session'
 import type { Profile } from '@/lib/messenger/records/person'
 import { storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
-import { followSession } from './session'
+import { endSession, followSession } from './session'
 
 export type AuthValue = {
   /** Nobody knows yet who is signed in. */
@@ -30,6 +31,16 @@ export const demoAuth = createStore<AuthValue>(
 )
 
 if (backendClient) followSession(backendClient, demoAuth)
+
+/**
+ * Signs out of every account on this device, with or without a network. True once none of them has a session
+ * stored here any more.
+ */
+export async function logoutDevice(): Promise<boolean> {
+  if (backendClient) await endSession(backendClient)
+  demoAuth.set({ loading: false, profile: null })
+  return !readStoredSession()
+}
 
 const AuthContext = createContext<AuthValue | null>(null)
 

@@ -1,9 +1,10 @@
 import type { BackendClient } from '@/lib/backend/client'
-import { readStoredSession } from '@/lib/backend/session'
+import { forgetStoredSession, readStoredSession } from '@/lib/backend/session'
 import type { Profile } from '@/lib/messenger/records/person'
 import { onNetworkBack } from '@/lib/net-wake'
 import { storage } from '@/lib/storage/storage'
 import type { Store } from '@/lib/store'
+import { pause } from '@/lib/timers'
 import type { AuthValue } from './auth'
 
 const KEPT = 'velmo.profile'
@@ -46,4 +47,16 @@ export function followSession(db: BackendClient, auth: Store<AuthValue>) {
     }
   })
   onNetworkBack(() => auth.get().loading && void load())
+}
+
+const LONGEST_GOODBYE_MS = 5000
+
+export async function endSession(db: BackendClient) {
+  const signOut = () => db.auth.signOut({ scope: 'local' })
+  await Promise.race([signOut(), pause(LONGEST_GOODBYE_MS)])
+  storage.remove(KEPT)
+  if (!readStoredSession()) return
+  // The client keeps what the server hasn't ended. Once it is gone, it tells the other tabs.
+  forgetStoredSession()
+  void signOut()
 }

@@ -1,12 +1,13 @@
 import { useState } from 'react'
-import { pct, useCssLoop } from '@/theme/css-loop'
+import { useCssLoop } from '@/theme/css-loop'
 import { useReduceMotion } from '@/theme/motion'
 import { HERO_ORBIT } from './hero-orbit'
+import { layerFrames, placeOnOrbit, wayFrames } from './orbit-frames'
 import css from './VelmoHero.module.css'
 import { VelmoMark } from './VelmoMark'
 
 const TURN_MS = 11_000
-const { t, x, y, depth, viewBox, layerT, behind, front, color, width } = HERO_ORBIT
+const { viewBox, behind, front, color, width } = HERO_ORBIT
 
 const Arc = ({ way }: { way: string }) => (
   <svg className={css.layer} viewBox={`0 0 ${viewBox} ${viewBox}`} aria-hidden>
@@ -33,16 +34,11 @@ type DotProps = { opacities: readonly number[]; scale: number; moves: boolean; s
 
 /** One of the two dots that take turns: `opacities` says when it is seen. */
 function Dot({ opacities, scale, moves, state }: DotProps) {
-  const place = (k: number) => ({
-    transform: `translate(${x[k]! * scale}px, ${y[k]! * scale}px) scale(${depth[k]})`,
-  })
-  const way = Object.fromEntries(t.map((at, k) => [pct(at), place(k)]))
-  const layers = Object.fromEntries(layerT.map((at, k) => [pct(at), { opacity: opacities[k] }]))
-  const circling = useCssLoop(moves ? way : null, TURN_MS)
-  const hiding = useCssLoop(moves ? layers : null, TURN_MS)
+  const circling = useCssLoop(moves ? wayFrames(scale) : null, TURN_MS)
+  const hiding = useCssLoop(moves ? layerFrames(opacities) : null, TURN_MS)
   const animationPlayState = state
   return (
-    <span className={css.dot} style={{ ...place(0), ...circling, animationPlayState }}>
+    <span className={css.dot} style={{ ...placeOnOrbit(0, scale), ...circling, animationPlayState }}>
       <span style={{ background: color, opacity: opacities[0], ...hiding, animationPlayState }} />
     </span>
   )

@@ -1,21 +1,20 @@
-import { type CSSProperties, useState } from 'react'
-import { Virtualizer } from 'virtua'
+import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { titleBarInset } from '@/lib/desktop/desktop'
 import { askConfirm, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
-import { AppModal } from '@/ui/kit/AppModal'
 import { Avatar } from '@/ui/kit/Avatar'
+import { FormSheet, SheetForm, useFormSheet } from '@/ui/kit/FormSheet'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup, ListHeader } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { LongGroup } from '@/ui/kit/LongGroup'
+import { avatarInset, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
 import { Txt } from '@/ui/kit/Txt'
@@ -39,9 +38,9 @@ type Props = {
 /** Makes or changes a folder: its name, the kinds of chats it holds, and single chats. */
 export function ChatFolderSheet({ visible, onClose, ...rest }: Props) {
   return (
-    <AppModal visible={visible} animationType="slide" lock="keep" onRequestClose={onClose}>
-      {visible && <Editor key={`${rest.folder?.id}|${rest.preselect}`} {...rest} onClose={onClose} />}
-    </AppModal>
+    <FormSheet visible={visible} onClose={onClose}>
+      <Editor {...rest} />
+    </FormSheet>
   )
 }
 
@@ -94,130 +93,95 @@ function ChatChoice({ chat, on, onPress }: { chat: ConversationRow; on: Choice; 
   )
 }
 
-function Editor({ folder, preselect, conversations, onSave, onDelete, onClose }: Omit<Props, 'visible'>) {
+function Editor({ folder, preselect, conversations, onSave, onDelete }: Omit<Props, 'visible' | 'onClose'>) {
   const { text, fill } = useI18n()
   const { folders, common } = text
   const titleOf = useChatTitle()
+  const { finish } = useFormSheet()
   const [name, setName] = useState(folder?.title ?? '')
-  const [chosenKinds, setKinds] = useState<readonly ConversationKind[]>(folder?.kinds ?? [])
+  const [kindsChosen, setKinds] = useState<readonly ConversationKind[]>(folder?.kinds ?? [])
   const [chosen, setChosen] = useState<readonly string[]>(
     folder?.conversationIds ?? (preselect ? [preselect] : []),
   )
   const [query, setQuery] = useState('')
-  const [busy, setBusy] = useState(false)
 
   // Ticking a chat leaves it where it stands; the next search puts it on top.
   const [first, setFirst] = useState({ query, conversations, ids: new Set(chosen) })
   if (first.query !== query || first.conversations !== conversations)
     setFirst({ query, conversations, ids: new Set(chosen) })
 
-  const words = query.trim().toLowerCase()
-  const found = conversations.filter(chat => titleOf(chat).toLowerCase().includes(words))
+  const words = searchForm(query.trim())
+  const found = conversations.filter(chat => hasWords(titleOf(chat), words))
   const sorted = [
     ...found.filter(({ id }) => first.ids.has(id)),
     ...found.filter(({ id }) => !first.ids.has(id)),
   ]
 
   const title = name.trim()
-  const empty = !chosenKinds.length && !chosen.length
+  const empty = !kindsChosen.length && !chosen.length
+  const work = JSON.stringify([name, kindsChosen.toSorted(), chosen.toSorted()])
+  const [untouched] = useState(work)
+  const draft = { title, kinds: [...kindsChosen], conversationIds: [...chosen] }
 
-  async function attempt(change: () => Promise<unknown>) {
-    setBusy(true)
-    try {
-      await change()
-      onClose()
-    } catch (error) {
-      notice(errorText(error, common.retry))
-    }
-    setBusy(false)
-  }
-  function save() {
-    if (busy || !title) return
-    if (empty) return notice(folders.needSomething)
-    const draft = { title, kinds: [...chosenKinds], conversationIds: [...chosen] }
-    void attempt(() => onSave(folder ? { id: folder.id, ...draft } : draft))
-  }
   function remove({ id, title }: ChatFolder) {
-    const confirm = {
-      label: folders.remove,
-      danger: true,
-      onPress: () => void attempt(() => onDelete(id)),
-    }
+    const confirm = { label: folders.remove, danger: true, onPress: () => finish(() => onDelete(id)) }
     askConfirm(fill(folders.removeConfirm, { name: title }), folders.removeCopy, confirm, common.cancel)
   }
 
   return (
-    <>
-      <header
-        className={css.bar}
-        style={
-          { marginTop: `calc(env(safe-area-inset-top, 0px) + ${titleBarInset() + 8}px)` } as CSSProperties
-        }
-      >
-        <Pressable className={css.act} hitSlop={8} onPress={onClose}>
-          {common.cancel}
-        </Pressable>
-        <Txt className={css.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
-          {folder ? folders.editTitle : folders.newTitle}
-        </Txt>
-        <Pressable className={css.act} hitSlop={8} disabled={busy || !title || empty} onPress={save}>
-          {folders.save}
-        </Pressable>
-      </header>
-      <div className={css.scroll}>
-        {/* The first item has the fields, which must keep what is typed and the focus. */}
-        <Virtualizer keepMounted={[0]}>
-          <div key="fields" className={css.fields}>
-            <ListGroup>
-              <ListField
-                value={name}
-                onChangeText={setName}
-                maxLength={LONGEST_NAME}
-                placeholder={folders.namePlaceholder}
-                accessibilityLabel={folders.name}
-                onSubmitEditing={save}
-              />
-            </ListGroup>
-            <ListGroup header={folders.include}>
-              {kinds.map(({ kind, label, icon, tint }) => (
-                <ListRow
-                  key={kind}
-                  icon={icon}
-                  tint={tint}
-                  title={folders[label]}
-                  accessibilityRole="checkbox"
-                  checked={chosenKinds.includes(kind)}
-                  checkStyle="circle"
-                  onPress={() => setKinds(flip(chosenKinds, kind))}
-                />
-              ))}
-            </ListGroup>
-            <ListHeader>{folders.chats}</ListHeader>
-            <SearchField flat value={query} onChangeText={setQuery} placeholder={folders.search} />
-          </div>
-          {sorted.map(chat => (
-            <ChatChoice
-              key={chat.id}
-              chat={chat}
-              on={chosen.includes(chat.id) ? 'chosen' : chosenKinds.includes(chat.kind) ? 'by-kind' : 'off'}
-              onPress={() => setChosen(flip(chosen, chat.id))}
-            />
-          ))}
-          {folder && (
-            <div key="remove" className={css.fields}>
-              <ListGroup>
-                <ListRow
-                  icon="trash"
-                  tint={TILE_COLOR.red}
-                  title={folders.remove}
-                  danger
-                  onPress={() => remove(folder)}
-                />
-              </ListGroup>
-            </div>
-          )}
-        </Virtualizer>
-      </div>
-    </>
+    <SheetForm
+      title={folder ? folders.editTitle : folders.newTitle}
+      saveLabel={folders.save}
+      canSave={title !== '' && !empty}
+      changed={work !== untouched}
+      onSave={() => onSave(folder ? { id: folder.id, ...draft } : draft)}
+    >
+      <ListGroup>
+        <ListField
+          value={name}
+          onChangeText={setName}
+          maxLength={LONGEST_NAME}
+          placeholder={folders.namePlaceholder}
+          accessibilityLabel={folders.name}
+          onSubmitEditing={title && empty ? () => notice(folders.needSomething) : undefined}
+        />
+      </ListGroup>
+      <ListGroup header={folders.include}>
+        {kinds.map(({ kind, label, icon, tint }) => (
+          <ListRow
+            key={kind}
+            icon={icon}
+            tint={tint}
+            title={folders[label]}
+            accessibilityRole="checkbox"
+            checked={kindsChosen.includes(kind)}
+            checkStyle="circle"
+            onPress={() => setKinds(flip(kindsChosen, kind))}
+          />
+        ))}
+      </ListGroup>
+      <ListHeader>{folders.chats}</ListHeader>
+      <SearchField flat value={query} onChangeText={setQuery} placeholder={folders.search} />
+      <LongGroup rows={sorted} inset={avatarInset(40)}>
+        {chat => (
+          <ChatChoice
+            chat={chat}
+            on={chosen.includes(chat.id) ? 'chosen' : kindsChosen.includes(chat.kind) ? 'by-kind' : 'off'}
+            onPress={() => setChosen(flip(chosen, chat.id))}
+          />
+        )}
+      </LongGroup>
+      {folder && (
+        <ListGroup>
+          <ListRow
+            icon="trash"
+            tint={TILE_COLOR.red}
+            title={folders.remove}
+            danger
+            onPress={() => remove(folder)}
+          />
+        </ListGroup>
+      )}
+    </SheetForm>
   )
 }

@@ -1,4 +1,6 @@
+import type { CSSProperties } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { useSplitChats } from '@/lib/layout'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -19,15 +21,18 @@ export type PreviewAction = { label: string; icon: IconName; danger?: boolean; o
 type Props = {
   /** None: closed. */
   chat: ConversationRow | null | undefined
+  /** Beside an open chat the preview stands over the list, by this row of it. */
+  row?: DOMRect
   onClose: () => void
   onOpen: (chatId: string) => void
   extra?: PreviewAction | readonly PreviewAction[]
 }
 
 /** What can be done with a chat without opening it. */
-export function ChatPreview({ chat, onClose, onOpen, extra = [] }: Props) {
+export function ChatPreview({ chat, row, onClose, onOpen, extra = [] }: Props) {
   const { text } = useI18n()
   const titleOf = useChatTitle()
+  const byRow = useSplitChats() && row
   return (
     <AppModal
       visible={Boolean(chat)}
@@ -43,29 +48,38 @@ export function ChatPreview({ chat, onClose, onOpen, extra = [] }: Props) {
         onPress={onClose}
       />
       {chat && (
-        <div className={css.column}>
-          <Glass strong className={css.head} contentClassName={css.who}>
-            <Avatar
-              size={32}
-              label={chat.initials || '·'}
-              color={chat.avatarColor}
-              url={chat.avatarUrl}
-              group={chat.kind === 'group'}
-              channel={chat.kind === 'channel'}
-              saved={isSavedChat(chat)}
-            />
-            <Txt variant="calloutStrong" numberOfLines={1}>
-              {titleOf(chat)}
-            </Txt>
-          </Glass>
-          <Glass strong className={css.menu} contentClassName={css.rows}>
-            <TabStop takesFocus>
-              <Row label={text.preview.open} icon="chatbubble-outline" onPress={() => onOpen(chat.id)} />
-              {[extra].flat().map(action => (
-                <Row key={action.label} {...action} />
-              ))}
-            </TabStop>
-          </Glass>
+        <div
+          className={`${css.place} ${byRow ? css.byRow : ''}`}
+          style={
+            byRow
+              ? ({ '--top': `${row.top}px`, marginLeft: row.left, width: row.width } as CSSProperties)
+              : undefined
+          }
+        >
+          <div className={css.column}>
+            <Glass strong className={css.head} contentClassName={css.who}>
+              <Avatar
+                size={32}
+                label={chat.initials || '·'}
+                color={chat.avatarColor}
+                url={chat.avatarUrl}
+                group={chat.kind === 'group'}
+                channel={chat.kind === 'channel'}
+                saved={isSavedChat(chat)}
+              />
+              <Txt variant="calloutStrong" numberOfLines={1}>
+                {titleOf(chat)}
+              </Txt>
+            </Glass>
+            <Glass strong className={css.menu} contentClassName={css.rows}>
+              <TabStop takesFocus>
+                <Row label={text.preview.open} icon="chatbubble-outline" onPress={() => onOpen(chat.id)} />
+                {[extra].flat().map(action => (
+                  <Row key={action.label} {...action} />
+                ))}
+              </TabStop>
+            </Glass>
+          </div>
         </div>
       )}
     </AppModal>

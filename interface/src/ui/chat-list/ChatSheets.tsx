@@ -10,7 +10,8 @@ import { usePeek } from './usePeek'
 
 /** What is open over the list; one at a time. */
 export type ListSheet =
-  | { kind: 'peek' | 'removal' | 'folders'; chatId: string }
+  | { kind: 'peek'; chatId: string; row: DOMRect }
+  | { kind: 'removal' | 'folders'; chatId: string }
   | { kind: 'folder'; folder?: ChatFolder; preselect?: string }
   | null
 
@@ -41,6 +42,7 @@ export function ChatSheets({ sheet, show, items, onOpen, onSelect }: Props) {
     <>
       <ChatPreview
         chat={peeked}
+        row={sheet?.kind === 'peek' ? sheet.row : undefined}
         extra={actions}
         onClose={close}
         onOpen={chatId => {

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { Fragment, type ReactNode, type Ref, useEffect, useMemo, useRef } from 'react'
 import type { VirtualizerHandle } from 'virtua'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
@@ -22,7 +22,7 @@ const FIRST_ROWS = 12
 /** The same functions for the list's whole life: rows aren't drawn again for new ones. */
 export type RowActions = {
   open: (chatId: string) => void
-  peek: (chatId: string) => void
+  peek: (chatId: string, row: DOMRect) => void
   remove: (chatId: string) => void
   pick: (chatId: string) => void
   openHit: (hit: MessageHit) => void
@@ -30,7 +30,15 @@ export type RowActions = {
   setArchive: (open: boolean) => void
 }
 
+/** What a press on an entry does. */
+export function openEntry(entry: ChatListEntry, on: RowActions) {
+  if (entry.kind === 'chat') on.open(entry.chat.id)
+  if (entry.kind === 'hit') on.openHit(entry.hit)
+  if (entry.kind === 'channel') on.openChannel(entry.channel)
+}
+
 type Props = {
+  ref?: Ref<HTMLDivElement>
   entries: readonly ChatListEntry[]
   items: readonly ConversationRow[]
   query: string
@@ -82,6 +90,7 @@ export function EntryList(props: Props) {
             item={entry.chat}
             active={entry.chat.id === activeId}
             picked={picked?.has(entry.chat.id)}
+            query={query}
             today={today}
             onOpen={on.open}
             onPeek={on.peek}
@@ -94,7 +103,9 @@ export function EntryList(props: Props) {
         return <HitRow hit={hit} chat={chats.get(hit.conversationId)} query={query} onOpen={on.openHit} />
       }
       case 'channel':
-        return <ChannelEntry channel={entry.channel} onPress={() => on.openChannel(entry.channel)} />
+        return (
+          <ChannelEntry channel={entry.channel} query={query} onPress={() => on.openChannel(entry.channel)} />
+        )
       case 'archive':
         return <ArchiveEntry count={entry.count} unread={entry.unread} onPress={() => on.setArchive(true)} />
       case 'archiveBack':
@@ -104,7 +115,12 @@ export function EntryList(props: Props) {
     }
   }
   return (
-    <PullRefresh refreshing={refreshing} onRefresh={onRefresh} style={{ scrollPaddingBottom: bottomSpace }}>
+    <PullRefresh
+      ref={props.ref}
+      refreshing={refreshing}
+      onRefresh={onRefresh}
+      style={{ scrollPaddingBottom: bottomSpace }}
+    >
       <LongList ref={list} data={shown} keyOf={keyOf} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
         {(entry, i) => (
           <Fragment key={entry.key}>

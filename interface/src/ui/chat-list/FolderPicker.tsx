@@ -1,10 +1,9 @@
 import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { later } from '@/lib/timers'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import { NEXT_SHEET_MS } from './usePeek'
 
 type Props = {
@@ -18,13 +17,7 @@ type Props = {
 export function FolderPicker({ chat, onClose, onNew }: Props) {
   const { text } = useI18n()
   const { list, toggleChat } = useChatFolders()
-  const toggle = async (...change: Parameters<typeof toggleChat>) => {
-    try {
-      await toggleChat(...change)
-    } catch (error) {
-      notice(text.common.error, errorText(error, text.common.retry))
-    }
-  }
+  const { attempt } = useAttempt()
   const id = chat?.id ?? ''
   return (
     <ActionSheet
@@ -36,7 +29,7 @@ export function FolderPicker({ chat, onClose, onNew }: Props) {
           key: folder.id,
           label: folder.title,
           selected: folder.conversationIds.includes(id),
-          onPress: () => void toggle(folder, id),
+          onPress: () => void attempt(() => toggleChat(folder, id)),
         })),
         {
           key: 'new',

@@ -1,11 +1,10 @@
 import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
 import { EmptyState } from '@/ui/kit/EmptyState'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import { ChatSkeleton } from './ChatRow'
 import { findPeople } from './ListBar'
 import css from './ListPane.module.css'
@@ -22,22 +21,19 @@ export function ListFoot({ model, query, onJoined }: Props) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { text, fill } = useI18n()
-  const { chats, common, browse } = text
+  const { chats, browse } = text
+  const { attempt } = useAttempt()
   const { entries, view, aloneHere, searching, offers } = model
 
   const invite = { label: chats.emptyInvite, onPress: () => router.push('/invite') }
   const find = { label: chats.emptyAction, onPress: findPeople }
 
   async function join(handle: string) {
-    try {
-      const id = await api.subscribeChannel(handle)
-      haptics.success()
-      offers.dropCommon()
-      void refresh()
-      onJoined(id)
-    } catch (error) {
-      notice(common.error, errorText(error, browse.failed))
-    }
+    const id = await api.subscribeChannel(handle)
+    haptics.success()
+    offers.dropCommon()
+    void refresh()
+    onJoined(id)
   }
 
   if (entries.length) {
@@ -50,7 +46,12 @@ export function ListFoot({ model, query, onJoined }: Props) {
           title={chats.aloneTitle}
           copy={meeting ? chats.commonChatCopy : chats.emptyCopy}
           action={
-            meeting ? { label: chats.commonChatJoin, onPress: () => void join(meeting.handle) } : invite
+            meeting
+              ? {
+                  label: chats.commonChatJoin,
+                  onPress: () => void attempt(() => join(meeting.handle), { otherwise: browse.failed }),
+                }
+              : invite
           }
           secondary={meeting ? invite : find}
         />

@@ -1,6 +1,6 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { onDeskSignal, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { onDeskSignal, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { haptics } from '@/lib/haptics'
 import { useBottomEdge, useTabBarSpace } from '@/lib/layout'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
@@ -21,6 +21,7 @@ import { ListTabs } from './ListTabs'
 import { SelectBar } from './SelectBar'
 import type { ChatsSlots } from './slots'
 import { useListModel } from './useListModel'
+import { useResultKeys } from './useResultKeys'
 import { useSelection } from './useSelection'
 import { useSteady } from './useSteady'
 
@@ -85,7 +86,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
 
   const on = useSteady<RowActions>({
     open: onOpen,
-    peek: chatId => show({ kind: 'peek', chatId }),
+    peek: (chatId, row) => show({ kind: 'peek', chatId, row }),
     remove: chatId => show({ kind: 'removal', chatId }),
     pick: selection.toggle,
     openHit: onOpenHit,
@@ -95,6 +96,8 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
       setArchive(open)
     },
   })
+  const rows = useRef<HTMLDivElement>(null)
+  useResultKeys({ query, searching: model.searching, entries }, on, rows)
   const whole = view.highlighted === 'all' && !query && !archive
   const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
   return (
@@ -110,6 +113,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           onChangeText={sendDeskQuery}
           placeholder={text.common.search}
           focusSignal={focusSignal}
+          onKeyDown={searchByKey}
         />
       </div>
       <InviterPrompt />
@@ -122,6 +126,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
         Array.from({ length: 5 }, (_, i) => <ChatSkeleton key={i} />)
       ) : (
         <EntryList
+          ref={rows}
           entries={entries}
           items={items}
           query={query}

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm, choose, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
+import { askConfirm, choose } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { ChatFolder } from '@/lib/messenger/areas/folders'
 import { countUnreadByTab, countUnreadInFolder, type ShownTab } from '@/lib/messenger/chat-filter'
@@ -17,6 +16,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { later } from '@/lib/timers'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import { type StripTab, TabStrip } from './TabStrip'
 import { NEXT_SHEET_MS } from './usePeek'
 
@@ -32,6 +32,7 @@ export function ListTabs({ items, view, onEditFolder }: Props) {
   const { text, fill } = useI18n()
   const { chats, folders: words, common } = text
   const { list: folders, remove } = useChatFolders()
+  const { attempt } = useAttempt()
   const [held, setHeld] = useState<ChatFolder>()
   const labels = { all: chats.tabAll, chats: chats.tabChats, channels: chats.tabChannels }
   const unread = countUnreadByTab(items)
@@ -68,12 +69,7 @@ export function ListTabs({ items, view, onEditFolder }: Props) {
   }
 
   async function removeNow({ id }: ChatFolder) {
-    try {
-      await remove(id)
-      if (chosenTab.get() === folderKey(id)) chosenTab.set('all')
-    } catch (error) {
-      notice(common.error, errorText(error, common.retry))
-    }
+    if ((await attempt(() => remove(id))) && chosenTab.get() === folderKey(id)) chosenTab.set('all')
   }
   const askRemoval = (folder: ChatFolder) => {
     const confirm = { label: words.remove, danger: true, onPress: () => void removeNow(folder) }

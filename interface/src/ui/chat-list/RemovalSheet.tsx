@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
+import { askConfirm } from '@/lib/dialogs'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
@@ -9,6 +8,7 @@ import { useMessenger } from '@/providers/messenger/context'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { Spinner } from '@/ui/kit/Spinner'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './RemovalSheet.module.css'
 import { useLeaveConversation } from './useLeaveConversation'
 
@@ -48,18 +48,14 @@ function useWays(target: ConversationRow | undefined): Way[] {
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { unsubscribe } = useLeaveConversation()
-  const { chats, channels, about, common } = useI18n().text
+  const { chats, channels, about } = useI18n().text
+  const { attempt } = useAttempt()
   const probe = useProbe(target)
   if (!target || (target.kind !== 'dm' && !probe)) return []
 
   const { id, kind, title } = target
   const then = (step: (chatId: string) => Promise<unknown>) => async () => {
-    try {
-      await step(id)
-      void refresh()
-    } catch (error) {
-      notice(common.error, errorText(error))
-    }
+    if (await attempt(() => step(id))) void refresh()
   }
   const erase = then(api.deleteConversation)
   const hide = then(api.hideConversation)

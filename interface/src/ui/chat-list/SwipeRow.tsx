@@ -25,7 +25,7 @@ type Props = Pick<
 > & {
   onPress: () => void
   /** A long press or a right click. */
-  onPeek?: () => void
+  onPeek?: (row: DOMRect) => void
   /** A long swipe to the left, or a short one and a press on what it shows. */
   onDelete?: () => void
   /** Names the button for it. */
@@ -104,7 +104,7 @@ export function SwipeRow({
   const peek = () => {
     letGo.current?.()
     haptics.tap()
-    onPeek?.()
+    onPeek?.(track.current!.getBoundingClientRect())
   }
 
   return (

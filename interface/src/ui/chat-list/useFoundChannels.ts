@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAnswers } from '@/providers/messenger/answers'
 
 const find = (api: MessengerApi, query: string) => api.searchChannels(query)
@@ -11,7 +12,7 @@ export function useFoundChannels(query: string) {
   return useMemo(() => {
     if (!waiting) return list
     // Of what an older text found, only what fits this one too.
-    const wanted = words.toLowerCase()
-    return list.filter(({ title, handle }) => `${title} ${handle}`.toLowerCase().includes(wanted))
+    const wanted = searchForm(words)
+    return list.filter(({ title, handle }) => hasWords(`${title} ${handle}`, wanted))
   }, [list, waiting, words])
 }

@@ -1,6 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
+import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -9,6 +8,7 @@ import { showToast } from '@/lib/toast'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
+import { useAttempt } from '@/ui/kit/useAttempt'
 
 type Left = Pick<ConversationView, 'id' | 'kind' | 'title' | 'handle' | 'isPublic'>
 
@@ -23,23 +23,17 @@ export function useLeaveConversation() {
   const { refresh } = useChatListActions()
   const { text, fill } = useI18n()
   const { channels, about, common } = text
+  const { attempt } = useAttempt()
 
   async function comeBack(handle: string) {
-    try {
-      await api.subscribeChannel(handle)
-      haptics.success()
-      void refresh()
-    } catch (error) {
-      notice(channels.subscribeFailed, errorText(error))
-    }
+    const title = channels.subscribeFailed
+    if (!(await attempt(() => api.subscribeChannel(handle), { title }))) return
+    haptics.success()
+    void refresh()
   }
 
   async function leaveChannel({ id, title, handle }: Left, canUndo: boolean, onDone: () => void) {
-    try {
-      await api.unsubscribeChannel(id)
-    } catch (error) {
-      return notice(channels.unsubscribeFailed, errorText(error))
-    }
+    if (!(await attempt(() => api.unsubscribeChannel(id), { title: channels.unsubscribeFailed }))) return
     haptics.tap()
     void refresh()
     onDone()
@@ -53,11 +47,7 @@ export function useLeaveConversation() {
   }
 
   async function leaveNow({ id }: Left, onDone: () => void) {
-    try {
-      await api.leaveGroup(id)
-    } catch (error) {
-      return notice(about.leaveGroupFailed, errorText(error))
-    }
+    if (!(await attempt(() => api.leaveGroup(id), { title: about.leaveGroupFailed }))) return
     void refresh()
     onDone()
   }

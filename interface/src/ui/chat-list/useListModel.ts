@@ -5,6 +5,7 @@ import { chosenTab, hiddenTabs, tabsOf } from '@/lib/messenger/chat-tabs'
 import { isSavedChat, isUntouchedDm } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { useStore } from '@/lib/store'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { useMessageSearch } from '@/providers/messenger/message-search'
 import { useFoundChannels } from './useFoundChannels'
@@ -41,10 +42,10 @@ export function useListModel({ items, unknown, query, archive }: Wanted) {
   const offers = useOffers(aloneHere)
   const { featured } = offers
 
-  const words = query.trim().toLowerCase()
+  const words = searchForm(query.trim())
   // Until the answer to a longer text is there, what was found for the shorter one may not fit any more.
   const hits = useMemo(
-    () => (searching ? answered.filter(({ body }) => body.toLowerCase().includes(words)) : answered),
+    () => (searching ? answered.filter(({ body }) => hasWords(body, words)) : answered),
     [answered, searching, words],
   )
 

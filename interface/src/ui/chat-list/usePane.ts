@@ -1,30 +1,60 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { useFocused } from '@/router/router'
+import { createStore, useStore } from '@/lib/store'
+import { type Params, textOf } from '@/router/params'
+import { router, stack, useFocused, useParams } from '@/router/router'
+import { topOf } from '@/router/stack'
 import { moveToScreen } from '@/ui/chat/useReturnToPane'
-import { closeChat, emptyPane } from './pane'
+import { closeChat, emptyPane, type OpenChat, openAt, type Pane } from './pane'
 
 type List = { items: readonly ConversationRow[]; loading: boolean }
 
-/** What stands beside the list. It goes with its chat, and to a screen of its own when the window gets too narrow. */
+function chatIn(params: Params): OpenChat | null {
+  const [id, topic, focus] = ['chat', 'topic', 'focus'].map(name => textOf(params[name]) || undefined)
+  return id ? { id, topic, focus } : null
+}
+
+const asParams = (chat: OpenChat | null): Params => ({
+  chat: chat?.id,
+  topic: chat?.topic,
+  focus: chat?.focus,
+})
+
+const isSame = (a: OpenChat | null, b: OpenChat | null) =>
+  a?.id === b?.id && a?.topic === b?.topic && a?.focus === b?.focus
+
+/**
+ * What stands beside the list. Its chat is in the tab's address: a reload keeps it, and Back leads to the one before.
+ * It goes with its chat, and to a screen of its own when the window is too narrow.
+ */
 export function usePane({ items, loading }: List, split: boolean) {
-  const [pane, change] = useState(emptyPane)
+  const params = useParams()
   const focused = useFocused()
-  const { chat, place } = pane
+  const [store] = useState(() => createStore(emptyPane))
+  const known = useStore(store)
+  const pane = useMemo(() => {
+    const chat = chatIn(params)
+    if (isSame(known.chat, chat)) return known
+    return chat ? openAt(known, chat) : closeChat(known)
+  }, [known, params])
+  useLayoutEffect(() => store.set(pane), [store, pane])
 
-  if (chat && !loading && !items.some(({ id }) => id === chat.id)) change(closeChat)
-
-  const moveOut = useEffectEvent(() => {
-    if (!chat) return
-    change(closeChat)
-    if (focused) moveToScreen(chat.id, place)
+  const [change] = useState(() => (next: (pane: Pane) => Pane) => {
+    const before = store.get()
+    const after = next(before)
+    store.set(after)
+    const inFront = topOf(stack.get()).route === '(tabs)/chats'
+    if (inFront && !isSame(before.chat, after.chat))
+      router.setParams(asParams(after.chat), after.chat ? 'push' : 'back')
   })
-  const before = useRef(split)
-  useEffect(() => {
-    const shrunk = before.current && !split
-    before.current = split
-    if (shrunk) moveOut()
-  }, [split])
+
+  const { chat, place } = pane
+  const gone = chat !== null && !loading && !items.some(({ id }) => id === chat.id)
+  useLayoutEffect(() => {
+    if (!focused || !chat) return
+    if (gone) change(closeChat)
+    else if (!split) moveToScreen(chat.id, place, asParams(null))
+  }, [focused, chat, place, gone, split, change])
 
   return { pane, change }
 }

@@ -1,12 +1,11 @@
 import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { later } from '@/lib/timers'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import type { PreviewAction } from './ChatPreview'
 
 /** A sheet that follows another one waits until that has gone. */
@@ -25,6 +24,7 @@ export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): Prev
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { text } = useI18n()
+  const { attempt } = useAttempt()
   const muted = useMuted(chat?.id ?? '', chat?.muted)
   if (!chat) return []
 
@@ -33,12 +33,7 @@ export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): Prev
 
   const change = (run: () => Promise<unknown>) => async () => {
     close()
-    try {
-      await run()
-      void refresh()
-    } catch (error) {
-      notice(text.common.error, errorText(error, text.common.retry))
-    }
+    if (await attempt(run)) void refresh()
   }
   const changeWithTap = (run: () => Promise<unknown>) =>
     change(() => {

@@ -7,6 +7,7 @@ import type { ChatBody } from './chat-body'
 import { MentionChips } from './MentionChips'
 import { ReplyBar } from './ReplyBar'
 import { Slots } from './slots'
+import { useCaret } from './useCaret'
 import { useMentionSuggest } from './useMentionSuggest'
 import { useSendLater } from './useSendLater'
 import { useSubmit } from './useSubmit'
@@ -34,6 +35,7 @@ export function ChatComposer({ body, covered }: Props) {
   const { setMention, mentionFound, mentionShown, insertMention } = useMentionSuggest(body)
   const sendLater = useSendLater(body)
   useComposerText(body)
+  useCaret(body)
   useEffect(
     () => (mentionShown ? body.open('mentions', () => setMention(null)) : undefined),
     [body, mentionShown, setMention],

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { ChatComposer } from './ChatComposer'
 import { useBody } from './chat-body'
-import { useSlots } from './slots'
+import { Slots, useSlots } from './slots'
 
 /** Where one writes, or what stands there instead. */
 export const ChatFoot = memo(function ChatFoot() {
@@ -17,6 +17,7 @@ export const ChatFoot = memo(function ChatFoot() {
         </div>
       )}
       {other && <other.View />}
+      <Slots place="Panel" names={['stickers']} />
     </>
   )
 })

@@ -13,8 +13,10 @@ import {
   useRef,
   useState,
 } from 'react'
-import { Virtualizer, type VirtualizerHandle } from 'virtua'
+import { Virtualizer, type VirtualizerHandle, type VirtualizerProps } from 'virtua'
 import { useScrollbarInset } from '@/theme/scrollbar-inset'
+import { HeldRow, HoldContext, useHeldRow } from '@/ui/kit/held-row'
+import { TabStop } from '@/ui/kit/TabStop'
 import { FEED_LANE_MAX, isWideLane, LaneWidth } from './lane'
 import { createPlace, type Room } from './list-place'
 import { nextStage } from './list-stages'
@@ -27,6 +29,8 @@ export type MessageListHandle = {
   /** How far the newest end is. */
   offset(): number
   by(px: number): void
+  /** 1: up, to what is older. */
+  page(step: number): void
 }
 
 type Props<Row> = {
@@ -59,10 +63,24 @@ function Rows({ style, ...rest }: { ref?: Ref<HTMLDivElement>; style: CSSPropert
   return <div {...rest} className={css.rows} style={{ ...style, pointerEvents: undefined }} />
 }
 
+type VirtualProps<Row> = VirtualizerProps<Row> & {
+  ref: RefObject<VirtualizerHandle | null>
+  keys: readonly string[]
+}
+
+function VirtualRows<Row>({ keys, ...rest }: VirtualProps<Row>) {
+  const { hold, keepMounted } = useHeldRow(keys)
+  return (
+    <HoldContext value={hold}>
+      <Virtualizer {...rest} as={Rows} item={HeldRow} keepMounted={keepMounted} />
+    </HoldContext>
+  )
+}
+
 /** The list hides each row until it knows its size. */
 function isMeasured(box: HTMLElement) {
   const rows = [...box.querySelectorAll<HTMLElement>(`.${css.rows} > *`)]
-  return rows.length > 0 && rows.every(row => row.style.visibility !== 'hidden')
+  return rows.length > 0 && rows.every(row => row.style.opacity !== '0')
 }
 
 /** How wide messages may get. */
@@ -171,20 +189,22 @@ export function MessageList<Row>({
     [keyOf, children],
   )
   return (
-    <div
+    <TabStop
+      scrolls
+      start="last"
       ref={box}
       className={css.list}
-      style={{ '--lane': `${lane}px` } as CSSProperties}
+      style={{ '--lane': `${lane}px`, scrollPadding: `${room.top}px 0 ${room.bottom}px` } as CSSProperties}
       data-locked={locked || undefined}
     >
       <div className={css.start} style={{ height: start, paddingTop: room.top + PADDING }}>
         {older}
       </div>
       <LaneWidth value={lane}>
-        <Virtualizer
+        <VirtualRows
           key={shown.age}
+          keys={keys}
           ref={list}
-          as={Rows}
           data={shown.rows}
           shift={shown.shift}
           startMargin={start}
@@ -192,9 +212,9 @@ export function MessageList<Row>({
           onScrollEnd={place.rested}
         >
           {draw}
-        </Virtualizer>
+        </VirtualRows>
       </LaneWidth>
       <div className={css.end} style={{ height: room.bottom + PADDING }} />
-    </div>
+    </TabStop>
   )
 }

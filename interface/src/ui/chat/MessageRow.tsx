@@ -72,17 +72,17 @@ function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] 
   }))
   const callbacks = { ...bound }
   for (const name in refused) delete callbacks[name as Name]
-  return (
-    <article>
-      <Bubble
-        {...callbacks}
-        {...chat}
-        {...{ message, parent, parentPending, headed, tailed, fresh }}
-        conversationId={body.id}
-        {...useParts(body, row)}
-      />
-    </article>
+  let bubble = (
+    <Bubble
+      {...callbacks}
+      {...chat}
+      {...{ message, parent, parentPending, headed, tailed, fresh }}
+      conversationId={body.id}
+      {...useParts(body, row)}
+    />
   )
+  for (const { Row } of body.parts) if (Row) bubble = <Row row={row}>{bubble}</Row>
+  return <article>{bubble}</article>
 }
 
 /** Somebody new: the others can greet them. */

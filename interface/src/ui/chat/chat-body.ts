@@ -82,8 +82,13 @@ export type ChatBody = {
   /** For views: they draw again when what they pick has changed. A record of picked values counts by its fields. */
   use<T>(pick: (now: ChatNow) => T): T
   set(change: Partial<Held>): void
-  /** `close` runs when Escape or another panel wants the layer gone; the answer tells that it is. */
+  /**
+   * `close` runs when Escape or another panel wants the layer gone; the answer tells that it is. A view that the layer
+   * itself takes away can't hold it open: begin such a one where the button is pressed.
+   */
   open(layer: Layer, close: () => void): () => void
+  /** False when it isn't open. */
+  close(layer: Layer): boolean
   /** What the pane around it opens and closes; a screen of its own has none of it. */
   pane(): PaneWays
   move(to: ChatPlace, how?: 'push' | 'replace'): void

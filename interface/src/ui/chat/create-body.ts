@@ -37,8 +37,6 @@ export type OwnBody = ChatBody & {
   /** A row has the finger: nothing else may follow it. */
   readonly swiping: Readable<boolean>
   readonly fresh: ReturnType<typeof createFresh>
-  /** False when it isn't open. */
-  close(layer: Layer): boolean
   /** Away from where one has jumped to. */
   toLatest(): void
   /** After each drawing of the chat's frame. */

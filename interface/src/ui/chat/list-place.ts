@@ -7,6 +7,8 @@ const KEEP_POSITION_AFTER = 160
 /** So long a row that was jumped to stands where it was wanted, whatever loads around it and in it. */
 const SETTLES_MS = 650
 const TRAVEL_MS = 300
+/** What was last in view stays as the first line of the next page. */
+const PAGE = 0.9
 
 type Tops = ReadonlyMap<string, number>
 
@@ -175,6 +177,9 @@ export function createPlace() {
         keep()
       }
       frame = requestAnimationFrame(step)
+    },
+    page(step: number) {
+      if (view) this.by(step * PAGE * (view.box.clientHeight - view.room.top - view.room.bottom))
     },
     by(px: number) {
       view?.box.scrollBy({ top: -px, behavior: 'instant' })

@@ -44,7 +44,11 @@ export type ChatPart = {
   Foot?: Slots<'search' | 'selection' | 'suggest' | 'readOnly'>
   /** Over the composer: the first four above what is being answered, the others below. */
   Bar?: Slots<'queue' | 'sayHi' | 'album' | 'clipboard' | 'commands' | 'results' | 'keyboard' | 'stickers'>
-  /** Around the messages. */
+  /** Under the composer. */
+  Panel?: Slots<'stickers'>
+  /** Around each message, whatever state it is in: one that comes later would draw the message anew. */
+  Row?: ComponentType<{ row: MessageRow; children: ReactNode }>
+  /** Around all of them. */
   Around?: ComponentType<{ children: ReactNode }>
   /** Sheets, viewers and effects. */
   Over?: ComponentType

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import { type ChatNow, useBody } from './chat-body'
 import type { ChatPart } from './parts'
 
-type Place = 'Head' | 'Strip' | 'Middle' | 'Foot' | 'Bar'
+type Place = 'Head' | 'Strip' | 'Middle' | 'Foot' | 'Bar' | 'Panel'
 type NameIn<In extends Place> = keyof NonNullable<ChatPart[In]>
 type Slot = { when?: (now: ChatNow) => boolean; View: ComponentType }
 

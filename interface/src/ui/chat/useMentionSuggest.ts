@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { Member } from '@/lib/messenger/areas/admin'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
@@ -8,12 +9,11 @@ const MOST = 5
 
 /** Whom the name that is being typed after an "@" may mean; an empty one may mean anybody. */
 export function findMembers(members: readonly Member[], query: string, myId?: string): Member[] {
-  const words = query.toLowerCase()
+  const words = searchForm(query)
   return members
     .filter(({ role, id }) => role && id !== myId)
     .filter(
-      ({ velmoId, displayName }) =>
-        velmoId.toLowerCase().startsWith(words) || displayName.toLowerCase().includes(words),
+      ({ velmoId, displayName }) => searchForm(velmoId).startsWith(words) || hasWords(displayName, words),
     )
     .slice(0, MOST)
 }

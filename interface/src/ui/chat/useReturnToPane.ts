@@ -1,15 +1,16 @@
 import { useEffect, useRef } from 'react'
 import { useSplitChats } from '@/lib/layout'
+import type { Params } from '@/router/params'
 import { router, useFocused } from '@/router/router'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 
 /** The chat that last left the pane, until its screen is there. */
 let movedOut: string | undefined
 
-/** The window got too narrow for the pane beside the list: its chat goes on as a screen. */
-export function moveToScreen(id: string, place: ChatPlace) {
+/** The window is too narrow for the pane beside the list: its chat goes on as a screen, and leaves the list's address. */
+export function moveToScreen(id: string, place: ChatPlace, address: Params) {
   movedOut = id
-  router.push({ pathname: '/chat/[id]', params: { id, ...place } })
+  router.moveOut({ pathname: '/chat/[id]', params: { id, ...place } }, address)
 }
 
 /** A chat screen gives way to the pane once the window has room for both. One that was opened in a wide window stays. */

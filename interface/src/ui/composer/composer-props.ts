@@ -79,6 +79,9 @@ export type ComposerHandle = {
   insertMention(handle: string): void
   /** At the end of the text. */
   insertEmoji(emoji: string): void
+  /** At once, and goes on where it was left. */
+  takeCaret(): void
+  has(field: EventTarget | null): boolean
   /** These two wait until a sheet that closes has given the focus back. */
   focus(): void
   insertTable(): void

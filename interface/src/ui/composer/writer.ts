@@ -28,6 +28,9 @@ const contentOf = (text: string): Content => (text.trim() ? 'words' : text ? 'bl
 
 const atEnd = (text: string): EditResult => ({ text, selection: { start: text.length, end: text.length } })
 
+/** Where the caret stood in the composer that was closed last. */
+let left = { chatId: '', text: '', start: 0, end: 0 }
+
 /** The composer's text. It lives in the field alone, so that a key stroke draws nothing but itself. */
 export function createWriter(props: () => ComposerProps) {
   const draft = readDraft(props().chatId)
@@ -110,6 +113,8 @@ export function createWriter(props: () => ComposerProps) {
     },
     insertMention: handle => insert(atEnd(text().replace(MENTION, () => `@${handle} `))),
     insertEmoji: emoji => insert(atEnd(text() + emoji)),
+    takeCaret: () => field?.focus({ preventScroll: true }),
+    has: target => target === field,
     focus: () => afterSheet(() => {}),
   }
 
@@ -128,11 +133,14 @@ export function createWriter(props: () => ComposerProps) {
     end: alarms.stopAll,
     attach(node: HTMLTextAreaElement) {
       field = node
-      // A draft is gone on with at its end.
-      node.setSelectionRange(draft.length, draft.length)
+      // A draft is gone on with at its end, and one that only moved to another view where it was.
+      const { start, end } =
+        left.chatId === props().chatId && left.text === draft ? left : atEnd(draft).selection
+      node.setSelectionRange(start, end)
       const stops = [onSelection(node, noteSelection), keepHeight(node)]
       return () => {
         for (const stop of stops) stop()
+        left = { chatId: props().chatId, text: text(), ...selection() }
         field = null
       }
     },

@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode } from 'react'
 import { Glass } from '@/ui/backdrop/Glass'
 import styles from './ActionSheet.module.css'
-import { AppModal } from './AppModal'
+import { AppModal, type OnLock } from './AppModal'
 import type { IconName } from './glyphs'
 import { SheetBackdrop, SheetCancel, SheetRise, SheetRow, SheetSeparator, useSheetPick } from './sheet'
 import { TabStop } from './TabStop'
@@ -28,16 +28,18 @@ type Props = {
   onClose: (picked: boolean) => void
   /** Stands above the rows and picks as they do. */
   top?: (pick: (action?: () => void) => void) => ReactNode
+  lock?: OnLock
 }
 
 /** Choices that rise from the bottom edge, with a card to cancel. */
-export function ActionSheet({ visible, title, copy, actions, onClose, top }: Props) {
+export function ActionSheet({ visible, title, copy, actions, onClose, top, lock }: Props) {
   const { pick, runPending } = useSheetPick(onClose)
   const paragraph = useParagraphStyle()
   const cancel = () => onClose(false)
   return (
     <AppModal
       visible={visible}
+      lock={lock}
       transparent
       animationType="fade"
       accessibilityLabel={title || copy}

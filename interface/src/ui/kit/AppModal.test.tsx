@@ -1,63 +1,70 @@
 // @vitest-environment jsdom
-import { act } from 'react'
+import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { lockSnapshot } from '@/ui/lock/lock'
+import { publishLock, resetAppLock } from '@/lib/lock/lock'
+import { keepPasscode } from '@/lib/lock/records'
 import { AppModal } from './AppModal'
 
-vi.mock('@/ui/lock/lock', async original => ({
-  ...(await original<typeof import('@/ui/lock/lock')>()),
-  LockShield: () => ' shield',
-  LockCover: () => ' cover',
-}))
+vi.mock('@/ui/lock/LockCover', () => ({ LockCover: () => ' cover' }))
 
-const open = { on: true, locked: false, covered: false, call: false }
-const set = (change: Partial<typeof open>) => act(() => lockSnapshot.set({ ...open, ...change }))
-const seen = () => document.querySelector('dialog')!.textContent
+const lock = (changes: Parameters<typeof publishLock>[0]) => act(async () => publishLock(changes))
+
+/** The modals that are open, the top one last. */
+const open: HTMLElement[] = []
+const seen = () => open.map(node => `${node.ariaLabel}${node.textContent}`)
 
 let root: Root
-beforeEach(() => {
+const draw = (view: ReactNode) => act(async () => root.render(view))
+
+beforeEach(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
+  Object.assign(HTMLDialogElement.prototype, {
+    showModal(this: HTMLElement) {
+      open.push(this)
+    },
+    close(this: HTMLElement) {
+      open.splice(open.indexOf(this), 1)
+    },
+  })
   root = createRoot(document.createElement('div'))
+  keepPasscode('any', { digits: 4, autoLock: 60, bio: null })
+  publishLock()
 })
-afterEach(() => {
-  act(() => root.unmount())
-  set({})
-})
-
-it('asks a sheet to close when the app locks, and covers it until it does', () => {
-  const close = vi.fn()
-  set({})
-  act(() => root.render(<AppModal onRequestClose={close}>sheet</AppModal>))
-  set({ covered: true })
-  expect([seen(), close.mock.calls.length]).toEqual(['sheet cover', 0])
-  set({ locked: true })
-  expect([seen(), close.mock.calls.length]).toEqual(['sheet shield', 1])
-  set({})
-  expect(seen()).toBe('sheet')
+afterEach(async () => {
+  await act(async () => root.unmount())
+  await act(async () => resetAppLock())
 })
 
-it('keeps an editor open behind the lock, except while a call holds it open', () => {
+it('hides a sheet when the app locks and asks it to close; while the app is away it is covered', async () => {
   const close = vi.fn()
-  set({})
-  act(() =>
-    root.render(
-      <AppModal lock="keep" onRequestClose={close}>
-        editor
-      </AppModal>,
-    ),
+  await draw(<AppModal accessibilityLabel="menu" onRequestClose={close} />)
+  await lock({ covered: true })
+  expect([seen(), close.mock.calls.length]).toEqual([['menu cover'], 0])
+  await lock({ locked: true })
+  expect([seen(), close.mock.calls.length]).toEqual([[], 1])
+})
+
+it('brings editors back in their old order, and shows what opened meanwhile only then', async () => {
+  const inner = <AppModal accessibilityLabel="inner" lock="keep" />
+  const editor = (children: ReactNode) => (
+    <AppModal accessibilityLabel="editor" lock="keep">
+      {children}
+    </AppModal>
   )
-  set({ locked: true })
-  expect(seen()).toBe('editor shield')
-  set({ locked: true, call: true })
-  expect(seen()).toBe('editor')
-  set({})
-  expect([seen(), close.mock.calls.length]).toEqual(['editor', 0])
-})
-
-it('leaves a sheet alone that was opened on the lock screen', () => {
-  set({ locked: true })
-  act(() => root.render(<AppModal>question</AppModal>))
-  expect(seen()).toBe('question')
+  await draw(editor(null))
+  await draw(editor(inner))
+  expect(seen()).toEqual(['editor', 'inner'])
+  await lock({ locked: true })
+  await draw(
+    <>
+      {editor(inner)}
+      <AppModal accessibilityLabel="message" />
+      <AppModal accessibilityLabel="question" lock="above" />
+    </>,
+  )
+  expect(seen()).toEqual(['question'])
+  await lock({ locked: false })
+  expect(seen().toSorted()).toEqual(['editor', 'inner', 'message', 'question'])
+  expect(seen().filter(label => label !== 'message')).toEqual(['question', 'editor', 'inner'])
 })

@@ -1,38 +1,30 @@
-import { useEffect, useRef, useState } from 'react'
+import { lockSnapshot, useCloseOnLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
-import { LockCover, LockShield, lockSnapshot, onLockEngaged } from '@/ui/lock/lock'
+import { LockCover } from '@/ui/lock/LockCover'
 import { Modal, type ModalProps } from './Modal'
 
-type Props = ModalProps & {
-  /** What happens when the app locks: most sheets close; editors keep their work behind the lock screen. */
-  lock?: 'close' | 'keep'
+/**
+ * What happens when the app locks. Most sheets close; editors keep their work until the app opens again, as does
+ * whatever opens meanwhile. `above` is for the lock screen's own.
+ */
+export type OnLock = 'close' | 'keep' | 'above'
+
+type Props = Omit<ModalProps, 'resting'> & {
+  lock?: OnLock
   /** In place of `onRequestClose` when the app locks. */
   onLock?: () => void
 }
 
 /** What every sheet, dialog, viewer and editor stands in. */
-export function AppModal({ lock = 'close', onLock, visible = true, children, ...modal }: Props) {
-  const { on, locked, covered, call } = useStore(lockSnapshot)
-  const [caught, setCaught] = useState(false)
-  if (caught && !(visible && locked)) setCaught(false)
-
-  const close = useRef<() => void>(undefined)
-  useEffect(() => {
-    close.current = lock === 'close' ? (onLock ?? modal.onRequestClose) : undefined
-  })
-  useEffect(() => {
-    if (!visible) return
-    return onLockEngaged(() => {
-      setCaught(true)
-      close.current?.()
-    })
-  }, [visible])
-
-  const shielded = on && locked && !call && (lock === 'keep' || caught)
+export function AppModal({ lock = 'close', onLock, children, ...modal }: Props) {
+  const { visible = true, onRequestClose } = modal
+  const locked = useStore(lockSnapshot, ({ locked }) => locked)
+  const covered = useStore(lockSnapshot, ({ covered }) => covered)
+  useCloseOnLock(visible && lock === 'close', onLock ?? onRequestClose)
   return (
-    <Modal {...modal} visible={visible}>
+    <Modal {...modal} resting={locked && lock !== 'above'}>
       {children}
-      {shielded ? <LockShield /> : on && covered && <LockCover />}
+      {covered && <LockCover />}
     </Modal>
   )
 }

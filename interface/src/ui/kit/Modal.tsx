@@ -2,14 +2,15 @@ import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useS
 import { createPortal } from 'react-dom'
 import { later } from '@/lib/timers'
 import styles from './Modal.module.css'
-import { standOnTop } from './modal-stack'
 import { StopContext } from './stop-context'
-import { focusLatestStop } from './TabStop'
+import { useDialog } from './use-dialog'
 
 const LEAVING_MS = { none: 0, fade: 200, slide: 300 }
 
 export type ModalProps = {
   visible?: boolean
+  /** Out of the way for a while, and then back as it was. */
+  resting?: boolean
   /** Shows the page behind it. */
   transparent?: boolean
   animationType?: keyof typeof LEAVING_MS
@@ -36,39 +37,39 @@ export function Modal({ visible = true, onDismiss, ...rest }: ModalProps) {
 type LayerProps = Omit<ModalProps, 'onDismiss'> & { visible: boolean; onLeft: () => void }
 
 function Layer(props: LayerProps) {
-  const { visible, transparent, animationType = 'none', accessibilityLabel, children } = props
-  const dialog = useRef<HTMLDialogElement>(null)
+  const {
+    visible,
+    resting = false,
+    transparent,
+    animationType = 'none',
+    accessibilityLabel,
+    children,
+  } = props
   const latest = useRef(props)
-  // What is inside mounts into an open dialog: a closed one can neither be measured nor take the focus.
-  const [opening, setOpening] = useState(0)
-
   useLayoutEffect(() => {
     latest.current = props
   })
+  // What is inside mounts into an open dialog: a closed one can neither be measured nor take the focus.
+  const { dialog, opening } = useDialog({ visible, resting, close: () => latest.current.onRequestClose?.() })
   useLayoutEffect(() => {
     // By timer: a hidden window runs no transition, and somebody may wait for the end.
     if (!visible) return later(LEAVING_MS[animationType], () => latest.current.onLeft())
-    const node = dialog.current!
-    node.showModal()
-    node.focus()
-    setOpening(n => n + 1)
-    const stepDown = standOnTop(() => latest.current.onRequestClose?.())
-    return () => {
-      stepDown()
-      // Closed before it fades: the page has its focus and its clicks back at once.
-      node.close()
-      focusLatestStop()
-    }
   }, [visible, animationType])
 
+  const looks = [
+    styles.modal,
+    styles[animationType],
+    !transparent && styles.opaque,
+    resting && styles.resting,
+  ]
   return (
     <dialog
       ref={dialog}
-      className={`${styles.modal} ${transparent ? '' : styles.opaque} ${styles[animationType]}`}
+      className={looks.filter(Boolean).join(' ')}
       style={{ '--leaving': `${LEAVING_MS[animationType]}ms` } as CSSProperties}
       // Escape is ours alone: the browser's own closes in the end even when the close is refused.
       closedby="none"
-      aria-modal={visible || undefined}
+      aria-modal={(visible && !resting) || undefined}
       aria-label={accessibilityLabel}
       inert={!visible}
       tabIndex={-1}

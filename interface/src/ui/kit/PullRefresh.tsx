@@ -1,4 +1,12 @@
-import { type CSSProperties, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useRef,
+} from 'react'
 import styles from './PullRefresh.module.css'
 import { Spinner } from './Spinner'
 import { TabStop } from './TabStop'
@@ -9,6 +17,8 @@ const FURTHEST = 96
 const STEADY = 8
 
 type Props = {
+  /** What scrolls. */
+  ref?: Ref<HTMLDivElement>
   refreshing: boolean
   onRefresh: () => void
   className?: string
@@ -17,9 +27,10 @@ type Props = {
 }
 
 /** A scrolling list that a finger at its top pulls down to refresh. `usePullRefresh` has what it asks for. */
-export function PullRefresh({ refreshing, onRefresh, className = '', style, children }: Props) {
+export function PullRefresh({ ref, refreshing, onRefresh, className = '', style, children }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const refresh = useEffectEvent(onRefresh)
+  useImperativeHandle(ref, () => scroller.current!)
 
   useEffect(() => {
     const area = scroller.current!

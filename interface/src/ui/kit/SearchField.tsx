@@ -15,6 +15,7 @@ type Props = {
   autoCapitalize?: 'none' | 'sentences' | 'words' | 'characters'
   /** A quiet box in place of glass. */
   flat?: boolean
+  onKeyDown?: (event: KeyboardEvent) => void
   /** Focuses the field whenever it changes, except to nothing. */
   focusSignal?: number | string | boolean
 }
@@ -26,6 +27,7 @@ export function SearchField({
   icon = 'search',
   autoCapitalize = 'none',
   flat = false,
+  onKeyDown,
   focusSignal,
 }: Props) {
   const { text } = useI18n()
@@ -46,6 +48,7 @@ export function SearchField({
         autoCapitalize={autoCapitalize}
         autoCorrect={false}
         enterKeyHint="search"
+        onKeyDown={event => onKeyDown?.(event.nativeEvent)}
       />
       {value && (
         <Pressable

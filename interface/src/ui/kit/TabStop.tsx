@@ -12,12 +12,14 @@ import { arrowTarget } from './arrows'
 import { type End, type Stop, StopContext, useInStop } from './stop-context'
 import styles from './TabStop.module.css'
 
-/** Where the keyboard was last. */
-let latest: HTMLElement | null = null
+/** The stops that had the focus, the latest last. */
+let visited: HTMLElement[] = []
 
-/** After what had the focus is gone: the list that it stood in goes on beside it. */
+/** After what had the focus is gone: the keyboard goes on in the list that it was in before. */
 export function focusLatestStop() {
-  if (document.activeElement === document.body && latest?.isConnected) latest.focus({ preventScroll: true })
+  if (document.activeElement !== document.body) return
+  visited = visited.filter(area => area.isConnected)
+  visited.findLast(area => !area.closest('[inert]'))?.focus({ preventScroll: true })
 }
 
 function itemsOf(box: HTMLElement) {
@@ -35,6 +37,10 @@ function focusItem(item: HTMLElement | undefined) {
   if (!item) return
   item.focus({ preventScroll: true })
   item.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+}
+
+export function focusFirst(area: HTMLElement | null) {
+  if (area) focusItem(itemsOf(area)[0])
 }
 
 const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
@@ -122,7 +128,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     rest.onFocus?.(event)
     const { currentTarget: area, target } = event
     if (!area.contains(target)) return
-    latest = area
+    if (visited.at(-1) !== area) visited = [...visited.filter(other => other !== area), area]
     // By mouse the area alone has the focus, and no control is marked.
     if (target === area && area.matches(':focus-visible')) come()
     if (!isItemOf(area, target)) return

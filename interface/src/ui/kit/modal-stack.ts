@@ -1,5 +1,13 @@
+import { catchBack } from '@/router/router'
+
 /** How to close each open modal, the top one last. */
 const stack: Array<() => void> = []
+
+catchBack(() => {
+  const close = stack.at(-1)
+  close?.()
+  return close !== undefined
+})
 
 function onKeyDown(event: KeyboardEvent) {
   // A field inside may have used the key, or an input method may need it.
@@ -18,6 +26,24 @@ export function standOnTop(close: () => void): () => void {
     stack.splice(stack.indexOf(mine), 1)
     if (!stack.length) window.removeEventListener('keydown', onKeyDown)
   }
+}
+
+let places = 0
+/** Later ones stand above earlier ones. */
+export const newPlace = () => ++places
+
+const returning = new Map<number, () => void>()
+
+/** Modals that rested together open again in their old order, whatever the order in which they ask. */
+export function comeBack(place: number, open: () => void): () => void {
+  if (!returning.size)
+    queueMicrotask(() => {
+      const inOrder = [...returning].sort(([a], [b]) => a - b)
+      returning.clear()
+      for (const [, openNext] of inOrder) openNext()
+    })
+  returning.set(place, open)
+  return () => void returning.delete(place)
 }
 
 /** The modal, or null for the page, in which the last single click or the first click of several fell. */

@@ -1,4 +1,11 @@
-import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react'
 import { useNoDoubleClickSelect } from '@/lib/context-menu'
 import type { BubbleProps } from './bubble-props'
 import header from './Header.module.css'
@@ -47,9 +54,19 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
     onActions?.(isTall(row.current) ? undefined : measureNode(bubble.current)?.y)
   }
 
+  const menuByKey = {
+    'data-item': '',
+    tabIndex: -1,
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
+      event.preventDefault()
+      openMenu(event.target, event.currentTarget.getBoundingClientRect().top)
+    },
+  }
   return {
     shot,
     pressedAt,
+    ...(hasMenu && menuByKey),
     press: stickers?.length && onOpenStickers ? onOpenStickers : quick,
     onPointerDown(event: PointerEvent<HTMLElement>) {
       if (picking || dimmed) return
@@ -61,11 +78,12 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
       })
     },
     onContextMenu(event: MouseEvent) {
-      if (!(onActions || onFailed) || !bubble.current?.contains(event.target as Node)) return
+      const { target, currentTarget } = event
+      if (!hasMenu || !(target === currentTarget || bubble.current?.contains(target as Node))) return
       event.preventDefault()
       // A finger's long press ends in this event too, and has opened the menu already.
       const { pointerType } = event.nativeEvent as globalThis.PointerEvent
-      if (hasMenu && pointerType !== 'touch') openMenu(event.target, event.clientY)
+      if (pointerType !== 'touch') openMenu(event.target, event.clientY)
     },
   }
 }

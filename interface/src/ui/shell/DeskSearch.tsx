@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -20,7 +21,7 @@ const selectsWords = (field: EventTarget | null) =>
 function useSearchKey(search: () => void) {
   const inFront = useFocused()
   const onKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (!isSearchKey(event) || event.defaultPrevented || !inFront) return
+    if (!isSearchKey(event) || event.defaultPrevented || !inFront || isLocked()) return
     if (document.querySelector('[aria-modal="true"]')) return
     if (event.eventPhase === Event.CAPTURING_PHASE && selectsWords(event.target)) return
     event.preventDefault()
@@ -58,11 +59,9 @@ export function DeskSearch() {
     router.showTab('(tabs)/chats')
     sendDeskQuery(next)
   }
-  const clear = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    sendDeskQuery('')
-    input.current?.blur()
+  const onKeyDown = ({ nativeEvent: event }: KeyboardEvent) => {
+    searchByKey(event)
+    if (event.key === 'Escape' && !event.isComposing) input.current?.blur()
   }
 
   return (
@@ -74,7 +73,7 @@ export function DeskSearch() {
           className={css.input}
           value={query}
           onChangeText={type}
-          onKeyDown={clear}
+          onKeyDown={onKeyDown}
           placeholder={common.search}
           autoCorrect={false}
           enterKeyHint="search"

@@ -1,5 +1,6 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { BadgeState, ChannelCard, ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { leaveConversation } from './admin'
 import { type DemoConversation, ME } from './core/records'
 import type { DemoServices } from './core/services'
@@ -94,13 +95,13 @@ export function channels(services: DemoServices) {
       return found ? cardOf(found) : null
     },
     async searchChannels(query) {
-      const wanted = cleanHandle(query)
+      const wanted = searchForm(cleanHandle(query))
       if (!wanted) return []
       return state.conversations
         .filter(
           ({ kind, handle, isPublic, adult }) => kind === 'channel' && isPublic !== false && handle && !adult,
         )
-        .filter(({ title, handle }) => `${title ?? ''} ${handle}`.toLowerCase().includes(wanted))
+        .filter(({ title, handle }) => hasWords(`${title ?? ''} ${handle}`, wanted))
         .map(cardOf)
     },
     async subscribeChannel(handle) {

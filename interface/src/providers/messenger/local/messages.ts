@@ -6,6 +6,7 @@ import { uniqueNow } from '@/lib/messenger/clock'
 import { previewable } from '@/lib/messenger/link-previews'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import { embedFor } from '@/lib/messenger/players'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { colorForId } from '@/theme/tokens'
 import { simulatePeerReply } from './core/peer'
 import { type DemoMessage, ME, type StoredMessage } from './core/records'
@@ -165,7 +166,7 @@ export function messages(services: DemoServices) {
     },
     canHideMessages: () => true,
     async searchInChat(conversationId, query, { topic, before } = {}) {
-      const words = query.trim().toLowerCase()
+      const words = searchForm(query.trim())
       if (!words) return []
       const found = book
         .of(conversationId)
@@ -174,16 +175,16 @@ export function messages(services: DemoServices) {
             !deleted &&
             (topic === undefined || topicId === topic) &&
             (!before || createdAt < before) &&
-            body.toLowerCase().includes(words),
+            hasWords(body, words),
         )
         .sort((a, b) => compareMessages(b, a))
       return wholeTimes(found, 0, SEARCH_IN_CHAT_PAGE).map(({ id, createdAt }) => ({ id, createdAt }))
     },
     async searchMessages(query) {
-      const words = query.trim().toLowerCase()
+      const words = searchForm(query.trim())
       if (words.length < 2) return []
       return state.messages
-        .filter(({ deleted, body }) => !deleted && body.toLowerCase().includes(words))
+        .filter(({ deleted, body }) => !deleted && hasWords(body, words))
         .slice(-SEARCH_PAGE)
         .reverse()
         .map(hitOf)

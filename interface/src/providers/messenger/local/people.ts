@@ -2,6 +2,7 @@ import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { PeopleApi } from '@/lib/messenger/areas/people'
 import type { Person } from '@/lib/messenger/records/person'
 import { cutText } from '@/lib/text/cut'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { type DemoPerson, ME } from './core/records'
 import { demoAvatarSeed, lastSeenOf } from './core/seed'
 import type { DemoServices } from './core/services'
@@ -48,10 +49,10 @@ export function people({ demo, profile, state, personOf }: DemoServices) {
       return shared && person ? withPicture(person) : null
     },
     async searchPeople(query) {
-      const words = query.trim().toLowerCase().replace(/^@/, '')
+      const words = searchForm(query.trim()).replace(/^@/, '')
       return state.people
         .filter(({ id }) => !state.blocked.includes(id))
-        .filter(({ displayName, velmoId }) => `${displayName} ${velmoId}`.toLowerCase().includes(words))
+        .filter(({ displayName, velmoId }) => hasWords(`${displayName} ${velmoId}`, words))
         .map(person => ({ ...withPicture(person), lastSeenAt: lastSeenOf(person.id) }))
     },
     personNotes: async () => (demo ? Object.fromEntries(notes) : {}),

@@ -21,6 +21,7 @@ export const flags = {
   clientMessageIds: true,
   botColumns: true,
   pollStates: true,
+  storedPreviews: true,
 }
 
 export type Flag = keyof typeof flags

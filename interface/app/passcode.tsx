@@ -1,0 +1,3 @@
+import { PasscodeScreen } from '@/features/lock/entry'
+
+export default PasscodeScreen

@@ -1,0 +1,171 @@
+import {
+  forgetLink,
+  knownLinks,
+  knownMissing,
+  rememberLinks,
+  rememberMissing,
+} from '@/lib/backend/signed-links'
+import { dropPhoto } from '@/lib/media/photos'
+import type { Attachment } from '@/lib/messenger/records/message'
+import { pause } from '@/lib/timers'
+import { climbDown } from '@/providers/messenger/remote/core/ladder'
+import type { Row } from '@/providers/messenger/remote/core/live'
+import { schemaError } from '@/providers/messenger/remote/core/refusals'
+import type { Remote } from '@/providers/messenger/remote/core/remote'
+import { attachmentRungs } from './columns'
+
+/** The bucket of photos and recordings; its links are signed. */
+export const ATTACHMENTS = 'attachments'
+export const SIGNED_URL_TTL = 604_800
+export const VIEW_ONCE_TTL_S = 60
+
+const AT_ONCE = 100
+const SIDE_BY_SIDE = 3
+const AGAIN_AFTER_MS = 1000
+const JUST_NOW_MS = 300_000
+
+/** Where a photo's small picture is stored. */
+export const previewOf = (path: string) => `${path}.p.jpg`
+
+/** Its preview may still be on its way. File names begin with the time of the upload. */
+export function justUploaded(path: string): boolean {
+  const stamp = /^\d+(?=-)/.exec(path.split('/').at(-1)!)?.[0]
+  return stamp !== undefined && Date.now() - Number(stamp) < JUST_NOW_MS
+}
+
+/** Videos and files lie at the file service, under names of this form. */
+function serviceObject(path: string | null | undefined): { id: string; ext: string } | null {
+  const [, id, ext] =
+    /^srv\/([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})\.(mp4|mov|webm|jpg|bin)$/i.exec(path?.trim() ?? '') ??
+    []
+  return id && ext ? { id: id.toLowerCase(), ext: ext.toLowerCase() } : null
+}
+
+const inOrder = (rows: Row[]) => rows.toSorted((a, b) => (a.position ?? 0) - (b.position ?? 0))
+
+/** Somebody else's view-once media: it gets an address only when it is opened. */
+export const sealedViewOnce = (row: Row, myId: string) => row.view_once === true && row.sender_id !== myId
+
+export function sealedAttachment(row: Row): Attachment {
+  const object = serviceObject(row.storage_path)
+  const shape = { url: '', mime: row.mime_type, ...measuresOf(row) }
+  if (object) return { kind: object.ext === 'bin' ? 'file' : 'video', ...shape, objectId: object.id }
+  return { kind: kindOf(row), ...shape, path: row.storage_path }
+}
+
+const kindOf = ({ mime_type }: Row) => (String(mime_type).startsWith('audio/') ? 'audio' : 'image')
+
+const measuresOf = ({ width, height, duration_ms }: Row) => ({
+  width: width ?? undefined,
+  height: height ?? undefined,
+  durationMs: duration_ms ?? undefined,
+})
+
+function seal(rows: Row[]): Attachment[] {
+  for (const { storage_path: path } of rows) {
+    if (serviceObject(path)) continue
+    for (const each of [path, previewOf(path)]) {
+      forgetLink(each)
+      dropPhoto(each)
+    }
+  }
+  return rows.map(sealedAttachment)
+}
+
+/** Links of these paths, asked for only where none is known. */
+async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>> {
+  const paths = rows.map(({ storage_path }) => String(storage_path))
+  const photos = rows.filter(({ mime_type }) => String(mime_type).startsWith('image/'))
+  const previews = photos.map(({ storage_path }) => previewOf(storage_path))
+  const without = knownMissing(previews)
+  const wanted = [...new Set([...paths, ...previews.filter(path => !without.has(path))])]
+  const links = knownLinks(wanted)
+  const unknown = wanted.filter(path => !links.has(path))
+
+  async function sign(chunk: string[]) {
+    const { data } = await db.storage
+      .from(ATTACHMENTS)
+      .createSignedUrls(chunk, SIGNED_URL_TTL)
+      .catch(() => ({ data: null }))
+    if (!data) return
+    const found = data.flatMap(({ path, signedUrl }) =>
+      path && signedUrl ? [[path, signedUrl] as const] : [],
+    )
+    for (const [path, link] of found) links.set(path, link)
+    rememberLinks(found)
+    rememberMissing(chunk.filter(path => previews.includes(path) && !links.has(path) && !justUploaded(path)))
+  }
+
+  const chunks: string[][] = []
+  for (let at = 0; at < unknown.length; at += AT_ONCE) chunks.push(unknown.slice(at, at + AT_ONCE))
+  while (chunks.length) await Promise.all(chunks.splice(0, SIDE_BY_SIDE).map(sign))
+  return links
+}
+
+function attachmentOf(row: Row, links: Map<string, string>): Attachment | null {
+  const path: string = row.storage_path
+  const url = links.get(path)
+  if (!url) return null
+  const previewPath = previewOf(path)
+  const previewUrl = links.get(previewPath)
+  return {
+    kind: kindOf(row),
+    url,
+    path,
+    mime: row.mime_type,
+    ...measuresOf(row),
+    ...(previewUrl && { previewUrl, previewPath }),
+  }
+}
+
+const inBucket = ({ storage_path }: Row) => Boolean(storage_path) && !serviceObject(storage_path)
+
+/** The media of many messages, by message id. What has no link is left out. */
+export async function pageAttachments(remote: Remote, messages: Row[]): Promise<Map<string, Attachment[]>> {
+  const media = messages.map(row => ({
+    id: row.id as string,
+    sealed: sealedViewOnce(row, remote.me.id),
+    rows: inOrder([row.message_attachments ?? []].flat()),
+  }))
+  const links = await linksOf(
+    remote,
+    media.flatMap(({ sealed, rows }) => (sealed ? [] : rows.filter(inBucket))),
+  )
+  const found = media.map(({ id, sealed, rows }): [string, Attachment[]] => [
+    id,
+    sealed ? seal(rows) : rows.flatMap(row => attachmentOf(row, links) ?? []),
+  ])
+  return new Map(found.filter(([, attachments]) => attachments.length))
+}
+
+/** The media of one message that has just come or changed. */
+export async function loadAttachments(
+  remote: Remote,
+  messageId: string,
+  sealed = false,
+): Promise<Attachment[] | undefined> {
+  const read = () =>
+    climbDown(attachmentRungs(), select =>
+      remote.db.from('message_attachments').select(select).eq('message_id', messageId),
+    )
+  let answer = await read()
+  if (answer.error && !schemaError(answer.error)) {
+    await pause(AGAIN_AFTER_MS)
+    answer = await read()
+  }
+  const found = inOrder((answer.data ?? []) as Row[])
+  if (!found.length) return undefined
+  if (sealed) return seal(found)
+  const links = await linksOf(remote, found.filter(inBucket))
+  const attachments = found.flatMap(row => attachmentOf(row, links) ?? [])
+  return attachments.length ? attachments : undefined
+}
+
+/** With a link that lives for a minute and is kept nowhere. */
+export async function openSealed({ db }: Remote, attachment: Attachment): Promise<Attachment | null> {
+  const old = attachment.url ? attachment : null
+  if (attachment.objectId || !attachment.path) return old
+  const { data } = await db.storage.from(ATTACHMENTS).createSignedUrl(attachment.path, VIEW_ONCE_TTL_S)
+  const { previewUrl: _url, previewPath: _path, ...rest } = attachment
+  return data ? { ...rest, url: data.signedUrl } : old
+}

@@ -1,0 +1,154 @@
+import type { MessagePatch, MessagesApi } from '@/lib/messenger/areas/messages'
+import { validEffect } from '@/lib/messenger/effects'
+import { parseReplyMarkup } from '@/lib/messenger/reply-markup'
+import { later } from '@/lib/timers'
+import { knownAuthor, rememberAuthor } from '@/providers/messenger/remote/core/authors'
+import { flags } from '@/providers/messenger/remote/core/flags'
+import { openLive, type Row } from '@/providers/messenger/remote/core/live'
+import type { Remote } from '@/providers/messenger/remote/core/remote'
+import { readPolls } from '@/providers/messenger/remote/polls'
+import { loadAttachments, sealedViewOnce } from './attachments'
+import { isMedia, messageOf } from './records'
+
+/** A bulk import is read as a whole, this long after its last message. */
+const IMPORT_ENDS_MS = 2000
+
+const changeOf = (row: Row) => ({
+  id: row.id as string,
+  body: row.body ?? '',
+  editedAt: row.edited_at ?? null,
+  deleted: Boolean(row.deleted_at),
+})
+
+/** Only what the row has: an older backend's lacks columns, and a patch leaves the rest as it was. */
+function patchOf(row: Row): MessagePatch {
+  return {
+    ...changeOf(row),
+    ...('comments_count' in row && { commentsCount: row.comments_count }),
+    ...('comments_off' in row && { commentsOff: row.comments_off }),
+    ...('expires_at' in row && { expiresAt: row.expires_at }),
+    ...('effect' in row && { effect: validEffect(row.effect) }),
+    ...('reply_markup' in row && { replyMarkup: parseReplyMarkup(row.reply_markup) }),
+  }
+}
+
+export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
+  const { db, me } = remote
+
+  async function authorOf({ sender_id: id }: Row): Promise<Row | undefined> {
+    if (!id || id === me.id) return undefined
+    const known = knownAuthor(id)
+    if (known) return known
+    const { data } = await db.from('profiles').select('*').eq('id', id).maybeSingle()
+    if (data) rememberAuthor(data)
+    return data ?? undefined
+  }
+
+  const mediaOf = (row: Row) =>
+    loadAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
+
+  async function viewOf(row: Row) {
+    const isPoll = row.message_type === 'poll'
+    const [profile, attachments, polls] = await Promise.all([
+      authorOf(row),
+      isMedia(row) ? mediaOf(row) : undefined,
+      isPoll ? readPolls(db, [row.id]) : undefined,
+    ])
+    const view = messageOf(remote, row, { profile, attachments })
+    return isPoll ? { ...view, poll: polls?.get(row.id) ?? null } : view
+  }
+
+  return {
+    watchMessages(conversationId, onInsert, onUpdate, onReaction, onPeerRead, onResync, onJoined) {
+      const filter = `conversation_id=eq.${conversationId}`
+      const revisions = new Map<string, number>()
+      const arriving = new Map<string, Promise<void>>()
+      let stopImport = () => {}
+
+      async function hearMessage(row: Row) {
+        if (row.imported_from) {
+          stopImport()
+          stopImport = later(IMPORT_ENDS_MS, () => onResync?.())
+          return
+        }
+        const arrival = viewOf(row).then(onInsert)
+        arriving.set(row.id, arrival)
+        await arrival
+        arriving.delete(row.id)
+      }
+
+      /** A message deleted while its parts were still being read would otherwise show after all. */
+      function onceThere(messageId: string, tell: () => void) {
+        const arrival = arriving.get(messageId)
+        if (arrival) void arrival.then(tell)
+        else tell()
+      }
+
+      async function hearChange(row: Row) {
+        onUpdate?.(patchOf(row))
+        const revision = row.media_rev ?? 0
+        if (!revision || row.deleted_at || revisions.get(row.id) === revision) return
+        revisions.set(row.id, revision)
+        const attachments = await mediaOf(row)
+        if (attachments) onUpdate?.({ ...changeOf(row), attachments })
+      }
+
+      const hearReaction = (row: Row, added: boolean) => {
+        const { message_id, user_id, emoji, sticker = null } = row
+        // A backend may tell no more than the key of a deleted row.
+        if (!message_id || !user_id || !emoji) return
+        const reaction = { messageId: message_id, emoji, sticker, userId: user_id, added }
+        onceThere(message_id, () => onReaction?.(reaction))
+      }
+
+      const stops = [
+        openLive(
+          db,
+          `messages:${conversationId}`,
+          [
+            { event: 'INSERT', table: 'messages', filter, hear: row => void hearMessage(row) },
+            {
+              event: 'UPDATE',
+              table: 'messages',
+              filter,
+              hear: row => onceThere(row.id, () => void hearChange(row)),
+            },
+            { event: 'INSERT', table: 'message_reactions', filter, hear: row => hearReaction(row, true) },
+            {
+              event: 'DELETE',
+              table: 'message_reactions',
+              filter,
+              hear: (_, old) => hearReaction(old, false),
+            },
+            {
+              event: 'UPDATE',
+              table: 'conversation_members',
+              filter,
+              hear({ user_id, last_read_at }) {
+                if (user_id !== me.id && last_read_at) onPeerRead?.(last_read_at)
+              },
+            },
+          ],
+          { joined: onJoined, returned: onResync },
+        ),
+        () => stopImport(),
+      ]
+      if (flags.hideMessages) {
+        const hear = ({ message_id, conversation_id }: Row) => {
+          if (message_id && conversation_id === conversationId)
+            onceThere(message_id, () =>
+              onUpdate?.({ id: message_id, body: '', editedAt: null, deleted: true }),
+            )
+        }
+        stops.push(
+          openLive(db, `hidden:${conversationId}`, [
+            { event: 'INSERT', table: 'message_hidden', filter: `user_id=eq.${me.id}`, hear },
+          ]),
+        )
+      }
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+  }
+}
