@@ -184,6 +184,47 @@ test('a message that was not sent can be sent again, or be deleted', async () =>
   await expect.poll(() => page.locator('article').allInnerTexts()).toEqual([expect.stringMatching(/^two/)])
 })
 
+test('texts typed offline are marked in the list, and there once each after the next start', async () => {
+  const page = await openScripted(
+    server => {
+      for (const person of ['anna', 'boris']) {
+        server.addPerson(person, person)
+        server.addChat({ id: person, members: ['demo-user', person] })
+        server.write(person, person, 'Hello')
+      }
+      server.link.fateOf = ({ operation }) =>
+        operation === 'sendMessage' && localStorage.getItem('offline') ? { lost: 'there' } : {}
+    },
+    { path: '/chats', storage: { offline: 'yes' } },
+  )
+  const chats = page.getByRole('region', { name: 'Chats' })
+  for (const [person, text] of [
+    ['anna', 'one'],
+    ['boris', 'two'],
+    ['anna', 'three'],
+  ] as const) {
+    await chats.getByText(person, { exact: true }).click()
+    await writingIn(page).fill(text)
+    await writingIn(page).press('Enter')
+    await page.locator('article', { hasText: text }).getByText('not sent').last().waitFor()
+  }
+  expect(await chats.getByLabel('Message not sent').count()).toBe(2)
+
+  await page.evaluate(() => localStorage.removeItem('offline'))
+  await page.reload()
+  const arrived = () =>
+    page.evaluate(() =>
+      ['anna', 'boris'].map(person => window.scripted.messagesOf(person, person).map(({ body }) => body)),
+    )
+  await expect.poll(arrived).toEqual([
+    ['Hello', 'one', 'three'],
+    ['Hello', 'two'],
+  ])
+  await expect.poll(() => chats.getByLabel('Message not sent').count()).toBe(0)
+  await chats.getByText('anna', { exact: true }).click()
+  await expect.poll(() => page.locator('article').count()).toBe(3)
+})
+
 test('a press on a poll’s answer votes for it', async () => {
   const page = await openApp({ path: '/chat/c-daniyar' })
   await writingIn(page).waitFor()

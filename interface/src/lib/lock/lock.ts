@@ -168,6 +168,12 @@ function refuseInput(): () => void {
   return () => stop.abort()
 }
 
+function followTabs() {
+  // Another one has turned the lock off, perhaps by signing out: this page may still hold what it showed.
+  if (isLocked() && !lockRecords().config) location.reload()
+  else publishLock()
+}
+
 let running = false
 
 /** Locks when the person has been away, and follows other tabs, until the answer is called. */
@@ -176,7 +182,7 @@ export function startAppLock(): () => void {
   running = true
   const stops = [
     watchAway(away => handleAppState(away ? 'background' : 'active')),
-    watchRecords(publishLock),
+    watchRecords(followTabs),
     refuseInput(),
   ]
   window.addEventListener('pagehide', noteWait)

@@ -22,6 +22,9 @@ export function accountScope(api: MessengerApi): () => boolean {
   return () => mine && taken === epoch
 }
 
+/** Whose data the page holds. */
+export const accountHere = () => owner
+
 /** Rises whenever answers still on their way stop counting. */
 export const areaEpoch = () => epoch
 

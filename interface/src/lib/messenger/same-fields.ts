@@ -14,17 +14,32 @@ export function sameFields<T extends object>(a: T, b: T): boolean {
 export const sameRows = <T extends object>(a: readonly T[], b: readonly T[]) =>
   a.length === b.length && a.every((row, i) => sameFields(row, b[i]!))
 
-type Row = { id: string }
+const isPlain = (value: unknown): value is Record<string, unknown> =>
+  Array.isArray(value) || (value !== null && Object.getPrototypeOf(value) === Object.prototype)
+
+/** Whether two answers say the same, down to the lists in their lists; "absent" and "null" are two things. */
+export function sameData(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  if (!isPlain(a) || !isPlain(b)) return false
+  const keys = Object.keys(a)
+  return keys.length === Object.keys(b).length && keys.every(key => key in b && sameData(a[key], b[key]))
+}
+
+type Row = { id: string | null }
 
 /**
  * A fresh list made of the objects that were shown already, wherever nothing changed: rows that compare by identity
  * then stay as they are drawn. The shown list itself comes back when all of it is the same.
  */
-export function keepSame<T extends Row>(shown: readonly T[], fresh: readonly T[]): readonly T[] {
+export function keepSame<T extends Row>(
+  shown: readonly T[],
+  fresh: readonly T[],
+  same: (a: T, b: T) => boolean = sameFields,
+): readonly T[] {
   const known = new Map(shown.map(row => [row.id, row]))
   const list = fresh.map(row => {
     const old = known.get(row.id)
-    return old && sameFields(old, row) ? old : row
+    return old && same(old, row) ? old : row
   })
   return list.length === shown.length && list.every((row, i) => row === shown[i]) ? shown : list
 }

@@ -1,3 +1,5 @@
+import { forgetUnsentText } from '@/lib/drafts/unsent-texts'
+import { createStore } from '@/lib/store'
 import { onAccountLeft } from './account-scope'
 import type { MessageView } from './records/message'
 
@@ -8,6 +10,20 @@ export const DRAFT_SEND_IDS = new Map<string, string>()
 
 /** Draft id → the message until it is sent or given up, however many chats are opened in between. */
 export const UNSENT = new Map<string, { chatKey: string; message: MessageView }>()
+
+/** Counts the changes of `UNSENT`. */
+export const unsentChanges = createStore(0)
+const tell = () => unsentChanges.set(unsentChanges.get() + 1)
+
+export function keepUnsent(chatKey: string, message: MessageView) {
+  UNSENT.set(message.id, { chatKey, message })
+  tell()
+}
+
+export function forgetUnsent(draftId: string) {
+  forgetUnsentText(draftId)
+  if (UNSENT.delete(draftId)) tell()
+}
 
 export const unsentOf = (chatKey: string): MessageView[] =>
   [...UNSENT.values()].flatMap(unsent => (unsent.chatKey === chatKey ? unsent.message : []))
@@ -22,7 +38,7 @@ export function draftOfSent(messageId: string): string | null {
 }
 
 export function noteSent(draftId: string, messageId: string) {
-  UNSENT.delete(draftId)
+  forgetUnsent(draftId)
   drafts.set(messageId, draftId)
   if (drafts.size > REMEMBERED) drafts.delete(drafts.keys().next().value!)
 }
@@ -57,4 +73,5 @@ onAccountLeft(() => {
   DRAFT_SEND_IDS.clear()
   UNSENT.clear()
   drafts.clear()
+  tell()
 })

@@ -5,6 +5,7 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
+import { followTexts } from './chat/texts'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
 import { followCalls } from './follow-calls'
@@ -32,8 +33,12 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
     nameAccount(built, profile?.id ?? null)
+    const stopTexts = followTexts(built)
     setApi(built)
-    return local?.dispose
+    return () => {
+      stopTexts()
+      local?.dispose()
+    }
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
   useEffect(() => (api?.mode === 'online' ? tellPresence(api) : undefined), [api])

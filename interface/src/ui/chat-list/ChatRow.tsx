@@ -6,6 +6,7 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import { useMuted } from '@/lib/messenger/mutes'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
+import { useUnsentMark } from '@/lib/messenger/unsent-mark'
 import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { BotBadge } from '@/ui/badges/BotBadge'
@@ -17,6 +18,7 @@ import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { RowSkeleton } from '@/ui/kit/Skeleton'
 import { Txt } from '@/ui/kit/Txt'
+import { Searched } from '@/ui/text/Found'
 import { AVATAR } from './metrics'
 import { previewOf } from './preview'
 import css from './rows.module.css'
@@ -28,6 +30,8 @@ type Props = {
   active?: boolean
   /** While chats are being selected: whether this one is. */
   picked?: boolean
+  /** What the chats are searched for. */
+  query?: string
   /** The row's time is written anew when it changes. */
   today?: string
   /** These are those of the row's last drawing: they may remember nothing that changes. */
@@ -39,7 +43,7 @@ type Props = {
 
 /** A chat in the list. It is drawn again only when something in its record has changed. */
 export const ChatRow = memo(
-  function ChatRow({ item, active = false, picked, onOpen, onPeek, onRemove, onPick }: Props) {
+  function ChatRow({ item, active = false, picked, query, onOpen, onPeek, onRemove, onPick }: Props) {
     const { text } = useI18n()
     const { id } = item
     const picking = picked !== undefined
@@ -63,9 +67,9 @@ export const ChatRow = memo(
         </span>
         <Face item={item} />
         <span className={css.texts}>
-          <FirstLine item={item} drafted={Boolean(draft && !active)} />
+          <FirstLine item={item} query={query} drafted={Boolean(draft && !active)} />
           <span className={css.below}>
-            {draft && !active ? <Draft {...draft} /> : <LastWords item={item} />}
+            {draft && !active ? <Draft {...draft} /> : <LastWords item={item} query={query} />}
             <Badge count={item.unread} className={css.unread} />
           </span>
         </span>
@@ -76,6 +80,7 @@ export const ChatRow = memo(
     before.active === after.active &&
     before.picked === after.picked &&
     before.today === after.today &&
+    before.query === after.query &&
     sameFields(before.item, after.item),
 )
 
@@ -98,17 +103,20 @@ function Face({ item }: { item: ConversationRow }) {
   )
 }
 
-function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean }) {
+type LineProps = { item: ConversationRow; query: string | undefined }
+
+function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
   const { text } = useI18n()
   const { listTime } = useFormat()
   const titleOf = useChatTitle()
   const muted = useMuted(item.id, item.muted)
   const note = usePersonNote(item.kind === 'dm' ? item.peerId : null)
-  const ticks = item.previewMine && item.preview && !drafted
+  const unsent = useUnsentMark(item.id)
+  const ticks = item.previewMine && item.preview && !drafted && !unsent
   return (
     <span className={css.line}>
       <Txt variant="bodyStrong" className={css.title} numberOfLines={1}>
-        {titleOf(item)}
+        <Searched text={titleOf(item)} query={query} />
       </Txt>
       {item.peerIsBot && <BotBadge label={text.bots.badge} />}
       {item.kind === 'channel' && <VerifiedBadge conversationId={item.id} size={15} />}
@@ -122,6 +130,15 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
       <span className={css.marks}>
         {item.pinned && <Icon name="pin" size={13} />}
         {muted && <Icon name="notifications-off" size={14} accessibilityLabel={text.about.soundOff} />}
+        {unsent === 'pending' && <Icon name="time-outline" size={15} />}
+        {unsent === 'failed' && (
+          <Icon
+            className={css.failed}
+            name="alert-circle"
+            size={16}
+            accessibilityLabel={text.chat.notSentTitle}
+          />
+        )}
         {ticks && (
           <Icon className={css.ticks} name={item.previewRead ? 'checkmark-done' : 'checkmark'} size={16} />
         )}
@@ -133,7 +150,7 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
   )
 }
 
-function LastWords({ item }: { item: ConversationRow }) {
+function LastWords({ item, query }: LineProps) {
   const { text } = useI18n()
   // Its change alone draws the words again.
   useObjectionableFilter()
@@ -141,7 +158,7 @@ function LastWords({ item }: { item: ConversationRow }) {
   return (
     <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
       {author && <span className={css.author}>{author}: </span>}
-      {words}
+      <Searched text={words} query={query} />
     </Txt>
   )
 }
@@ -158,4 +175,4 @@ function Draft({ text: words, photos }: DraftMark) {
 }
 
 /** Stands for a chat until the list is there. */
-export const ChatSkeleton = () => <RowSkeleton size={AVATAR} minHeight={76} />
+export const ChatSkeleton = () => <RowSkeleton size={AVATAR} minHeight={84} />

@@ -27,12 +27,11 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
 
   const outbox = createOutbox(room)
   const sends = { ...createTextSending(room, outbox), ...createUploads(room, outbox) }
-  const { watch: watchRetries, ...retries } = createRetries(room, outbox, sends)
   const { stop: stopTyping, ...typing } = createTypingSignals(room)
 
   const operations: ChatOperations = {
     ...sends,
-    ...retries,
+    ...createRetries(room, outbox, sends),
     ...typing,
     ...changes,
     refreshConversation: () => refreshConversation(room),
@@ -42,14 +41,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   }
 
   function watch(): () => void {
-    const stops = [
-      room.open(),
-      reads.watch(),
-      returns.watch(),
-      watchRetries(),
-      followMissingMedia(room),
-      stopTyping,
-    ]
+    const stops = [room.open(), reads.watch(), returns.watch(), followMissingMedia(room), stopTyping]
     return () => {
       for (const stop of stops.reverse()) stop()
     }

@@ -2,30 +2,58 @@ import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/cha
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { noteSent, UNSENT } from '@/lib/messenger/send-queue'
+import { forgetUnsent, keepUnsent, noteSent, UNSENT } from '@/lib/messenger/send-queue'
 import { changeSent, type Room } from './room'
+
+/** What one chat has on its way, whether it is open or not. */
+export function outboxOf(chatKey: string) {
+  function change(draftId: string, fields: Partial<MessageView>) {
+    const unsent = UNSENT.get(draftId)
+    if (unsent) keepUnsent(chatKey, { ...unsent.message, ...fields })
+    changeSent(chatKey, draftId, shown => changeMessage(shown, draftId, () => fields))
+  }
+  function drop(draftId: string) {
+    forgetUnsent(draftId)
+    changeSent(chatKey, draftId, shown => withoutMessages(shown, [draftId]))
+  }
+  /** A video may have got its poster since. */
+  const latest = (draft: MessageView) => UNSENT.get(draft.id)?.message ?? draft
+
+  return {
+    change,
+    drop,
+    /** A message of an earlier start. */
+    takeUp(draft: MessageView) {
+      keepUnsent(chatKey, draft)
+      changeSent(chatKey, draft.id, shown => [...shown, draft])
+    },
+    replace(draft: MessageView, sent: MessageView) {
+      releaseDraftMedia(latest(draft), sent)
+      noteSent(draft.id, sent.id)
+      changeSent(chatKey, draft.id, (shown, hasOlder) =>
+        addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
+      )
+    },
+    giveUp(draft: MessageView) {
+      releaseDraftMedia(latest(draft))
+      drop(draft.id)
+    },
+    /** It stays in the list, to be sent again or given up. */
+    fail: (draft: MessageView) => change(draft.id, { status: 'failed', uploadProgress: undefined }),
+  }
+}
 
 export type Outbox = ReturnType<typeof createOutbox>
 
 /** What is on its way: shown at once, until the server's message takes its place or it fails. */
 export function createOutbox(room: Room) {
-  const keep = (message: MessageView) => UNSENT.set(message.id, { chatKey: room.key, message })
-  function change(draftId: string, fields: Partial<MessageView>) {
-    const unsent = UNSENT.get(draftId)
-    if (unsent) keep({ ...unsent.message, ...fields })
-    changeSent(room, draftId, shown => changeMessage(shown, draftId, () => fields))
+  /** Under an old message it would seem to belong to the old talk. */
+  function append(next: Parameters<Room['change']>[0]) {
+    if (room.now().hasNewer) room.around.leaveFocus()
+    else room.change(next)
   }
-  function drop(draftId: string) {
-    UNSENT.delete(draftId)
-    changeSent(room, draftId, shown => withoutMessages(shown, [draftId]))
-  }
-  /** A video may have got its poster since. */
-  const latest = (draft: MessageView) => room.now().messages.find(({ id }) => id === draft.id) ?? draft
-
   return {
-    change,
-    drop,
-
+    ...outboxOf(room.key),
     show(fields: Partial<MessageView>): MessageView {
       const draft: MessageView = {
         id: newDraftId(),
@@ -37,27 +65,11 @@ export function createOutbox(room: Room) {
         replyToId: null,
         ...fields,
       }
-      keep(draft)
-      // Under an old message it would seem to belong to the old talk.
-      if (room.now().hasNewer) room.around.leaveFocus()
-      else room.change(shown => [...shown, draft])
+      keepUnsent(room.key, draft)
+      append(shown => [...shown, draft])
       return draft
     },
-
-    replace(draft: MessageView, sent: MessageView) {
-      noteSent(draft.id, sent.id)
-      releaseDraftMedia(latest(draft), sent)
-      changeSent(room, draft.id, (shown, hasOlder) =>
-        addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
-      )
-    },
-
-    giveUp(draft: MessageView) {
-      releaseDraftMedia(latest(draft))
-      drop(draft.id)
-    },
-
-    /** It stays in the list, to be sent again or given up. */
-    fail: (draft: MessageView) => change(draft.id, { status: 'failed', uploadProgress: undefined }),
+    /** What was sent without having been shown before. */
+    showSent: (sent: MessageView) => append((shown, hasOlder) => addMessages(shown, [sent], { hasOlder })),
   }
 }

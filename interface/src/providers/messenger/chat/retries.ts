@@ -1,19 +1,10 @@
-import { appActive } from '@/lib/app-active'
-import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
-import { onNetworkBack } from '@/lib/net-wake'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
-
-const BY_ITSELF = 3
-
-/** Client id → how often a text was sent again without being asked to. */
-const resent = new Map<string, number>()
-onAccountLeft(() => resent.clear())
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
@@ -57,19 +48,6 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     return sends.sendAlbumQuick(picked, caption, replyToId, prepare, effect)
   }
 
-  /** Texts only: media may have been left alone for a reason, and cost more. */
-  function resendTexts() {
-    if (!appActive.get() || room.around.api.mode !== 'online') return
-    for (const message of room.now().messages) {
-      const clientId = DRAFT_SEND_IDS.get(message.id)
-      if (message.status !== 'failed' || !clientId || FAILED_UPLOADS.has(message.id)) continue
-      const times = resent.get(clientId) ?? 0
-      if (times >= BY_ITSELF || !canRetry(message)) continue
-      resent.set(clientId, times + 1)
-      void retry(message.id)
-    }
-  }
-
   return {
     canRetry,
     retry,
@@ -79,6 +57,5 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
       takeOut(message)
       releaseDraftMedia(message)
     },
-    watch: () => onNetworkBack(resendTexts),
   }
 }

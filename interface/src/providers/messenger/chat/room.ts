@@ -44,6 +44,8 @@ export type Around = {
   focusId: string | null
   /** The messages need no longer stand around that one. */
   leaveFocus(): void
+  /** A group's topics are shown and read as one chat. */
+  topicsAsOne?: boolean
   text: UiDictionary
   format: Formatter
   markReadLocally(chatId: string): void
@@ -164,12 +166,12 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 export type Room = ReturnType<typeof createRoom>
 
 /**
- * Changes a message that this room sends wherever it is shown by now: the screen may have been left and opened again
+ * Changes a message that is being sent wherever it is shown by now: the screen may have been left and opened again
  * since.
  */
-export function changeSent(room: Room, draftId: string, next: Change) {
-  for (const other of new Set([room, ...open])) if (other.key === room.key) other.change(next)
-  const entry = CHAT_CACHE.get(room.key)
+export function changeSent(chatKey: string, draftId: string, next: Change) {
+  for (const room of open) if (room.key === chatKey && !room.now().hasNewer) room.change(next)
+  const entry = CHAT_CACHE.get(chatKey)
   if (entry?.messages.some(({ id }) => id === draftId))
-    CHAT_CACHE.set(room.key, { ...entry, messages: next(entry.messages, true) })
+    CHAT_CACHE.set(chatKey, { ...entry, messages: next(entry.messages, true) })
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { describe, expect, it, vi } from 'vitest'
 import type { MessageView, Reaction } from '@/lib/messenger/records/message'
-import { pass, texts, twoPeople } from './testing'
+import { pass, startPage, texts, twoPeople } from './testing'
 
 const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
 vi.mock('@/lib/sounds', () => sounds)
@@ -125,14 +125,14 @@ describe('a text', () => {
     expect([texts(chat), requests('sendMessage').length]).toEqual([['Hello failed'], 4])
   })
 
-  it('never goes out for another account', async () => {
+  it('never goes out for another account, and waits for its own', async () => {
     const chat = now.page.open('c')
     await pass(10)
     fail('sendMessage')
     await chat.send('Secret failed')
-    heal()
-    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { back: 5000 } : {})
-    void chat.send('First')
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'sendMessage' ? { there: 5000, lost: 'there' } : {}
+    void chat.send('Secret first')
     void chat.send('Secret queued')
     await pass(10)
 
@@ -143,7 +143,64 @@ describe('a text', () => {
     window.dispatchEvent(new Event('online'))
     await pass(20_000)
     expect(requests('sendMessage')).toEqual([])
-    expect(JSON.stringify([chat.now().messages, { ...localStorage }])).not.toContain('Secret')
+    const others = Object.entries({ ...localStorage }).filter(([key]) => !key.startsWith('velmo.unsent.ann.'))
+    expect(JSON.stringify([chat.now().messages, others])).not.toContain('Secret')
+    chat.close()
+
+    heal()
+    now.page.switchTo('ann')
+    await pass(100)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual([
+      'Secret failed',
+      'Secret first',
+      'Secret queued',
+    ])
+  })
+
+  it('typed offline goes out with the network, in the order typed, whatever is open', async () => {
+    now.server.addChat({ id: 'd', members: ['ann', 'bob'] })
+    fail('sendMessage')
+    for (const [chatId, text] of [
+      ['c', 'one'],
+      ['d', 'two'],
+      ['c', 'three'],
+    ] as const) {
+      const chat = now.page.open(chatId)
+      await chat.send(text)
+      chat.close()
+    }
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(100)
+    const sent = (chatId: string) => now.server.messagesOf(chatId, 'bob').map(({ body }) => body)
+    expect([sent('c'), sent('d')]).toEqual([['one', 'three'], ['two']])
+    expect(texts(now.page.open('c'))).toEqual(['one sent', 'three sent'])
+  })
+
+  it.each([
+    [50, ['one sent', 'two sent'], ['one', 'two']],
+    [70, ['one sent', 'two failed'], ['one']],
+  ])('outlives the app: %i minutes later it is there as %j', async (minutes, shown, sent) => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ args: [, text] }) => ({ lost: text === 'one' ? 'back' : 'there' })
+    now.server.link.arrivalsOf = () => []
+    void chat.send('one')
+    void chat.send('two')
+    await pass(10)
+    chat.close()
+    await pass(minutes * 60_000)
+
+    heal()
+    now.page = await startPage(now.server, 'ann')
+    await pass(100)
+    const again = now.page.open('c')
+    await pass(100)
+    expect(texts(again)).toEqual(shown)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(sent)
+    again.close()
+    const left = Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))
+    expect(left).toHaveLength(2 - sent.length)
   })
 
   it('that answers an unsent one goes out alone', async () => {
@@ -366,7 +423,7 @@ it('tells the others of typing every three seconds, and of its end', async () =>
     await pass(100)
   }
   await pass(5000)
-  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, false, true, false])
+  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, true, false])
   signals.mockClear()
   chat.notifyActivity('voice')
   await pass(3500)

@@ -1,7 +1,6 @@
-import { accountScope } from '@/lib/messenger/account-scope'
+import { storeUnsentText } from '@/lib/drafts/unsent-texts'
 import type { PollDraft } from '@/lib/messenger/areas/polls'
-import { addMessages, changeMessage } from '@/lib/messenger/chat-merge'
-import { markEffectSeen } from '@/lib/messenger/effects'
+import { changeMessage } from '@/lib/messenger/chat-merge'
 import { newUuid } from '@/lib/messenger/ids'
 import type { Poll } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS, entryId } from '@/lib/messenger/send-queue'
@@ -10,7 +9,8 @@ import type { Outbox } from './outbox'
 import type { Room } from './room'
 import { tellTooMany } from './send-errors'
 import type { ChatOperations } from './session'
-import { askInTurn } from './turns'
+import { sendText } from './texts'
+import { askInTurn, heldApi } from './turns'
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
@@ -34,23 +34,12 @@ export function createTextSending(room: Room, outbox: Outbox) {
       ...(stickers.length > 0 && { stickers }),
     })
     DRAFT_SEND_IDS.set(draft.id, clientId)
+    if (room.around.api.mode === 'online') storeUnsentText({ chatKey: room.key, clientId, message: draft })
     playSent()
-    const stillMine = accountScope(room.around.api)
+    const api = heldApi(room)
     try {
-      const sent = await askInTurn(room, chatId, api =>
-        api.sendMessage(chatId, body, replyToId, topic, quote, effect, clientId, stickers),
-      )
-      DRAFT_SEND_IDS.delete(draft.id)
-      if (effect) markEffectSeen([sent.id])
-      outbox.replace(draft, { ...sent, effect: sent.effect ?? effect })
+      await sendText(draft.id, chatId, api)
     } catch (error) {
-      if (!stillMine()) return
-      // Only the answer was lost: the message itself has come by another way.
-      if (entryId(clientId) !== draft.id) outbox.fail(draft)
-      else {
-        DRAFT_SEND_IDS.delete(draft.id)
-        outbox.drop(draft.id)
-      }
       tellTooMany(error, room.around)
     }
   }
@@ -79,7 +68,7 @@ export function createTextSending(room: Room, outbox: Outbox) {
   async function sendPoll(draft: PollDraft, replyToId: string | null = null) {
     const sent = await askInTurn(room, chatId, api => api.createPoll(chatId, draft, replyToId, topic))
     playSent()
-    room.change((shown, hasOlder) => addMessages(shown, [sent], { hasOlder }))
+    outbox.showSent(sent)
     if (sent.poll) showPoll(sent.id, sent.poll)
   }
 

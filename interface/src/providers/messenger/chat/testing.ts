@@ -11,9 +11,13 @@ export async function startPage(server: ScriptedServer, person: string) {
   const { setReadsProbe } = await import('@/lib/reads-gate')
   const { entryId } = await import('@/lib/messenger/send-queue')
   const { openChat } = await import('./open-chat')
+  const { followTexts } = await import('./texts')
+  let stopTexts = () => {}
   const connect = (name: string) => {
     const api = server.connect(name)
     nameAccount(api, name)
+    stopTexts()
+    stopTexts = followTexts(api)
     return api
   }
   let api = connect(person)

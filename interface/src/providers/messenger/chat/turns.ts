@@ -7,7 +7,7 @@ import type { Room } from './room'
 const accountLeft = () => new Error('account_left')
 
 /** The messenger, for as long as it speaks for the account that is here now; then it fails. */
-export function heldApi(room: Room): () => MessengerApi {
+export function heldApi(room: { around: Pick<Room['around'], 'api'> }): () => MessengerApi {
   const stillMine = accountScope(room.around.api)
   return () => {
     if (!stillMine()) throw accountLeft()

@@ -1,7 +1,6 @@
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { addMessages } from '@/lib/messenger/chat-merge'
 import { markEffectSeen } from '@/lib/messenger/effects'
 import { type FailedUpload, keepFailed } from '@/lib/messenger/open-chats'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
@@ -94,7 +93,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       if (!stillMine()) return
       const sent = await api.sendAlbum(chatId, ready, caption, replyToId, topic, onUploaded)
       if (!stillMine()) return
-      room.change((list, hasOlder) => addMessages(list, [sent], { hasOlder }))
+      outbox.showSent(sent)
       playSent()
     } catch (error) {
       if (stillMine() && tellWhy(error, room.around) && error instanceof Object)

@@ -112,6 +112,23 @@ it('loses nothing when a new name replaces the object while an answer is on its 
   expect(reloaded.filter(body => ['Before', 'After'].includes(body))).toEqual(['Before', 'After'])
 })
 
+it('keeps what two tabs change in turn, and each hears of the other', async () => {
+  const one = createLocalApi(me)
+  vi.resetModules()
+  const other = (await import('./api')).createLocalApi(me)
+  const heard: string[] = []
+  one.watchMessages('c-daniyar', ({ body }) => heard.push(body))
+  const { id } = await one.sendMessage('c-daniyar', 'From one')
+  await other.sendMessage('c-daniyar', 'From the other')
+  await one.markUnread('c-family')
+  await other.editMessage(id, 'Edited by the other')
+  vi.advanceTimersByTime(5000)
+  const reloaded = await bodies(createLocalApi(me), 'c-daniyar')
+  expect(reloaded.slice(1)).toEqual(['Edited by the other', 'From the other', ...reloaded.slice(3)])
+  expect(reloaded).toHaveLength(5)
+  expect(heard).toContain('From the other')
+})
+
 it('sends and answers nothing more once it has ended', async () => {
   const api = createLocalApi(me)
   const heard = vi.fn()

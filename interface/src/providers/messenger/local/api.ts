@@ -72,10 +72,21 @@ export type LocalApi = MessengerApi & {
  */
 export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi {
   const services = createServices(profile, demo)
-  const built: Partial<MessengerApi>[] = Object.values(areas).map(area => area(services))
-  return Object.assign({}, notReady, ...built, {
+  const built = Object.values(areas).flatMap(area => Object.entries(area(services)))
+  const operations = built.map(([name, run]) => [
+    name,
+    (...args: unknown[]) => {
+      services.takeOthers()
+      return (run as (...args: unknown[]) => unknown)(...args)
+    },
+  ])
+  globalThis.addEventListener?.('storage', services.takeOthers)
+  return Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
     placeholder: !demo,
-    dispose: services.timers.end,
+    dispose() {
+      globalThis.removeEventListener?.('storage', services.takeOthers)
+      services.timers.end()
+    },
   } satisfies Partial<LocalApi>)
 }

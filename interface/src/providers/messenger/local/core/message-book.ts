@@ -10,6 +10,8 @@ export type MessageBook = {
   insert(message: DemoMessage): void
   edit(messageId: string, change: Partial<DemoMessage>): StoredMessage | undefined
   removeChat(conversationId: string): void
+  /** After the state has got another list. */
+  reload(): void
 }
 
 export function createMessageBook(state: DemoState): MessageBook {
@@ -29,11 +31,16 @@ export function createMessageBook(state: DemoState): MessageBook {
     state.messages = all
   }
 
-  keep(state.messages)
-  for (const message of state.messages) {
-    chat(message.conversationId).push(message)
-    byId.set(message.id, message)
+  function reload() {
+    chats.clear()
+    byId.clear()
+    keep(state.messages)
+    for (const message of state.messages) {
+      chat(message.conversationId).push(message)
+      byId.set(message.id, message)
+    }
   }
+  reload()
 
   return {
     of: conversationId => chats.get(conversationId) ?? [],
@@ -64,6 +71,7 @@ export function createMessageBook(state: DemoState): MessageBook {
       chats.delete(conversationId)
       keep(all.filter(message => message.conversationId !== conversationId))
     },
+    reload,
   }
 }
 

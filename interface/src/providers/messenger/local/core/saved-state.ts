@@ -1,19 +1,28 @@
 import { refuseAnswers } from '@/lib/messenger/account-scope'
 import { passTime } from '@/lib/messenger/clock'
+import { newUuid } from '@/lib/messenger/ids'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import type { DemoState } from './records'
 import { seed } from './seed'
 
 const KEY = 'kiv.demo.state.v2'
+/** Another value with each write. */
+const STAMP_KEY = 'kiv.demo.stamp'
 
 const LISTS = ['people', 'blocked', 'conversations', 'messages', 'calls'] as const
 
 /** The one state that may be stored; an older one would bring back what was changed or wiped since. */
 let current: DemoState | null = null
+/** Of the last write that it holds. */
+let stamp: string | null = null
 
 const isState = (value: unknown): value is DemoState =>
-  isPlain(value) && LISTS.every(list => Array.isArray(value[list]))
+  isPlain(value) &&
+  LISTS.every(name => {
+    const list = value[name]
+    return Array.isArray(list) && (name === 'blocked' || list.every(isPlain))
+  })
 
 /** Ids made from now on must not repeat one of these, also when the system's clock was set back. */
 function passIdsOf({ conversations, messages, calls }: DemoState) {
@@ -24,27 +33,49 @@ function passIdsOf({ conversations, messages, calls }: DemoState) {
 }
 
 export function openDemo(): DemoState {
+  stamp = storage.get(STAMP_KEY)
   const stored = storage.getJson<unknown>(KEY, null)
   current = isState(stored) ? stored : seed()
   passIdsOf(current)
   return current
 }
 
+/** What another tab has made of the state since; null when it hasn't touched it. */
+export function readOthers(state: DemoState): DemoState | null {
+  const latest = storage.get(STAMP_KEY)
+  if (state !== current || latest === stamp) return null
+  stamp = latest
+  const stored = storage.getJson<unknown>(KEY, null)
+  if (!isState(stored)) {
+    // It was wiped there.
+    current = null
+    return null
+  }
+  passIdsOf(stored)
+  return stored
+}
+
+function wipe() {
+  storage.remove(KEY)
+  storage.remove(STAMP_KEY)
+  current = null
+}
+
 /** For while nobody is signed in: it begins empty, and nothing of it or of a demo before it is kept. */
 export function openEmpty(): DemoState {
-  storage.remove(KEY)
-  current = null
+  wipe()
   return { people: [], blocked: [], conversations: [], messages: [], calls: [] }
 }
 
 /** A full storage stops nobody: the state lives on in memory. */
 export function saveState(state: DemoState) {
-  if (state === current) storage.setJson(KEY, state)
+  if (state !== current || !storage.setJson(KEY, state)) return
+  storage.set(STAMP_KEY, newUuid())
+  stamp = storage.get(STAMP_KEY)
 }
 
 /** The next demo account starts afresh. */
 export function resetLocalState() {
-  storage.remove(KEY)
-  current = null
+  wipe()
   refuseAnswers()
 }

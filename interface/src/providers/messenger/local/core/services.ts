@@ -14,7 +14,7 @@ import {
   ME,
   type StoredMessage,
 } from './records'
-import { openDemo, openEmpty, saveState } from './saved-state'
+import { openDemo, openEmpty, readOthers, saveState } from './saved-state'
 import { outsideConversations } from './seed'
 import { createTimers } from './timers'
 import { createMessageViews } from './views'
@@ -32,6 +32,8 @@ export type DemoServices = {
 
   /** Saves the state and tells the lists. Whatever changes the state ends with it, once. */
   persist(): void
+  /** Takes in what other tabs have changed. Whatever changes the state begins with it. */
+  takeOthers(): void
   listChanged: Emitter<void>
   messageAdded: Emitter<MessageView>
   messageChanged: Emitter<MessagePatch>
@@ -110,6 +112,22 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     listChanged.emit()
   }
 
+  function takeOthers() {
+    const stored = readOthers(state)
+    if (!stored) return
+    const known = new Map(state.messages.map(message => [message.id, message]))
+    Object.assign(state, stored)
+    messages.reload()
+    for (const message of stored.messages) {
+      const { id, body, editedAt = null, deleted = false } = message
+      const old = known.get(id)
+      if (!old) messageAdded.emit(viewOf(message))
+      else if (old.body !== body || Boolean(old.deleted) !== deleted)
+        messageChanged.emit({ id, body, editedAt, deleted })
+    }
+    listChanged.emit()
+  }
+
   const conversationOf = (id: string) => state.conversations.find(conversation => conversation.id === id)
   const personOf = (id: string | null | undefined) => state.people.find(person => person.id === id)
   const peerOf = ({ memberIds }: DemoConversation) => memberIds.find(id => id !== ME)
@@ -124,6 +142,7 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     conversation !== undefined && roleOf(conversation, ME) !== 'member'
 
   function add(message: DemoMessage): MessageView {
+    takeOthers()
     const seconds = conversationOf(message.conversationId)?.autoDeleteSeconds
     if (seconds && !message.system) message.expiresAt = isoOf(Date.now() + seconds * 1000)
     messages.append(message)
@@ -140,6 +159,7 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     outside: outsideConversations(),
 
     persist,
+    takeOthers,
     listChanged,
     messageAdded,
     messageChanged,
@@ -193,6 +213,6 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
       messageChanged.emit({ id, body, editedAt, deleted: false, replyMarkup })
     },
 
-    timers: createTimers(),
+    timers: createTimers(takeOthers),
   }
 }

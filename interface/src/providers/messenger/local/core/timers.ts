@@ -1,7 +1,7 @@
 import { every, later } from '@/lib/timers'
 
-/** Timers that end together. */
-export function createTimers() {
+/** Timers that end together. `before` runs before each turn. */
+export function createTimers(before: () => void) {
   const stops = new Set<() => void>()
   let ended = false
 
@@ -21,10 +21,17 @@ export function createTimers() {
       own(forget =>
         later(ms, () => {
           forget()
+          before()
           run()
         }),
       ),
-    every: (ms: number, run: () => void) => own(() => every(ms, run)),
+    every: (ms: number, run: () => void) =>
+      own(() =>
+        every(ms, () => {
+          before()
+          run()
+        }),
+      ),
     ended: () => ended,
     end() {
       ended = true
