@@ -25,6 +25,7 @@ export type PressableProps = Omit<
     | 'radio'
     | 'tab'
     | 'menuitem'
+    | 'menuitemcheckbox'
     | 'option'
     | 'none'
   accessibilityLabel?: string
