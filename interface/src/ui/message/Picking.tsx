@@ -65,6 +65,8 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
     <div
       ref={line}
       className={`${css.line} ${tall ? css.floating : ''}`}
+      // What the server doesn't know takes no reactions.
+      hidden={message.status === 'pending'}
       style={{ top: tall ? top : undefined, ...(own ? { right: 0 } : { left: indent }) }}
     >
       <InlineReactions
