@@ -31,7 +31,7 @@ export function outboxOf(chatKey: string) {
     },
     replace(draft: MessageView, sent: MessageView, api: MessengerApi) {
       releaseDraftMedia(latest(draft), sent)
-      if (isWithdrawn(draft.id, sent.id)) return void takeBack(api, sent.id)
+      if (isWithdrawn(draft.id, sent.id)) return void takeBack(chatKey, sent.id, api)
       noteSent(draft.id, sent.id)
       changeSent(chatKey, draft.id, (shown, hasOlder) =>
         addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),

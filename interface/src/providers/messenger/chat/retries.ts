@@ -59,7 +59,7 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
       sends.cancelUpload(messageId)
       const { clientId } = takeOut(message)
       releaseDraftMedia(message)
-      if (forgetLost(messageId) && clientId) void takeBack(room.around.api, clientId)
+      if (forgetLost(messageId) && clientId) void takeBack(room.key, clientId, room.around.api)
     },
   }
 }

@@ -70,7 +70,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
       return
     }
     // Only the answer may be lost.
-    if (isWithdrawn(draftId)) return isNetworkError(error) ? takeBack(api, clientId) : undefined
+    if (isWithdrawn(draftId)) return isNetworkError(error) ? takeBack(chatKey, clientId, api) : undefined
     if (isNetworkError(error)) lost.add(draftId)
     outbox.fail(message)
     throw error
