@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { LockOrbit } from '@/features/lock/LockOrbit'
 import { PasscodeDots, PasscodePad } from '@/features/lock/pad'
 import { holdCallOverLock } from '@/lib/lock/lock'
-import { activeCall } from '@/providers/messenger/active-call'
+import { setActiveCall } from '@/providers/messenger/shown-call'
 import { router, stack } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -27,7 +27,7 @@ function useCall() {
     return stack.subscribe(look)
   }, [])
   return () => {
-    activeCall.set({
+    setActiveCall({
       conversationId: 'c-aigerim',
       title: 'Айгерим',
       video: false,

@@ -94,7 +94,7 @@ insert into app.limits values
   -- Of one answer: rows, rows in each embed, and bytes.
   ('rows', 2000, null),
   ('embedded_rows', 10000, null),
-  ('answer_bytes', 8388608, null),
+  ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
   ('write_ms', 60000, null);
 

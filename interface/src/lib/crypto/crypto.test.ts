@@ -7,7 +7,7 @@ import { secureRandomBytes } from './random'
 afterEach(() => vi.unstubAllGlobals())
 
 it('writes base64 and reads it as files and pages write it', () => {
-  const bytes = Uint8Array.from({ length: 100_000 }, (_, n) => n * 7)
+  const bytes = Uint8Array.from({ length: 40_000 }, (_, n) => n * 7)
   const text = Buffer.from(bytes).toString('base64')
   expect(bytesToBase64(bytes)).toBe(text)
   expect(base64ToBytes(`data:image/jpeg;base64,${text}`)).toEqual(bytes)

@@ -44,6 +44,8 @@ export type Around = {
   focusId: string | null
   /** The messages need no longer stand around that one. */
   leaveFocus(): void
+  /** A group's topics are shown and read as one chat. */
+  topicsAsOne?: boolean
   text: UiDictionary
   format: Formatter
   markReadLocally(chatId: string): void

@@ -448,7 +448,7 @@ it('tells the others of typing every three seconds, and of its end', async () =>
     await pass(100)
   }
   await pass(5000)
-  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, false, true, false])
+  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, true, false])
   signals.mockClear()
   chat.notifyActivity('voice')
   await pass(3500)

@@ -157,6 +157,27 @@ it('tells an open chat what others do, and that it has missed something', async 
   stop()
 })
 
+it('tells of a message before what became of it, however long its parts take', async () => {
+  const carla = await server.join('carla')
+  const direct = await ann.api.openDm(carla.id)
+  const heard: string[] = []
+  const stop = ann.api.watchMessages(
+    direct,
+    () => heard.push('came'),
+    ({ deleted }) => heard.push(deleted ? 'went' : 'changed'),
+    ({ added }) => heard.push(added ? 'reaction' : 'no reaction'),
+  )
+  await joined(ann)
+  server.fail({ on: 'GET .*profiles', delayMs: 500 })
+  const { id } = await carla.api.sendMessage(direct, 'Hello')
+  await carla.api.editMessage(id, 'Hello there')
+  await carla.api.toggleReaction(id, '👍', true)
+  await carla.api.deleteMessage(id)
+  await until(() => heard.length === 5)
+  expect(heard).toEqual(['came', 'changed', 'reaction', 'went', 'no reaction'])
+  stop()
+})
+
 it('finds names with an underscore, and nothing for signs that stand for any text', async () => {
   await ann.api.sendMessage(chat, 'Ask ben_hill, he is 100% sure')
   const found = async (query: string) => [

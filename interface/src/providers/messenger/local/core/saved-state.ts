@@ -18,7 +18,11 @@ let current: DemoState | null = null
 let stamp: string | null = null
 
 const isState = (value: unknown): value is DemoState =>
-  isPlain(value) && LISTS.every(list => Array.isArray(value[list]))
+  isPlain(value) &&
+  LISTS.every(name => {
+    const list = value[name]
+    return Array.isArray(list) && (name === 'blocked' || list.every(isPlain))
+  })
 
 /** Ids made from now on must not repeat one of these, also when the system's clock was set back. */
 function passIdsOf({ conversations, messages, calls }: DemoState) {
