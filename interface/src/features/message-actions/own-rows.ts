@@ -1,0 +1,35 @@
+import { copyPressed } from '@/lib/clipboard'
+import { postLink } from '@/lib/links/invite'
+import { isClosedChannel } from '@/lib/messenger/closed-channel'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { may } from '@/lib/messenger/rights'
+import { shareLink } from '@/lib/share-sheet'
+import { createStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
+import { perChat } from '@/ui/chat/parts'
+import { replyTo } from '@/ui/chat/writing'
+import { askDelete, commonRights } from './deletion'
+
+/** The message of which a part is to be quoted. */
+export const quotingIn = perChat(() => createStore<MessageView | null>(null))
+
+/** What every message offers. */
+export function ownRows(message: MessageView, body: ChatBody): Partial<MessageActionOptions> {
+  const { chat, invite } = body.text()
+  const { conversation, canCompose } = body.now()
+  const { forAll, forMe } = commonRights(body, [message])
+  const { kind, handle } = conversation ?? {}
+  const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
+  return {
+    canCompose,
+    canDelete: forAll || forMe,
+    canEdit: kind === 'channel' && may(conversation, 'edit'),
+    onReply: message => replyTo(body, message),
+    onQuote: message => quotingIn(body).set(message),
+    onEdit: message => body.set({ editing: message, reply: null, quote: null }),
+    onCopy: ({ body }) => void copyPressed(body, chat.copied),
+    onDelete: message => askDelete(body, [message]),
+    ...(isPublic && { onShareLink: ({ id }) => void shareLink(postLink(handle, id), invite.copied) }),
+  }
+}
