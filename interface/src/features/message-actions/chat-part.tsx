@@ -1,6 +1,9 @@
 import type { ChatPart } from '@/ui/chat/parts'
+import { ChatMenu } from './ChatMenu'
 import { menuActions } from './menu'
 import { ownRows } from './own-rows'
+import { SelectionBar } from './SelectionBar'
+import { SelectRow } from './SelectRow'
 import { Sheets } from './Sheets'
 
 export const part: ChatPart = {
@@ -8,5 +11,8 @@ export const part: ChatPart = {
   useBubble: ({ id }, body) =>
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,
+  Head: { menu: { View: ChatMenu } },
+  Foot: { selection: { when: now => now.selection !== null, View: SelectionBar } },
+  Row: SelectRow,
   Over: Sheets,
 }

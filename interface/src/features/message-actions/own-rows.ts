@@ -10,6 +10,7 @@ import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { perChat } from '@/ui/chat/parts'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete, commonRights } from './deletion'
+import { startSelection } from './selection'
 
 /** The message of which a part is to be quoted. */
 export const quotingIn = perChat(() => createStore<MessageView | null>(null))
@@ -17,7 +18,7 @@ export const quotingIn = perChat(() => createStore<MessageView | null>(null))
 /** What every message offers. */
 export function ownRows(message: MessageView, body: ChatBody): Partial<MessageActionOptions> {
   const { chat, invite } = body.text()
-  const { conversation, canCompose } = body.now()
+  const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
@@ -30,6 +31,8 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
     onEdit: message => body.set({ editing: message, reply: null, quote: null }),
     onCopy: ({ body }) => void copyPressed(body, chat.copied),
     onDelete: message => askDelete(body, [message]),
+    // What is selected could be carried out of a protected chat.
+    ...(!privacy?.protected && { onSelect: message => startSelection(body, message) }),
     ...(isPublic && { onShareLink: ({ id }) => void shareLink(postLink(handle, id), invite.copied) }),
   }
 }
