@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { useComposerInsets } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
 import { useBody } from '@/ui/chat/chat-body'
+import measures from '@/ui/chat/metrics.module.css'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
@@ -26,7 +27,7 @@ export function SelectionBar() {
   }, [body, gone, messages])
   const { forAll, forMe } = commonRights(body, selected)
   return (
-    <div style={{ padding: `0 ${edge}px ${barPad}px` }}>
+    <div className={measures.composer} style={{ paddingInline: edge, paddingBottom: barPad }}>
       <Glass strong className={css.bar} contentClassName={css.row}>
         <Pressable className={css.way} onPress={() => body.set({ selection: null })}>
           {common.cancel}

@@ -2,6 +2,7 @@ import type { ChatPart } from '@/ui/chat/parts'
 import { ChatMenu } from './ChatMenu'
 import { menuActions } from './menu'
 import { ownRows } from './own-rows'
+import { PinnedBar } from './PinnedBar'
 import { SelectionBar } from './SelectionBar'
 import { SelectRow } from './SelectRow'
 import { Sheets } from './Sheets'
@@ -12,6 +13,7 @@ export const part: ChatPart = {
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,
   Head: { menu: { View: ChatMenu } },
+  Strip: { pinned: { when: now => now.view !== 'topics' && now.view !== 'missing', View: PinnedBar } },
   Foot: { selection: { when: now => now.selection !== null, View: SelectionBar } },
   Row: SelectRow,
   Over: Sheets,
