@@ -148,21 +148,18 @@ create function app.place_of(name text, content jsonb) returns uuid language sql
     (select conversation_id from messages where id = (content ->> 'message_id')::uuid))
 $$;
 
--- For each person the places in `contents` that are theirs to see, of those offered to them. The rule comes from the
--- catalogue and is asked as each person in turn.
-create function app.readable(name text, rule text, contents jsonb[], people uuid[], places int[])
-returns table (person uuid, place int) language plpgsql as $$
-declare
-  one uuid;
-  offered int[];
-begin
-  for one, offered in select p, array_agg(n) from unnest(people, places) o(p, n) group by p loop
-    perform set_config('velmo.person', one::text, true);
-    return query execute format('select $1, n from unnest($2) n, jsonb_populate_record(null::%1$I, $3[n]) as %1$I where %2$s',
-      name, rule) using one, offered, contents;
-  end loop;
+create function app.become(person uuid) returns boolean language sql volatile as
+$$ select set_config('velmo.person', person::text, true) is not null $$;
+
+-- The offers that are to be seen by their person, whose row rule is asked as each person in turn: `hears_…` is made for
+-- each live table once all areas stand.
+create function app.readable(name text, contents jsonb[], people uuid[], places int[])
+returns table (person uuid, place int) language plpgsql as $$ begin
+  return query execute format('select person, place from unnest($2, $3) offered(person, place)
+    where case when app.become(person) then app.hears_%1$s(jsonb_populate_record(null::%1$I, $1[place])) end', name)
+  using contents, people, places;
 end $$;
-grant execute on function app.readable(text, text, jsonb[], uuid[], int[]) to authenticated;
+grant execute on function app.become(uuid), app.readable(text, jsonb[], uuid[], int[]) to authenticated;
 
 create function app.note_change() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content)
