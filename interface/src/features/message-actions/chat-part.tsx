@@ -1,6 +1,10 @@
 import type { ChatPart } from '@/ui/chat/parts'
+import { ChatMenu } from './ChatMenu'
 import { menuActions } from './menu'
 import { ownRows } from './own-rows'
+import { PinnedBar } from './PinnedBar'
+import { SelectionBar } from './SelectionBar'
+import { SelectRow } from './SelectRow'
 import { Sheets } from './Sheets'
 
 export const part: ChatPart = {
@@ -8,5 +12,9 @@ export const part: ChatPart = {
   useBubble: ({ id }, body) =>
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,
+  Head: { menu: { View: ChatMenu } },
+  Strip: { pinned: { when: now => now.view !== 'topics' && now.view !== 'missing', View: PinnedBar } },
+  Foot: { selection: { when: now => now.selection !== null, View: SelectionBar } },
+  Row: SelectRow,
   Over: Sheets,
 }
