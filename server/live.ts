@@ -114,7 +114,6 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
   async function readersOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
     const readers = changes.map(() => new Set<string>())
     const audience = await audienceOf(query, changes)
-    await query("set local role 'authenticated'")
     for (const [name, places] of groupBy(changes.keys(), place => changes[place]!.name)) {
       const offers = places.flatMap((place, at) =>
         [...audience[place]!]
