@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useComposerInsets } from '@/lib/layout'
+import { canDo } from '@/lib/messenger/not-ready'
 import { Glass } from '@/ui/backdrop/Glass'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
@@ -8,6 +9,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import { askDelete, commonRights } from './deletion'
+import { isForwardable, startForward } from './forwarding'
 import css from './SelectionBar.module.css'
 import { selectedIn } from './selection'
 
@@ -42,6 +44,17 @@ export function SelectionBar() {
             onPress={() => askDelete(body, selectedIn(body.now()))}
           >
             <Icon name="trash-outline" size={22} />
+          </Pressable>
+        )}
+        {canDo(body.api(), 'forwardMessage') && (
+          <Pressable
+            className={css.way}
+            accessibilityLabel={chat.forwardAction}
+            disabled={!selected.some(isForwardable)}
+            onPress={() => startForward(body, selectedIn(body.now()))}
+          >
+            <Icon name="arrow-redo-outline" size={20} />
+            <span className={css.word}>{chat.forwardAction}</span>
           </Pressable>
         )}
       </Glass>

@@ -5,6 +5,8 @@ import { useBody } from '@/ui/chat/chat-body'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete } from './deletion'
+import { ForwardPicker } from './ForwardPicker'
+import { dropForward, forwards, forwardTo, hosts } from './forwarding'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
 import { messageNow } from './menu'
@@ -18,6 +20,7 @@ export function Sheets() {
       <MessageMenu />
       <MessageActions />
       <Quoting />
+      <Forwarding />
     </>
   )
 }
@@ -47,6 +50,24 @@ function Quoting() {
         quoting.set(null)
         replyTo(body, message, fragment)
       }}
+    />
+  )
+}
+
+function Forwarding() {
+  const body = useBody()
+  useEffect(() => {
+    hosts.set([...hosts.get(), body])
+    return () => hosts.set(hosts.get().filter(host => host !== body))
+  }, [body])
+  const asks = useStore(hosts, all => all.at(-1) === body)
+  const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
+  return (
+    <ForwardPicker
+      message={forward?.messages[0] ?? null}
+      begun={forward?.begun}
+      onClose={dropForward}
+      onPick={(...choice) => void forwardTo(...choice)}
     />
   )
 }

@@ -12,6 +12,7 @@ import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { perChat } from '@/ui/chat/parts'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete, commonRights } from './deletion'
+import { startForward } from './forwarding'
 import { pinKey, togglePin } from './pinning'
 import { startSelection } from './selection'
 
@@ -36,6 +37,7 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
     pinnedId: pinnedNow(pinKey(body, conversation))?.id,
     ...(mayPin(conversation) &&
       canDo(body.api(), 'pinMessage') && { onTogglePin: message => togglePin(body, message) }),
+    ...(canDo(body.api(), 'forwardMessage') && { onForward: message => startForward(body, [message]) }),
     onDelete: message => askDelete(body, [message]),
     // What is selected could be carried out of a protected chat.
     ...(!privacy?.protected && { onSelect: message => startSelection(body, message) }),

@@ -9,7 +9,7 @@ import { missingFunction, type Refusal, rpcFailure } from '@/providers/messenger
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { ATTACHMENTS, previewOf } from './attachments'
 import { type Inserted, insertMessageRow, lostOnTheWay } from './insert'
-import { messageOf } from './records'
+import { toMessageView } from './records'
 
 const MOST_STICKERS = 10
 const RETURNED = 'id, body, sender_id, created_at, message_type, reply_to, edited_at'
@@ -75,7 +75,7 @@ export function sending(remote: Remote) {
 
   async function sent(row: Row, clientId: string | null | undefined) {
     const stored = await answerOf(insert(row, clientId))
-    return { ...messageOf(remote, stored), topicId: row.topic_id ?? null }
+    return { ...toMessageView(remote, stored), topicId: row.topic_id ?? null }
   }
 
   /**
