@@ -139,7 +139,7 @@ export async function pageAttachments(remote: Remote, messages: Row[]): Promise<
 }
 
 /** The media of one message that has just come or changed. */
-export async function loadAttachments(
+export async function loadMessageAttachments(
   remote: Remote,
   messageId: string,
   sealed = false,
