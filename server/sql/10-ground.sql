@@ -92,7 +92,7 @@ insert into app.limits values
   ('person_bytes', 10737418240, null),
   ('server_bytes', 53687091200, null),
   -- Of one answer: rows, rows in each embed, and bytes.
-  ('rows', 2000, null),
+  ('rows', 5000, null),
   ('embedded_rows', 10000, null),
   ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
