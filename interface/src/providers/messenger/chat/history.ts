@@ -49,15 +49,16 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     if (around && place < 0) return room.around.leaveFocus()
     standsAround = around ?? standsAround
     retried = false
-    catchUp.seePage(askedAt)
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
     room.set({ loading: false, failed: false })
     const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
-    if (around && page.length - 1 - place >= FULL_SIDE) return showOldStretch(room, read, asked)
+    if (around && page.length - 1 - place >= FULL_SIDE) return showOldStretch(room, read, asked, askedAt)
 
     const anew = !olderToKeep(room.now().messages, page).length
-    if (anew) room.complete = page.at(-1)?.createdAt ?? BEGINNING
-    else cover(room, page[0]!.createdAt, page)
+    if (anew) {
+      room.complete = page.at(-1)?.createdAt ?? BEGINNING
+      room.changedUpTo = askedAt
+    } else cover(room, page[0]!.createdAt, page)
     room.below.clear()
     room.set({
       messages: applyPage(withUnsent(room.now().messages), read, { asked, findDraft: takeDraft }),

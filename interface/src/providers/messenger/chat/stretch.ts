@@ -17,13 +17,14 @@ export function cover(room: Room, from: string, page: Messages) {
 }
 
 /** `asked`: what was shown when the page was asked for. */
-export function showOldStretch(room: Room, page: Messages, asked: Messages) {
+export function showOldStretch(room: Room, page: Messages, asked: Messages, askedAt: number) {
   const known = new Set([...asked, ...page].map(({ id }) => id))
   const { messages } = room.now()
   const arrived = messages.filter(message => !known.has(message.id) && !message.mine && !isUnsent(message))
   const shown = messages.filter(({ id }) => page.some(message => message.id === id))
   room.stretch += 1
   room.complete = page.at(-1)!.createdAt
+  room.changedUpTo = askedAt
   room.below = new Set(arrived.map(({ id }) => id))
   room.set({
     messages: applyPage(shown, page, { asked }),
@@ -53,10 +54,11 @@ export function arriveBelow(room: Room, { id }: MessageView) {
 
 /** Back to the newest messages, as far as they are known. */
 export function leaveStretch(room: Room) {
-  const { messages, complete } = readKept(room.chatId, room.topic)
+  const { entry, messages, complete } = readKept(room.chatId, room.topic)
   room.seeded = messages.length > 0
   room.stretch += 1
   room.complete = complete
+  room.changedUpTo = entry?.changedUpTo ?? null
   room.below.clear()
   room.set({ messages, loading: !room.seeded, hasOlder: true, hasNewer: false, arrivedBelow: 0 })
 }
