@@ -74,6 +74,7 @@ export default async function measure() {
         ['a common word in all chats', everywhere('soup')],
         ['a rare word in all chats', everywhere('zeppelin')],
         ['no word of any chat', everywhere('xylophone')],
+        ['two letters that no chat has', everywhere('qx')],
       ]
       for (const [name, call] of calls) {
         results.push({ name: `${name}, of ${count} messages`, value: await time(call), unit: 'ms' })
