@@ -53,6 +53,11 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     } catch {
       // An address that can't be read gets the index page.
     }
+    // No file can have such a name, and asking for one throws.
+    if (path.includes('\0')) {
+      response.writeHead(400).end()
+      return
+    }
     const page = pageFile(folder, path)
     const { file } = page
     const size = statSync(file).size

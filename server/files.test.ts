@@ -1,8 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
-import { fileURLToPath } from 'node:url'
+import { connect } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer, word } from './testing'
+import { good, type Somebody, startAlone, startTestServer, type TestServer, until, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -164,31 +163,10 @@ test('pieces go on where the stored ones end', async () => {
   expect(await ask(ann, 'GET', url)).toEqual({ status: 200, result })
 })
 
-// A gateway in a process of its own, so that it can be killed.
-const alone = `
-  import { runnerImport } from 'vite'
-  const { copy, port } = JSON.parse(process.env.GATEWAY)
-  const options = { configFile: false, logLevel: 'error' }
-  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
-  process.send((await module.startServer(copy, { port })).url)`
-
-async function startAlone(port = 0): Promise<{ child: ChildProcess; url: string }> {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', alone], {
-    cwd: fileURLToPath(new URL('..', import.meta.url)),
-    env: { ...process.env, GATEWAY: JSON.stringify({ copy: server.copy, port }) },
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-  })
-  const url = await new Promise<string>((resolve, reject) => {
-    child.once('message', said => resolve(String(said)))
-    child.once('exit', code => reject(new Error(`The gateway ended with ${code}`)))
-  })
-  return { child, url }
-}
-
 test('a 40 MB upload goes on at the stored offset after the server was killed', async () => {
   const bytes = mp4(40 * 1024 * 1024)
   const piece = 4 * 1024 * 1024
-  let { child, url } = await startAlone()
+  let { child, url } = await startAlone(server.copy)
   try {
     const upload = await ask(ann, 'POST', `${url}/v1/uploads`, {
       conversation: chat,
@@ -201,7 +179,7 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     const interrupted = put(3 * piece).catch(() => null)
     child.kill('SIGKILL')
     await interrupted
-    ;({ child, url } = await startAlone(Number(new URL(url).port)))
+    ;({ child, url } = await startAlone(server.copy, Number(new URL(url).port)))
     let answer = await ask(ann, 'GET', upload.url)
     expect(answer.offset).toBeGreaterThanOrEqual(3 * piece)
     while (!answer.receipt) answer = await put(answer.offset)
@@ -212,3 +190,72 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     child.kill('SIGKILL')
   }
 }, 150_000)
+
+test('a dead connection keeps nobody from going on, and a silent one ends', async () => {
+  const bytes = mp4(40 * 1024 * 1024)
+  const piece = 4 * 1024 * 1024
+  const { url } = await ask(ann, 'POST', '/v1/uploads', {
+    conversation: chat,
+    kind: 'video',
+    size: bytes.length,
+  })
+  const put = (from: number) =>
+    ask(ann, 'PUT', url, bytes.subarray(from, from + piece), { 'upload-offset': String(from) })
+  expect(await put(0)).toMatchObject({ offset: piece })
+
+  /** Sends half a piece and then nothing, without a goodbye. */
+  const hang = async (from: number) => {
+    const { hostname, port, pathname } = new URL(url)
+    const socket = connect(Number(port), hostname).on('error', () => {})
+    socket.write(
+      `PUT ${pathname} HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${ann.token}\r\nupload-offset: ${from}\r\ncontent-length: ${piece}\r\n\r\n`,
+    )
+    socket.write(bytes.subarray(from, from + piece / 2))
+    await until(async () => (await ask(ann, 'GET', url)).offset === from + piece / 2)
+    return socket
+  }
+  await hang(piece)
+  const start = performance.now()
+  let answer = await put(piece)
+  expect(answer).toMatchObject({ status: 409, offset: piece * 1.5 })
+  while (!answer.receipt) answer = await put(answer.offset)
+  expect(performance.now() - start).toBeLessThan(5000)
+  await good(send(ann, answer.receipt))
+  const arrived = await fetch((await links(bob, answer.object))[answer.object].url)
+  expect(sha(Buffer.from(await arrived.arrayBuffer()))).toBe(sha(bytes))
+})
+
+test('an upload takes the room of its bytes, until an hour after the last', async () => {
+  const begin = (size: number) => ask(ann, 'POST', '/v1/uploads', { conversation: chat, kind: 'file', size })
+  await server.own(query => query('delete from app.service_files'))
+  await server.limit('person_bytes', 1000)
+  for (let n = 0; n < 3; n++) expect(await begin(900)).toHaveProperty('url')
+  const { url } = await begin(900)
+  const put = (from: number, to: number) =>
+    ask(ann, 'PUT', url, Buffer.alloc(to - from), { 'upload-offset': `${from}` })
+  expect(await put(0, 200)).toMatchObject({ offset: 200 })
+  expect(await begin(900)).toMatchObject({ code: 'quota' })
+  await server.advance(50 * 60_000)
+  expect(await put(200, 300)).toMatchObject({ offset: 300 })
+  await server.advance(50 * 60_000)
+  expect(await ask(ann, 'GET', url)).toMatchObject({ offset: 300 })
+  await server.limit('person_bytes', 299)
+  expect(await put(300, 400)).toMatchObject({ code: 'quota' })
+  await server.limit('person_bytes', 1000)
+  await server.advance(11 * 60_000)
+  expect(await ask(ann, 'GET', url)).toMatchObject({ code: 'no_upload' })
+  expect(await begin(900)).toHaveProperty('url')
+  await server.limit('person_bytes', 1e12)
+})
+
+test('a file’s name leads through no folders', async () => {
+  const cases = [
+    ['../../x.bin', 'x.bin'],
+    ['C:\\Users\\ann\\Отчёт.pdf', 'Отчёт.pdf'],
+    ['..', null],
+    ['vivid.mov', 'vivid.mov'],
+  ] as const
+  for (const [given, kept] of cases) {
+    expect(await upload(ann, 'file', Buffer.from('x'), given)).toMatchObject({ name: kept })
+  }
+})

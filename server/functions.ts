@@ -7,7 +7,16 @@ import { notSignedIn, Refusal } from './refusal'
 import type { Answer, Request } from './web'
 import { newPhrase, plainPhrase } from './words'
 
-const avatarColors = ['#1B6EF3', '#12B0A0', '#E0603C', '#8B5CF6', '#E5397C', '#F0A22E', '#2AA5E0', '#3BA55C']
+export const avatarColors = [
+  '#1B6EF3',
+  '#12B0A0',
+  '#E0603C',
+  '#8B5CF6',
+  '#E5397C',
+  '#F0A22E',
+  '#2AA5E0',
+  '#3BA55C',
+]
 
 /** Codes that the interface doesn't know are shown through `error`. */
 const refused = (code: string, status = 400) => new Refusal(status, { code, error: code })

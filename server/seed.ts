@@ -2,6 +2,7 @@
 import { writeFile } from 'node:fs/promises'
 import type { Query, Row } from './database'
 import type { Disk } from './disk'
+import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
 import { drawPicture } from './picture'
 
@@ -66,6 +67,11 @@ export async function seed(query: Query, disk: Disk) {
     return (await query(sql, Object.values(row)))[0]!.id
   }
 
+  async function react(person: Id, message: string, emoji: string) {
+    await query("select set_config('velmo.person', $1, true)", [ids[person]])
+    await query('insert into message_reactions (message_id, emoji) values ($1, $2)', [message, emoji])
+  }
+
   async function store(person: Id, bucket: string, path: string, hue: number): Promise<string> {
     const bytes = drawPicture(
       bucket === 'attachments' ? 1200 : 400,
@@ -88,11 +94,11 @@ export async function seed(query: Query, disk: Disk) {
   }
 
   await setClock(60 * day)
-  for (const [velmoId, name] of Object.entries(people)) {
+  for (const [n, [velmoId, name]] of Object.entries(people).entries()) {
     const [row] = await query(
-      `insert into app.people (velmo_id, display_name, password, group_invites) values ($1, $2, $3, 'everyone')
-      returning id`,
-      [velmoId, name, code],
+      `insert into app.people (velmo_id, display_name, password, avatar_color, group_invites)
+      values ($1, $2, $3, $4, 'everyone') returning id`,
+      [velmoId, name, code, avatarColors[n]],
     )
     ids[velmoId as Id] = row!.id
   }
@@ -109,7 +115,10 @@ export async function seed(query: Query, disk: Disk) {
     p_member_ids: [ids.tomwood, ids.aigerim, ids.nadia_k, ids.ben_hill],
   })
   await say('quietfox', trip, 'So, who’s coming on Saturday?')
-  await say('ben_hill', trip, 'Me! And I have room for two in the car.')
+  const lift = await say('ben_hill', trip, 'Me! And I have room for two in the car.')
+  await react('quietfox', lift, '❤️')
+  await react('nadia_k', lift, '❤️')
+  await react('aigerim', lift, '👍')
   const packing = await call('quietfox', 'create_topic', { p_conversation: trip, p_title: 'Packing list' })
   const food = await call('nadia_k', 'create_topic', { p_conversation: trip, p_title: 'Food' })
   await setClock(8 * day)
@@ -127,7 +136,7 @@ export async function seed(query: Query, disk: Disk) {
     p_items: JSON.stringify(views.map(path => ({ path, width: 1200, height: 800 }))),
     p_reply_to: null,
   })
-  await call('nadia_k', 'create_poll', {
+  const poll = await call('nadia_k', 'create_poll', {
     p_conversation: trip,
     p_question: 'Which way up?',
     p_options: ['Past the lake', 'Over the ridge', 'Cable car, please'],
@@ -135,6 +144,8 @@ export async function seed(query: Query, disk: Disk) {
     p_multiple: false,
     p_correct: null,
   })
+  await call('tomwood', 'vote_poll', { p_message: poll, p_choices: [1] })
+  await call('ben_hill', 'vote_poll', { p_message: poll, p_choices: [2] })
 
   // Channels are made with their administration; until then the rows are laid down here.
   await setClock(5 * day)
@@ -166,6 +177,10 @@ export async function seed(query: Query, disk: Disk) {
   const saved = await call('quietfox', 'saved_chat')
   await say('quietfox', saved, 'Passport expires in May!')
   await setClock(0)
+  await query(
+    "insert into chat_folders (title, kinds, conversation_ids) values ('Weekend', '{}', array[$1, $2]::uuid[])",
+    [trip, close],
+  )
 
   // One long chat: 3,000 messages over two months, past the triggers that would date them today.
   await query('set local session_replication_role = replica')

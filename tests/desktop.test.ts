@@ -5,6 +5,7 @@ import { prepare, until } from '../desktop/host/launch'
 import { root } from '../scripts/ensure.mjs'
 import { closeApp, newPerson } from './support/app'
 import { DESKTOP_URL, serveAsDesktop } from './support/desktop-page'
+import { lockedBy } from './support/locked-by'
 
 const web = `${root}build/app/web`
 
@@ -70,4 +71,34 @@ test('no script gets hold of the page’s frames before the desktop window can s
   const readers = new Set(early.flatMap(stack => stack.match(/assets\/[^:]+/g) ?? []))
   expect([readers.size, gated, ticket < 0]).toEqual([1, true, true])
   await context.close()
+})
+
+test('a minimised window locks after its minute, one that only lost the focus never does', async () => {
+  const shell = await built.launch({ platform: 'darwin' })
+  await shell.loaded()
+  await until(() => shell.page(`document.body.innerText !== ''`))
+  // As when another window of the app turns it on.
+  await shell.page(`
+    for (const [key, text] of Object.entries(${JSON.stringify(lockedBy('1234', 60))})) localStorage.setItem(key, text)
+    dispatchEvent(new StorageEvent('storage', { key: null }))
+    clock = Date.now()
+    Date.now = () => clock
+    0`)
+  const covered = () => shell.page(`document.querySelector('[aria-label="Velmo is locked"]') !== null`)
+  const locked = () => shell.page(`document.documentElement.hasAttribute('data-locked')`)
+  const away = async (
+    ms: number,
+    [leave, comeBack]: readonly ['blur', 'focus'] | readonly ['minimize', 'restore'],
+  ) => {
+    await shell.host(({ BrowserWindow }, act) => BrowserWindow.getAllWindows()[0]![act](), leave)
+    if (leave === 'minimize') await until(covered)
+    await shell.page(`clock += ${ms}`)
+    await shell.host(({ BrowserWindow }, act) => BrowserWindow.getAllWindows()[0]![act](), comeBack)
+    await until(async () => (await locked()) || !(await covered()))
+    return locked()
+  }
+  expect(await away(3_600_000, ['blur', 'focus'])).toBe(false)
+  expect(await away(59_000, ['minimize', 'restore'])).toBe(false)
+  expect(await away(60_000, ['minimize', 'restore'])).toBe(true)
+  await shell.quit()
 })

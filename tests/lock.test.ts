@@ -1,15 +1,12 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it } from 'vitest'
-import { hashPasscode } from '@/lib/lock/passcode'
-import { closeApp, newPerson, openApp } from './support/app'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { startTestServer } from '../server/testing'
+import { newPerson, openApp } from './support/app'
+import { lockedBy } from './support/locked-by'
+import { openOnline } from './support/online'
+import { closeScripted, openScripted } from './support/scripted'
 
-afterAll(closeApp)
-
-const lockedBy = (code: string, autoLock: number, fails = 0) => ({
-  'velmo.lock.config': JSON.stringify({ v: 1, digits: code.length, autoLock, bio: null }),
-  'velmo.lock.hash': hashPasscode(code, new Uint8Array(16)),
-  ...(fails && { 'velmo.lock.fails': JSON.stringify({ fails, at: 1 }) }),
-})
+afterAll(closeScripted)
 
 const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
 
@@ -27,18 +24,26 @@ async function unlock(page: Page, code = '1234') {
   await lockScreen(page).waitFor({ state: 'detached' })
 }
 
+/** Notes what can be read in each frame from now on. */
+const noteFrames = () => {
+  const frames = new Set<string>()
+  const look = () => {
+    // biome-ignore lint/performance/useDomNodeTextContent: it leaves out what is hidden
+    frames.add(document.body?.innerText ?? '')
+    requestAnimationFrame(look)
+  }
+  look()
+  Object.assign(window, { frames })
+}
+const framesWith = (page: Page, text: string) =>
+  page.evaluate(
+    text => [...(window as unknown as { frames: Set<string> }).frames].filter(seen => seen.includes(text)),
+    text,
+  )
+
 it('shows no chat before the code, in any frame of a reload', async () => {
   const context = await newPerson({ storage: lockedBy('1234', 60) })
-  await context.addInitScript(() => {
-    const frames: string[] = []
-    const look = () => {
-      // biome-ignore lint/performance/useDomNodeTextContent: it leaves out what is hidden
-      frames.push(document.body?.innerText ?? '')
-      requestAnimationFrame(look)
-    }
-    requestAnimationFrame(look)
-    Object.assign(window, { frames })
-  })
+  await context.addInitScript(noteFrames)
   const page = await openApp({ context, path: '/chats' })
   const devtools = await context.newCDPSession(page)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
@@ -46,10 +51,29 @@ it('shows no chat before the code, in any frame of a reload', async () => {
   await page.getByText('Enter your passcode').waitFor()
   await page.getByText('Айгерим Омарова').first().waitFor({ state: 'attached' })
   await page.waitForTimeout(500)
-  const shown = await page.evaluate(() => [...new Set((window as unknown as { frames: string[] }).frames)])
-  expect(shown.filter(text => /Айгерим/.test(text))).toEqual([])
-  expect(shown.some(text => text.includes('Enter your passcode'))).toBe(true)
+  expect(await framesWith(page, 'Айгерим')).toEqual([])
+  expect(await framesWith(page, 'Enter your passcode')).toHaveLength(1)
   expect(page.errors).toEqual([])
+})
+
+it('shows a call alone, and nothing of the page when one leaves it', async () => {
+  const page = await openApp({ path: '/workspace?panel=lock', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  await page.getByText('Call', { exact: true }).click()
+  const call = page.getByRole('heading', { name: 'call/[id]' })
+  await call.waitFor()
+  await goAway(page)
+  await page.evaluate(noteFrames)
+  await page.waitForTimeout(300)
+  expect([await call.isVisible(), await lockScreen(page).count()]).toEqual([true, 0])
+  await page.goBack()
+  await lockScreen(page).waitFor()
+  await page.waitForTimeout(300)
+  await page.getByRole('button', { name: 'Back to the call' }).click()
+  await call.waitFor()
+  expect(await lockScreen(page).count()).toBe(0)
+  expect(await framesWith(page, 'Wrong code')).toEqual([])
 })
 
 it('keeps what was half done, closes menus, and lets nothing through to the page', async () => {
@@ -100,17 +124,90 @@ it('brings a half-written folder back with the focus in its name', async () => {
   expect(await page.getByPlaceholder('For example, Work').inputValue()).toBe('Work')
 })
 
-it('lets whoever forgot the code in only without accounts', async () => {
-  const page = await openApp({ path: '/chats', storage: lockedBy('1234', 60, 15) })
+it('lets whoever forgot the code in only without accounts, in every tab and without the network', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const ann = await server.join('annie', 'Ann Lee')
+  const page = await openOnline(server, ann, { path: '/chats', storage: lockedBy('1234', 60, 15) })
+  const context = page.context()
+  const other = await openOnline(server, ann, { path: '/chats', context })
+  await lockScreen(other).waitFor()
   await lockScreen(page).getByText('Codes are no longer accepted').waitFor()
-  await page.context().setOffline(true)
+
+  await page.route(/\/(auth|rest|sb)\//, route => route.abort())
   await page.getByRole('button', { name: 'Forgot your passcode?' }).click()
   await page.getByRole('button', { name: 'Sign out of accounts' }).click()
-  await lockScreen(page).waitFor({ state: 'detached' })
-  expect(new URL(page.url()).pathname).toBe('/')
-  const text = await page.locator('body').innerText()
-  expect(text).not.toContain('Айгерим')
-  expect(
-    await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('velmo.lock'))),
-  ).toEqual([])
+  for (const tab of [page, other]) {
+    await tab.getByPlaceholder('Velmo ID').waitFor()
+    await lockScreen(tab).waitFor({ state: 'detached' })
+  }
+  const { origins } = await context.storageState({ indexedDB: true })
+  expect(JSON.stringify(origins)).not.toContain(ann.session.refresh_token)
+  expect(JSON.stringify(origins)).not.toContain('velmo.lock')
+})
+
+it('tells the sender that a message was read only once the code is in', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'c', members: ['demo-user', 'anna'] })
+      server.write('c', 'anna', 'Hello')
+    },
+    { path: '/chat/c', storage: lockedBy('1234', 0) },
+  )
+  const annaSees = () =>
+    page.evaluate(async () => {
+      const messages = await window.scripted.connect('anna').listMessages('c')
+      return messages.map(({ status }) => status)
+    })
+  await lockScreen(page).waitFor()
+  await page.evaluate(() => {
+    for (const text of ['Are', 'you', 'there?']) window.scripted.write('c', 'anna', text)
+  })
+  await page.getByText('there?').waitFor({ state: 'attached' })
+  await page.waitForTimeout(1000)
+  expect(await annaSees()).toEqual(Array(4).fill('sent'))
+  await unlock(page)
+  await expect.poll(annaSees).toEqual(Array(4).fill('read'))
+})
+
+it('is set by a code typed twice, changed and turned off, by whoever knows it', async () => {
+  const page = await openApp({ path: '/passcode' })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const dialog = page.getByRole('dialog')
+  const title = (text: string) => page.getByRole('heading', { name: text }).waitFor()
+  const type = async (code: string, next: string) => {
+    await page.keyboard.type(code)
+    await title(next)
+  }
+  await press('Turn passcode on')
+  await type('1234', 'Repeat the passcode')
+  await type('1235', 'Create a passcode')
+  await page.getByText('The codes did not match').waitFor()
+  await type('1234', 'Repeat the passcode')
+  await page.keyboard.type('1234')
+  await dialog.getByText('Passcode is on').waitFor()
+  await dialog.getByRole('button', { name: 'Done' }).click()
+
+  await press('Change passcode')
+  await page.getByRole('radio', { name: '6 digits' }).click()
+  await type('123456', 'Repeat the passcode')
+  await page.keyboard.type('123456')
+  await dialog.getByText('Passcode changed').waitFor()
+  await page.reload()
+  await lockScreen(page).waitFor()
+  await unlock(page, '123456')
+
+  await title('Enter your passcode')
+  await page.keyboard.type('654321')
+  await page.getByText('Wrong passcode').waitFor()
+  await page.keyboard.type('123456')
+  await page.getByRole('button', { name: 'Auto-lock' }).click()
+  await dialog.getByText('Immediately').click()
+  await page.getByRole('button', { name: 'Auto-lock Immediately' }).waitFor()
+  await press('Turn passcode off')
+  await dialog.getByRole('button', { name: 'Turn passcode off' }).click()
+  await page.getByRole('button', { name: 'Turn passcode on' }).waitFor()
+  expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.includes('lock')))).toEqual([])
+  expect(page.errors).toEqual([])
 })

@@ -1,16 +1,32 @@
 import { useSyncExternalStore } from 'react'
 import { appActive } from './app-active'
 import { dayKey } from './media-kinds/people'
-import { every } from './timers'
+import { later } from './timers'
 
+const MINUTE = 60_000
+
+/** Right after each full minute: midnight is one. */
 function watchClock(passed: () => void) {
-  const stops = [every(60_000, passed), appActive.subscribe(passed)]
+  let stopMinute = () => {}
+  const wait = () => {
+    stopMinute = later(MINUTE - (Date.now() % MINUTE) + 50, () => {
+      passed()
+      wait()
+    })
+  }
+  wait()
+  const stopActive = appActive.subscribe(passed)
   return () => {
-    for (const stop of stops) stop()
+    stopMinute()
+    stopActive()
   }
 }
 
-const read = () => dayKey(Date.now())
+/** What `read` gives, also when nothing but the time has changed: "today", or "3 minutes ago". */
+export const useByClock = <T extends string | null>(read: () => T) =>
+  useSyncExternalStore(watchClock, read, read)
+
+const today = () => dayKey(Date.now())
 
 /** Changes at midnight: what says "yesterday" has to be written again. */
-export const useToday = () => useSyncExternalStore(watchClock, read, read)
+export const useToday = () => useByClock(today)

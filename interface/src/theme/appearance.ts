@@ -1,4 +1,4 @@
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
 import { setAppMotionOff } from './motion'
 import type { SceneId, Scheme } from './tokens'
@@ -175,6 +175,8 @@ function change(next: Appearance) {
   setAppMotionOff(!next.animations)
   current.set(next)
 }
+
+onStoredElsewhere(KEY, () => change(restore()))
 
 export const getAppearance = () => current.get()
 export const useAppearance = () => useStore(current)

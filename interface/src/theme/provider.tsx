@@ -3,13 +3,14 @@ import {
   type ReactNode,
   useCallback,
   useContext,
+  useEffect,
   useInsertionEffect,
   useMemo,
   useState,
   useSyncExternalStore,
 } from 'react'
 import { appActive } from '@/lib/app-active'
-import { pageKeys, storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, pageKeys, storage } from '@/lib/storage/storage'
 import { every } from '@/lib/timers'
 import { type Appearance, isNightHour, themeById, useAppearance } from './appearance'
 import { paintScrollbars } from './page-style'
@@ -38,8 +39,7 @@ const EARLY_KEYS = [MODE_KEY, FIRST_KEY, 'velmo.language', 'velmo.language.chose
 
 /** New installations start light; older ones keep following the system, as they always did. */
 function firstMode(): ThemeMode {
-  const stored = storage.get(MODE_KEY)
-  const known = MODES.find(mode => mode === stored)
+  const known = storedMode()
   if (known) return known
   const keys = pageKeys()
   if (!keys) return 'system'
@@ -77,6 +77,8 @@ function useScheme(mode: ThemeMode, look: Appearance): Scheme {
   return mode
 }
 
+const storedMode = () => MODES.find(mode => mode === storage.get(MODE_KEY))
+
 const ThemeContext = createContext<ThemeValue | null>(null)
 
 /** Gives the page its colours: to style sheets as custom properties, to drawn pictures as a palette. */
@@ -89,6 +91,8 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     keepMode(next)
     storage.set(MODE_KEY, next)
   }, [])
+
+  useEffect(() => onStoredElsewhere(MODE_KEY, () => keepMode(mode => storedMode() ?? mode)), [])
 
   useInsertionEffect(() => {
     const { style } = document.documentElement

@@ -1,6 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
-import { useStore } from '@/lib/store'
-import { activeCall } from '@/providers/messenger/active-call'
+import { useActiveCall } from '@/providers/messenger/shown-call'
 import { router } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -9,7 +8,7 @@ import css from './BackToCallPill.module.css'
 /** A call goes on behind the lock, and its screen may be used without the code. */
 export function BackToCallPill() {
   const { calls } = useI18n().text
-  const call = useStore(activeCall)
+  const call = useActiveCall()
   if (!call) return null
   const { conversationId: id, video, joining } = call
   const params = { id, video: video ? '1' : '0', ...(joining && { join: '1' }) }

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { titleBarInset } from '@/lib/desktop/desktop'
 import { checkPasscode } from '@/lib/lock/codes'
 import { FREE_TRIES } from '@/lib/lock/failures'
 import { useAppLock } from '@/lib/lock/lock'
 import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
 import { BackToCallPill } from './BackToCallPill'
 import { useCodeEntry, useWaitText } from './code-entry'
@@ -52,7 +52,6 @@ export function LockScreen({ leaving }: { leaving: boolean }) {
     <div
       ref={screen}
       className={css.screen}
-      style={{ paddingTop: titleBarInset() }}
       role="dialog"
       aria-modal={!leaving}
       aria-label={passcode.hidden}
@@ -85,7 +84,7 @@ export function LockScreen({ leaving }: { leaving: boolean }) {
           disabled={forgot === 'signs out' || leaving}
           onPress={() => setForgot('asks')}
         >
-          {passcode.forgot}
+          {forgot === 'signs out' ? <Spinner /> : passcode.forgot}
         </Pressable>
       </div>
       <ForgotQuestion state={forgot} onState={setForgot} onTrouble={setTrouble} />

@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useAppLock } from '@/lib/lock/lock'
-import { Backdrop } from '@/ui/backdrop/Backdrop'
-import { NavHeader } from '@/ui/kit/NavHeader'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { Screen } from '@/ui/kit/Screen'
 import { Txt } from '@/ui/kit/Txt'
 import { AskCode, NewCode } from './code-stages'
 import { LockOptions } from './LockOptions'
@@ -34,15 +33,11 @@ export function PasscodeScreen() {
   const begin = () => setStage('new code')
   const manage = () => setStage('manage')
   return (
-    <main className={css.screen}>
-      <Backdrop />
-      <NavHeader title={passcode.title} />
-      <div className={css.column}>
-        {stage === 'intro' && <Intro onStart={begin} />}
-        {stage === 'gate' && <AskCode onRight={manage} />}
-        {stage === 'manage' && <LockOptions onChangeCode={begin} />}
-        {stage === 'new code' && <NewCode digits={digits} onDigits={setDigits} onDone={manage} />}
-      </div>
-    </main>
+    <Screen title={passcode.title} narrow>
+      {stage === 'intro' && <Intro onStart={begin} />}
+      {stage === 'gate' && <AskCode onRight={manage} />}
+      {stage === 'manage' && <LockOptions onChangeCode={begin} />}
+      {stage === 'new code' && <NewCode digits={digits} onDigits={setDigits} onDone={manage} />}
+    </Screen>
   )
 }

@@ -4,6 +4,7 @@ import { later } from '@/lib/timers'
 import { useReduceMotion } from '@/theme/motion'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { LockCover } from '@/ui/lock/LockCover'
+import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import css from './entry.module.css'
 import { LEAVING_MS } from './turn'
 
@@ -61,10 +62,11 @@ export function AppLockLayer() {
   const { locked, covered } = useAppLock()
   const phase = usePhase()
   useHiddenPage(locked)
-  if (phase === 'gone') return covered && <LockCover />
+  if (phase === 'gone' && !covered) return null
+  const leaving = phase === 'leaving'
   return (
-    <div className={css.layer} data-leaving={phase === 'leaving' || undefined}>
-      <LockScreen leaving={phase === 'leaving'} />
+    <div className={css.layer} data-leaving={leaving || undefined}>
+      <DesktopFrame>{phase === 'gone' ? <LockCover /> : <LockScreen leaving={leaving} />}</DesktopFrame>
     </div>
   )
 }

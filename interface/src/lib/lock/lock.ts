@@ -76,6 +76,8 @@ export const isLocked = () => snapshot.get().locked
 export function publishLock(changes: Changes = {}) {
   const before = snapshot.get()
   const next = snapshotWith({ ...before, ...changes }, before.episode)
+  // Another tab has turned the lock off, perhaps by signing out: this page may still hold what it showed.
+  if (before.locked && !next.enabled && changes.locked !== false) return location.reload()
   const engaged = next.locked && !before.locked
   snapshot.set(engaged ? { ...next, episode: before.episode + 1 } : next)
   if (engaged) for (const listener of [...engagedListeners]) listener()

@@ -1,5 +1,6 @@
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
+import { linkSpans, type SpanKind } from '@/lib/text/spans'
 import { STEMS } from './objectionable-stems'
 
 const MASK = '•••'
@@ -13,19 +14,24 @@ const WORDS = /[\p{L}\p{N}]+/gu
 
 const single = (letters: string) => letters.replace(/(.)\1+/gu, '$1')
 
-/** Finds words that begin with one of the stems, also after a prefix or in letters that only look right. */
+/** After two letters a digit is one, as in the number of a flight. */
+const NUMBERED = /^..+\d/u
+
+/** Finds the words that the stems describe, also after a prefix or in letters that only look right. */
 export function createWordFilter(stems: readonly string[]) {
   // Where a prefix ends as the stem begins, the two letters have become one.
   const joined = PREFIXES.flatMap(prefix =>
     stems.filter(stem => prefix.endsWith(stem[0]!)).map(stem => prefix + stem.slice(1)),
   )
-  const pattern = new RegExp(`^(?:(?:${PREFIXES.join('|')})?(?:${stems.join('|')})|${joined.join('|')})`)
+  const pattern = new RegExp(`^(?:(?:${PREFIXES.join('|')})?(?:${stems.join('|')})|${joined.join('|')})$`)
 
   function isMeant(word: string): boolean {
     const plain = single(word.toLowerCase())
     if ([...plain].length < 3) return false
+    if (pattern.test(plain)) return true
+    if (NUMBERED.test(word)) return false
     const read = single([...word.toLowerCase()].map(char => LOOK_ALIKE.get(char) ?? char).join(''))
-    return pattern.test(plain) || pattern.test(read)
+    return pattern.test(read)
   }
   return {
     has: (text: string) => (text.match(WORDS) ?? []).some(isMeant),
@@ -33,8 +39,25 @@ export function createWordFilter(stems: readonly string[]) {
   }
 }
 
-/** Whatever the setting says: `hasObjectionable` is for names that somebody types. */
-export const { has: hasObjectionable, mask: maskObjectionable } = createWordFilter(STEMS)
+const words = createWordFilter(STEMS)
+
+/** Whatever the setting says: for names that somebody types. */
+export const hasObjectionable = words.has
+
+const OPENS: readonly SpanKind[] = ['link', 'mention']
+
+/** Links and mentions stay: cut, they would open something else. */
+export function maskObjectionable(text: string): string {
+  if (!words.has(text)) return text
+  let shown = ''
+  let done = 0
+  for (const { start, end, kind } of linkSpans(text)) {
+    if (!OPENS.includes(kind)) continue
+    shown += words.mask(text.slice(done, start)) + text.slice(start, end)
+    done = end
+  }
+  return shown + words.mask(text.slice(done))
+}
 
 const filter = createSetting(
   'velmo.filter.objectionable',

@@ -79,6 +79,15 @@ export function pageKeys(): string[] | null {
 
 export const storage = { get, mustGet, set, remove, getJson, setJson }
 
+/** Tells when another tab has changed the key. */
+export function onStoredElsewhere(key: string, tell: () => void): () => void {
+  const hear = (event: StorageEvent) => {
+    if (event.key === key || event.key === null) tell()
+  }
+  globalThis.addEventListener?.('storage', hear)
+  return () => globalThis.removeEventListener?.('storage', hear)
+}
+
 /** Prepares a storage that keeps its own books; the page's storage needs nothing. */
 export function tuneStorage() {}
 

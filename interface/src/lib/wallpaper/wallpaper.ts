@@ -1,4 +1,4 @@
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore, type Readable } from '@/lib/store'
 
 export type WallpaperPreset = {
@@ -41,6 +41,7 @@ function textOf(wallpaper: Wallpaper): string {
 }
 
 const chosen = createStore(readWallpaper(storage.get(KEY)))
+onStoredElsewhere(KEY, () => chosen.set(readWallpaper(storage.get(KEY))))
 
 /** What lies behind the messages of every chat. */
 export const wallpaper: Readable<Wallpaper> = chosen

@@ -52,8 +52,11 @@ export function followSession(db: BackendClient, auth: Store<AuthValue>) {
 const LONGEST_GOODBYE_MS = 5000
 
 export async function endSession(db: BackendClient) {
-  await Promise.race([db.auth.signOut({ scope: 'local' }), pause(LONGEST_GOODBYE_MS)])
-  // Without an answer the client keeps it.
-  forgetStoredSession()
+  const signOut = () => db.auth.signOut({ scope: 'local' })
+  await Promise.race([signOut(), pause(LONGEST_GOODBYE_MS)])
   storage.remove(KEPT)
+  if (!readStoredSession()) return
+  // The client keeps what the server hasn't ended. Once it is gone, it tells the other tabs.
+  forgetStoredSession()
+  void signOut()
 }

@@ -1,35 +1,27 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { good, until } from '../../../../server/testing'
 import { followCalls } from './follow-calls'
 import { incomingCall } from './incoming-call'
-import { type RemotePerson, type RemoteServer, startRemote } from './remote/core/testing'
+import { twoPeople } from './remote/core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let bob: RemotePerson
-let chat: string
+const here = twoPeople()
 let stop = () => {}
-beforeAll(async () => {
-  server = await startRemote()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby')])
-  chat = await ann.api.openDm(bob.id)
-})
 afterEach(() => {
   stop()
   vi.useRealTimers()
 })
-afterAll(() => server.close())
 
-const call = async (person = ann) =>
-  (await good(person.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single()))
+const call = async (person = here.ann) =>
+  (await good(person.db.from('call_sessions').insert({ conversation_id: here.chat }).select('id').single()))
     .id as string
 const change = async (id: string, set: string) => {
-  await server.own(query => query(`update call_sessions set ${set} where id = $1`, [id]))
-  await server.advance(0)
+  await here.server.own(query => query(`update call_sessions set ${set} where id = $1`, [id]))
+  await here.server.advance(0)
 }
 const rings = (id: string | undefined) => until(() => incomingCall()?.id === id)
 
 it('rings for a call that began before or after one came, until it ends or is answered elsewhere', async () => {
+  const { bob, chat } = here
   const early = await call()
   stop = followCalls(bob, bob.api)
   await rings(early)
@@ -50,6 +42,7 @@ it('rings for a call that began before or after one came, until it ends or is an
 })
 
 it('gives up after 45 seconds and says that the call was missed', async () => {
+  const { bob } = here
   const finishCall = vi.fn(async () => {})
   stop = followCalls(bob, { ...bob.api, finishCall })
   await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))

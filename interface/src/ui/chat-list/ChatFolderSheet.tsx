@@ -4,6 +4,7 @@ import { askConfirm, notice } from '@/lib/dialogs'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { FormSheet, SheetForm, useFormSheet } from '@/ui/kit/FormSheet'
@@ -109,8 +110,8 @@ function Editor({ folder, preselect, conversations, onSave, onDelete }: Omit<Pro
   if (first.query !== query || first.conversations !== conversations)
     setFirst({ query, conversations, ids: new Set(chosen) })
 
-  const words = query.trim().toLowerCase()
-  const found = conversations.filter(chat => titleOf(chat).toLowerCase().includes(words))
+  const words = searchForm(query.trim())
+  const found = conversations.filter(chat => hasWords(titleOf(chat), words))
   const sorted = [
     ...found.filter(({ id }) => first.ids.has(id)),
     ...found.filter(({ id }) => !first.ids.has(id)),

@@ -18,6 +18,7 @@ import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { RowSkeleton } from '@/ui/kit/Skeleton'
 import { Txt } from '@/ui/kit/Txt'
+import { Searched } from '@/ui/text/Found'
 import { AVATAR } from './metrics'
 import { previewOf } from './preview'
 import css from './rows.module.css'
@@ -29,6 +30,8 @@ type Props = {
   active?: boolean
   /** While chats are being selected: whether this one is. */
   picked?: boolean
+  /** What the chats are searched for. */
+  query?: string
   /** The row's time is written anew when it changes. */
   today?: string
   /** These are those of the row's last drawing: they may remember nothing that changes. */
@@ -40,7 +43,7 @@ type Props = {
 
 /** A chat in the list. It is drawn again only when something in its record has changed. */
 export const ChatRow = memo(
-  function ChatRow({ item, active = false, picked, onOpen, onPeek, onRemove, onPick }: Props) {
+  function ChatRow({ item, active = false, picked, query, onOpen, onPeek, onRemove, onPick }: Props) {
     const { text } = useI18n()
     const { id } = item
     const picking = picked !== undefined
@@ -64,9 +67,9 @@ export const ChatRow = memo(
         </span>
         <Face item={item} />
         <span className={css.texts}>
-          <FirstLine item={item} drafted={Boolean(draft && !active)} />
+          <FirstLine item={item} query={query} drafted={Boolean(draft && !active)} />
           <span className={css.below}>
-            {draft && !active ? <Draft {...draft} /> : <LastWords item={item} />}
+            {draft && !active ? <Draft {...draft} /> : <LastWords item={item} query={query} />}
             <Badge count={item.unread} className={css.unread} />
           </span>
         </span>
@@ -77,6 +80,7 @@ export const ChatRow = memo(
     before.active === after.active &&
     before.picked === after.picked &&
     before.today === after.today &&
+    before.query === after.query &&
     sameFields(before.item, after.item),
 )
 
@@ -99,7 +103,9 @@ function Face({ item }: { item: ConversationRow }) {
   )
 }
 
-function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean }) {
+type LineProps = { item: ConversationRow; query: string | undefined }
+
+function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
   const { text } = useI18n()
   const { listTime } = useFormat()
   const titleOf = useChatTitle()
@@ -110,7 +116,7 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
   return (
     <span className={css.line}>
       <Txt variant="bodyStrong" className={css.title} numberOfLines={1}>
-        {titleOf(item)}
+        <Searched text={titleOf(item)} query={query} />
       </Txt>
       {item.peerIsBot && <BotBadge label={text.bots.badge} />}
       {item.kind === 'channel' && <VerifiedBadge conversationId={item.id} size={15} />}
@@ -144,7 +150,7 @@ function FirstLine({ item, drafted }: { item: ConversationRow; drafted: boolean 
   )
 }
 
-function LastWords({ item }: { item: ConversationRow }) {
+function LastWords({ item, query }: LineProps) {
   const { text } = useI18n()
   // Its change alone draws the words again.
   useObjectionableFilter()
@@ -152,7 +158,7 @@ function LastWords({ item }: { item: ConversationRow }) {
   return (
     <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
       {author && <span className={css.author}>{author}: </span>}
-      {words}
+      <Searched text={words} query={query} />
     </Txt>
   )
 }
@@ -169,4 +175,4 @@ function Draft({ text: words, photos }: DraftMark) {
 }
 
 /** Stands for a chat until the list is there. */
-export const ChatSkeleton = () => <RowSkeleton size={AVATAR} minHeight={76} />
+export const ChatSkeleton = () => <RowSkeleton size={AVATAR} minHeight={84} />

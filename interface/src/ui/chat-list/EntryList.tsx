@@ -90,6 +90,7 @@ export function EntryList(props: Props) {
             item={entry.chat}
             active={entry.chat.id === activeId}
             picked={picked?.has(entry.chat.id)}
+            query={query}
             today={today}
             onOpen={on.open}
             onPeek={on.peek}
@@ -102,7 +103,9 @@ export function EntryList(props: Props) {
         return <HitRow hit={hit} chat={chats.get(hit.conversationId)} query={query} onOpen={on.openHit} />
       }
       case 'channel':
-        return <ChannelEntry channel={entry.channel} onPress={() => on.openChannel(entry.channel)} />
+        return (
+          <ChannelEntry channel={entry.channel} query={query} onPress={() => on.openChannel(entry.channel)} />
+        )
       case 'archive':
         return <ArchiveEntry count={entry.count} unread={entry.unread} onPress={() => on.setArchive(true)} />
       case 'archiveBack':

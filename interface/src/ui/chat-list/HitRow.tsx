@@ -9,6 +9,7 @@ import { snippetOf } from '@/lib/text/snippet'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Txt } from '@/ui/kit/Txt'
+import { Searched } from '@/ui/text/Found'
 import { AVATAR } from './metrics'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
@@ -53,7 +54,7 @@ export const HitRow = memo(
           </span>
           <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
             {author && <span className={css.author}>{author}: </span>}
-            {snippetOf(hit.body, query)}
+            <Searched text={snippetOf(hit.body, query)} query={query} />
           </Txt>
         </span>
       </SwipeRow>

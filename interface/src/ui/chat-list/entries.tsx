@@ -8,6 +8,7 @@ import { AdultBadge, Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
+import { Searched } from '@/ui/text/Found'
 import css from './entries.module.css'
 import { AVATAR } from './metrics'
 
@@ -52,7 +53,9 @@ export function ArchiveBack({ onPress }: { onPress: () => void }) {
 }
 
 /** A public channel or group, found or offered. */
-export function ChannelEntry({ channel, onPress }: { channel: ChannelCard; onPress: () => void }) {
+type ChannelProps = { channel: ChannelCard; query?: string; onPress: () => void }
+
+export function ChannelEntry({ channel, query = '', onPress }: ChannelProps) {
   const { privacy, channels } = useI18n().text
   const format = useFormat()
   const { id, title, kind, handle, subscribers } = channel
@@ -70,13 +73,13 @@ export function ChannelEntry({ channel, onPress }: { channel: ChannelCard; onPre
       <span className={css.texts}>
         <span className={css.named}>
           <Txt variant="bodyStrong" numberOfLines={1}>
-            {title}
+            <Searched text={title} query={query} />
           </Txt>
           <VerifiedBadge conversationId={id} size={15} />
           {channel.adult && <AdultBadge label={privacy.badge} />}
         </span>
         <Txt variant="callout" tone="muted" numberOfLines={1}>
-          @{handle} · {many}
+          @<Searched text={handle} query={query.replace(/^@/, '')} /> · {many}
         </Txt>
       </span>
       {channel.joined && (

@@ -5,7 +5,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { STEMS } from '@/lib/reactions/objectionable-stems'
 import { previewOf } from './preview'
 
-const word = STEMS.find(stem => /^[a-z]{4,}$/.test(stem))!
+const word = /^[a-z]{4,}/.exec(STEMS.find(stem => /^[a-z]{4,}/.test(stem))!)![0]
 const base = { kind: 'dm', peerId: 'ann', preview: '', previewMine: false } as ConversationRow
 
 it.each<[string, Partial<ConversationRow>, string]>([

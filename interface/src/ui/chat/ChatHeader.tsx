@@ -3,6 +3,7 @@ import { type Formatter, useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { useByClock } from '@/lib/today'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { goBack } from '@/router/back'
 import { router } from '@/router/router'
@@ -29,6 +30,7 @@ type Props = Pick<ChatViewProps, 'focus' | 'onOpenIdentity' | 'onClose'> & { bod
 export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity, onClose }: Props) {
   const { chat, topics } = useI18n().text
   const { embedded, topic } = body
+  const isForum = body.use(now => now.conversation?.topicsOn === true)
   const slots = useSlots('Head', ['field', 'search', 'calls', 'menu'])
   const field = slots.find(({ name }) => name === 'field')
   return (
@@ -36,7 +38,11 @@ export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity
       <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
         {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
         {embedded && (topic || focus) && (
-          <Way icon="chevron-back" label={topics.listTitle} onPress={() => body.move({})} />
+          <Way
+            icon="chevron-back"
+            label={topic || isForum ? topics.listTitle : chat.toLatest}
+            onPress={() => body.move({})}
+          />
         )}
         {field ? (
           <field.View />
@@ -92,9 +98,11 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
 
   const chatTitle = conversation ? titleOf(conversation) : text.chat.fallbackTitle
   const topicTitle = body.topic && (body.topicId === null ? text.topics.general : (shownTopic?.title ?? ''))
-  const subtitle = conversation
-    ? subtitleOf(conversation, format, { saved: text.chat.savedCopy, bot: text.bots.badge })
-    : ''
+  const subtitle = useByClock(() =>
+    conversation
+      ? subtitleOf(conversation, format, { saved: text.chat.savedCopy, bot: text.bots.badge })
+      : '',
+  )
   const title = topicTitle ?? chatTitle
   const below = [topicTitle === undefined ? subtitle : chatTitle, note].filter(Boolean).join(' · ')
 

@@ -18,6 +18,7 @@ import { useFocused } from '@/router/router'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
+import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
 import { useWaitForPlace } from './useWaitForPlace'
@@ -41,7 +42,6 @@ function useFocusPoint(wanted: string | undefined) {
 /** Null while nobody knows. */
 function usePrivacy(id: string): ChatPrivacy | null {
   const api = useMessenger()
-  const focused = useFocused()
   const [privacy, tell] = useState<ChatPrivacy | null>(null)
   const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
   useEffect(() => {
@@ -53,9 +53,7 @@ function usePrivacy(id: string): ChatPrivacy | null {
       following.stop()
     }
   }, [api, id])
-  useEffect(() => {
-    if (focused) followed.current?.again()
-  }, [focused])
+  useOnReturn(() => followed.current?.again())
   return privacy
 }
 
@@ -91,6 +89,9 @@ function viewOf(
   return conversation?.peerIsBot ? 'bot' : 'empty'
 }
 
+/** Without one, a group's topics are read as one chat. */
+const hasTopicList = () => chatParts().some(({ Middle }) => Middle?.topics)
+
 const isClosedFor = (conversation: ConversationView | null, topic?: Topic) =>
   Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
 
@@ -101,7 +102,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const topicId = topicIdOf(topic)
   const { focus, focusLocally } = useFocusPoint(props.focus)
 
-  const session = useChat(id, focus, topicId, () => focusLocally(null))
+  const session = useChat(id, focus, topicId, () => focusLocally(null), !hasTopicList())
   const { conversation } = session
   const isForum = conversation?.kind === 'group' && conversation.topicsOn === true
   const rows = useHistoryRows(id, session, conversation?.kind === 'group')
@@ -116,7 +117,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     conversation,
     view: viewOf(session, conversation, {
       waits,
-      isTopicList: isForum && !topic && !focus,
+      isTopicList: isForum && !topic && !focus && hasTopicList(),
       isEmpty: !rows.length,
     }),
     shownTopic,
@@ -128,7 +129,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
     rows,
   }
-  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text: useI18n().text }
+  const { text } = useI18n()
+  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text, api: useMessenger() }
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
   )
@@ -145,17 +147,19 @@ export function useChatBody(props: BodyProps): OwnBody {
     },
     [body],
   )
-  useRefreshOnReturn(session.refreshConversation)
+  // Others may have renamed the chat or changed my rights in it.
+  useOnReturn(() => void session.refreshConversation().catch(() => {}))
   return body
 }
 
-/** What nobody told meanwhile: others may have renamed the chat or changed my rights in it. */
-function useRefreshOnReturn(refresh: () => Promise<void>) {
+/** When another screen no longer lies over the chat. */
+function useOnReturn(run: () => void) {
   const focused = useFocused()
   const before = useRef(focused)
+  const back = useEffectEvent(run)
   useEffect(() => {
-    const back = focused && !before.current
+    const isBack = focused && !before.current
     before.current = focused
-    if (back) refresh().catch(() => {})
-  }, [focused, refresh])
+    if (isBack) back()
+  }, [focused])
 }

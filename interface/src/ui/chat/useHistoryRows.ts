@@ -4,6 +4,7 @@ import { buildRows, type HistoryRow } from '@/lib/messenger/history-rows'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createParentStore, missingParents, type ParentStore } from '@/lib/messenger/reply-parents'
 import { sameFields } from '@/lib/messenger/same-fields'
+import { useToday } from '@/lib/today'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useMessenger } from '@/providers/messenger/context'
 import { sameMessage } from '@/ui/message/bubble-props'
@@ -58,13 +59,14 @@ export function useHistoryRows(
   isGroup: boolean,
 ) {
   const { dayLabel } = useFormat()
+  const today = useToday()
   const boundary = useReadBoundary(entryReadAt, messages)
   const { parentOf, version } = useReplyParents(conversationId, messages)
   const shown = useRef<readonly HistoryRow[]>([])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each version there are other parents
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version has other parents, each day other labels
   return useMemo(() => {
     const rows = buildRows(messages, isGroup, dayLabel, boundary?.at, boundary?.upTo, parentOf)
     shown.current = keepRows(shown.current, rows)
     return shown.current
-  }, [messages, isGroup, dayLabel, boundary, parentOf, version])
+  }, [messages, isGroup, dayLabel, today, boundary, parentOf, version])
 }

@@ -45,7 +45,8 @@ export function useSubmit(body: ChatBody) {
     const words = typed.trim()
     if (!words || saving) return
     haptics.tap()
-    const { editing } = body.now()
+    const { editing, session } = body.now()
+    session.notifyActivity()
     void (editing ? saveEdit(editing, words) : send(words))
   }
   return { submit, saving }

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { titleBarInset } from '@/lib/desktop/desktop'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { Glass } from '@/ui/backdrop/Glass'
 import { AppModal } from './AppModal'
 import css from './FormSheet.module.css'
@@ -133,10 +134,15 @@ export function SheetForm(props: FormProps) {
   }
   const label = saveLabel ?? common.save
 
+  const form = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (worksWithoutFinger()) form.current!.querySelector<HTMLElement>('input, textarea')?.focus()
+  }, [])
+
   if (card)
     return (
       <SheetRise className={css.card}>
-        <Glass strong className={css.glass} contentClassName={css.fields} onKeyDown={key}>
+        <Glass ref={form} strong className={css.glass} contentClassName={css.fields} onKeyDown={key}>
           <Txt variant="headline" role="heading" aria-level={1}>
             {title}
           </Txt>
@@ -154,7 +160,7 @@ export function SheetForm(props: FormProps) {
     )
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields leave
-    <div className={css.page} onKeyDown={key}>
+    <div ref={form} className={css.page} onKeyDown={key}>
       <header
         className={css.bar}
         style={{ marginTop: `calc(env(safe-area-inset-top, 0px) + ${titleBarInset() + 8}px)` }}

@@ -1,6 +1,7 @@
 import type { CSSProperties, HTMLAttributes, KeyboardEvent, MouseEvent, PointerEvent, Ref } from 'react'
 import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
 import { dropHold, moveHold, startHold } from './hold'
+import './names-on-hover'
 import styles from './Pressable.module.css'
 import { useInStop } from './stop-context'
 
@@ -25,6 +26,7 @@ export type PressableProps = Omit<
     | 'radio'
     | 'tab'
     | 'menuitem'
+    | 'menuitemcheckbox'
     | 'option'
     | 'none'
   accessibilityLabel?: string

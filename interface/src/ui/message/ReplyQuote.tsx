@@ -46,9 +46,10 @@ export function ReplyQuote({ message, parent, parentPending, onJump, filled }: P
         <Txt className={css.author} variant="caption" numberOfLines={1}>
           {parent ? nameOf(parent) : missing}
         </Txt>
-        {quote ? (
+        {/* Only the message tells which of its words are hidden. */}
+        {quote && parent ? (
           <Txt className={css.excerpt} variant="callout" numberOfLines={4}>
-            {shown(quotePlain(quote, parent?.body ?? quote))}
+            {shown(quotePlain(quote, parent.body))}
           </Txt>
         ) : (
           parent && (
@@ -58,7 +59,7 @@ export function ReplyQuote({ message, parent, parentPending, onJump, filled }: P
           )
         )}
       </span>
-      {quote && (
+      {quote && parent && (
         <span className={css.quoteMark} aria-hidden>
           ”
         </span>

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { useCloseOnLock } from '@/lib/lock/lock'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { useAuth } from '@/providers/auth/auth'
 import { useEscapeSteps } from '@/router/back'
@@ -39,6 +40,7 @@ function useItems(): Item[] {
 
 function Menu({ onClose }: { onClose: () => void }) {
   const { common } = useI18n().text
+  useCloseOnLock(true, onClose)
   useEscapeSteps(
     [
       () => {

@@ -1,4 +1,4 @@
-import { cutRun, type Range } from '@/lib/text/highlight'
+import { cutRun, findRanges, type Range } from '@/lib/text/highlight'
 import css from './text.module.css'
 
 /** A run of text with the searched words marked; it stands at `at` of the text they were found in. */
@@ -14,3 +14,8 @@ export function Found({ text, at = 0, ranges }: { text: string; at?: number; ran
     ),
   )
 }
+
+/** A whole text with the searched words marked. */
+export const Searched = ({ text, query }: { text: string; query: string | undefined }) => (
+  <Found text={text} ranges={findRanges(text, query)} />
+)

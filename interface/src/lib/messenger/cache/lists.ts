@@ -1,6 +1,7 @@
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { FeedPost } from '@/lib/messenger/areas/channels'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { cutText } from '@/lib/text/cut'
 import { writeSoon } from './write-queue'
@@ -14,7 +15,8 @@ const FEED_LENGTH = 20
 
 function readList<T>(key: string): T[] | null {
   const stored = storage.getJson<unknown>(key, null)
-  return Array.isArray(stored) && stored.length ? stored : null
+  const whole = Array.isArray(stored) && stored.length > 0 && stored.every(isPlain)
+  return whole ? (stored as T[]) : null
 }
 
 /** The chats as they were last seen, or null. */

@@ -32,7 +32,7 @@ export function createReadMarks(room: Room) {
     const { conversation } = room.now()
     if (mustSubscribe(conversation)) return false
     if (topic !== undefined || room.around.focusId) return true
-    if (!conversation || conversation.topicsOn) return false
+    if (!conversation || (conversation.topicsOn && !room.around.topicsAsOne)) return false
     return conversation.kind === 'dm' || !room.isSketch
   }
 

@@ -9,6 +9,8 @@ vi.mock('@/lib/sounds', () => sounds)
 const notice = vi.hoisted(() => vi.fn())
 vi.mock('@/lib/dialogs', () => ({ notice }))
 
+vi.mock('@/lib/media/shrink', () => ({ makePreview: async () => null }))
+
 const { now, requests, fail, heal, write } = twoPeople()
 
 describe('a text', () => {
@@ -129,6 +131,31 @@ describe('a text', () => {
       await pass(100)
     }
     expect([texts(chat), send.mock.calls.length]).toEqual([[`Hello ${status}`], tries])
+  })
+
+  it.each([
+    ['behind another one', { back: 1000 }],
+    ['on its way', { there: 500 }],
+    ['on its way and its answer gets lost', { there: 500, lost: 'back' }],
+    ['there and its answer was lost', { lost: 'back' }],
+    ['offline', { lost: 'there' }],
+  ] as const)('that is deleted while it is %s reaches nobody', async (when, fate) => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? fate : { lost: 'there' })
+    now.server.link.arrivalsOf = () => []
+    if (when === 'behind another one') void chat.send('Yes')
+    void chat.send('No').catch(() => {})
+    await pass(10)
+    const left = when === 'behind another one' ? ['Yes'] : []
+    await chat.remove(chat.now().messages.find(({ body }) => body === 'No')!.id)
+    expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
+    await pass(2000)
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(2000)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(left)
+    expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
   })
 
   it('never goes out for another account, and waits for its own', async () => {
@@ -369,7 +396,7 @@ describe('media', () => {
   it('that fail say why, wait for a retry and are never sent by themselves', async () => {
     const chat = now.page.open('c')
     await pass(10)
-    const { FilesError } = await import('@/providers/messenger/remote/uploads')
+    const { FilesError } = await import('@/lib/backend/files')
     now.page.api.sendVideo = async () => {
       throw new FilesError('too_large')
     }
@@ -429,7 +456,7 @@ it('tells the others of typing every three seconds, and of its end', async () =>
     await pass(100)
   }
   await pass(5000)
-  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, false, true, false])
+  expect(signals.mock.calls.map(([, on]) => on)).toEqual([true, true, false])
   signals.mockClear()
   chat.notifyActivity('voice')
   await pass(3500)

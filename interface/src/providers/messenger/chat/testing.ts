@@ -21,6 +21,7 @@ function storageOn(disk: () => Disk): typeof import('@/lib/storage/storage') {
     },
     pageKeys: () => [...disk().keys()],
     onMakeRoom() {},
+    onStoredElsewhere: () => () => {},
     makeRoom: () => false,
     tuneStorage() {},
     durably: run => run(),

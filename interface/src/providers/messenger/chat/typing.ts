@@ -6,28 +6,39 @@ const REPEAT_MS = 3000
 
 /** Lets the others see that the person writes or records. */
 export function createTypingSignals(room: Room) {
-  const tell = (on: boolean, kind?: TypingKind) =>
-    room.around.api.setTyping(room.chatId, on, kind, room.topic ?? null)
+  let shown = false
+  function tell(on: boolean, kind?: TypingKind) {
+    if (on || shown) room.around.api.setTyping(room.chatId, on, kind, room.topic ?? null)
+    shown = on
+  }
   let stopWriting: (() => void) | null = null
+  let toldAt = 0
   let stopRepeating = () => {}
 
+  function show(kind?: TypingKind) {
+    stopRepeating()
+    stopWriting?.()
+    stopWriting = null
+    tell(kind !== undefined, kind)
+    if (kind) stopRepeating = every(REPEAT_MS, () => tell(true, kind))
+  }
+
   return {
-    /** With each key: the others hear of it every three seconds. */
+    /** With each key: the others hear of it every three seconds, and of its end only when no more keys come. */
     notifyTyping() {
-      if (stopWriting) return
-      tell(true, 'text')
+      const now = performance.now()
+      if (!stopWriting || now - toldAt >= REPEAT_MS) {
+        toldAt = now
+        tell(true, 'text')
+      }
+      stopWriting?.()
       stopWriting = later(REPEAT_MS, () => {
         stopWriting = null
         tell(false)
       })
     },
-    notifyActivity(kind?: TypingKind) {
-      stopRepeating()
-      stopWriting?.()
-      stopWriting = null
-      tell(kind !== undefined, kind)
-      if (kind) stopRepeating = every(REPEAT_MS, () => tell(true, kind))
-    },
-    stop: () => stopRepeating(),
+    /** Also ends what they see of the writing. */
+    notifyActivity: show,
+    stop: () => show(),
   }
 }

@@ -1,3 +1,4 @@
+import { makePreview } from '@/lib/media/shrink'
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -8,12 +9,14 @@ import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
 import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { playSent } from '@/lib/sounds'
 import { pause } from '@/lib/timers'
-import { fetchGif, makePreview, sentMedia } from '@/providers/messenger/remote/uploads'
+import { sentMedia } from '@/providers/messenger/remote/core/sent-media'
+import { fetchGif } from '@/providers/messenger/remote/uploads'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import { tellWhy } from './send-errors'
 import type { ChatOperations } from './session'
 import { heldApi } from './turns'
+import { isWithdrawn } from './withdrawals'
 
 type Ask = (api: () => MessengerApi) => Promise<MessageView>
 
@@ -45,11 +48,11 @@ export function createUploads(room: Room, outbox: Outbox) {
     try {
       const sent = await ask(api)
       if (!stillMine()) return
-      outbox.replace(draft, sent)
+      outbox.replace(draft, sent, api())
       done(sent)
     } catch (error) {
       if (!stillMine()) return
-      if (running.get(draft.id)?.signal.aborted) return outbox.giveUp(draft)
+      if (running.get(draft.id)?.signal.aborted || isWithdrawn(draft.id)) return outbox.giveUp(draft)
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
       outbox.fail(draft)

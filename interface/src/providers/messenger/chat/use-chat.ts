@@ -21,13 +21,14 @@ export function useChat(
   focusId: string | null = null,
   topic?: string | null,
   leaveFocus = () => {},
+  topicsAsOne = false,
 ): ChatSession {
   const api = useMessenger()
   const me = useAuth().profile?.id ?? null
   const { text } = useI18n()
   const format = useFormat()
   const { markReadLocally } = useChatListActions()
-  const around: Around = { api, me, focusId, leaveFocus, text, format, markReadLocally }
+  const around: Around = { api, me, focusId, leaveFocus, topicsAsOne, text, format, markReadLocally }
 
   const [chat] = useState(() => openChat(chatId, topic, around))
   const { room, operations } = chat

@@ -1,5 +1,6 @@
 import type { ChatFolder, FoldersApi } from '@/lib/messenger/areas/folders'
 import { newUuid } from '@/lib/messenger/ids'
+import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { cutText } from '@/lib/text/cut'
 
@@ -9,9 +10,12 @@ const MOST_FOLDERS = 10
 const MOST_CHATS = 300
 const TITLE_LENGTH = 32
 
+const isFolder = (value: unknown): value is ChatFolder =>
+  isPlain(value) && Array.isArray(value.kinds) && Array.isArray(value.conversationIds)
+
 function read(): ChatFolder[] {
   const stored = storage.getJson<unknown>(KEY, null)
-  return Array.isArray(stored) ? stored : []
+  return Array.isArray(stored) ? stored.filter(isFolder) : []
 }
 
 const write = (folders: ChatFolder[]) => void storage.setJson(KEY, folders)

@@ -1,16 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { good, word } from '../../../../../server/testing'
-import { startRemote } from './core/testing'
+import { twoPeople } from './core/testing'
 
-let server: Awaited<ReturnType<typeof startRemote>>
-beforeAll(async () => {
-  server = await startRemote()
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
 it('knows the call that rings for me, while it rings', async () => {
-  const [ann, bob] = await Promise.all([server.join('annie'), server.join('bobby')])
-  const chat = await ann.api.openDm(bob.id)
+  const { server, ann, bob, chat } = here
   const ring = (more = {}) =>
     ann.db
       .from('call_sessions')

@@ -1,31 +1,17 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { good, until } from '../../../../../server/testing'
-import { restoreFlags } from './core/flags'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { listening, type RemotePerson, twoPeople } from './core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let bob: RemotePerson
-let chat: string
-beforeAll(async () => {
-  server = await startRemote()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await ann.api.openDm(bob.id)
-})
-afterEach(() => {
-  server.heal()
-  restoreFlags()
-  vi.restoreAllMocks()
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
-const say = (person: RemotePerson, body: string, conversation_id = chat) =>
+const say = (person: RemotePerson, body: string, conversation_id = here.chat) =>
   good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())
 
-const rowOf = async ({ api }: RemotePerson, id = chat) =>
+const rowOf = async ({ api }: RemotePerson, id = here.chat) =>
   (await api.listConversations()).find(row => row.id === id)
 
 it('lists a direct chat as each of the two sees it', async () => {
+  const { ann, bob, chat } = here
   await say(ann, 'Coming?')
   expect(await rowOf(bob)).toMatchObject({
     kind: 'dm',
@@ -52,6 +38,7 @@ it('lists a direct chat as each of the two sees it', async () => {
 })
 
 it('opens a channel with the number of all its followers, and says who may post', async () => {
+  const { server, ann, bob } = here
   const news = await server.makeChannel('News', ann, [bob, await server.join('carla')])
   const [mine, theirs] = [await ann.api.getConversation(news), await bob.api.getConversation(news)]
   expect(mine).toMatchObject({ myRole: 'owner', canPost: true, canManage: true, membersCount: 3 })
@@ -59,6 +46,7 @@ it('opens a channel with the number of all its followers, and says who may post'
 })
 
 it('tells a chat that is gone from one that can’t be read', async () => {
+  const { server, ann, chat } = here
   const eve = await server.join('evelyn')
   expect(await eve.api.getConversation(chat, { strict: true })).toBeNull()
   server.fail({ on: 'GET .*conversations', answer: { status: 500, json: { message: 'Down' } } })
@@ -74,6 +62,7 @@ it.each([
   [['decoration of conversations', 'translate of conversations'], { topicsOn: false, inFeed: true }],
   [['in_feed of conversations', 'rights of conversation_members'], { title: 'Trip', membersCount: 1 }],
 ])('opens a group on a backend without %s, and learns from it', async (hidden, view) => {
+  const { server, ann } = here
   const { id } = await ann.api.createGroup('Trip', [])
   server.hide(...hidden)
   expect(await ann.api.getConversation(id, { strict: true })).toMatchObject(view)
@@ -85,9 +74,10 @@ it.each([
 })
 
 it('hears of new messages, and of everything after the line was down', async () => {
+  const { server, ann, bob, chat } = here
   const heard: unknown[][] = []
   const stop = bob.api.watchConversations((...told) => heard.push(told))
-  await until(() => bob.db.getChannels().every(({ state }) => state === 'joined'))
+  await listening(bob)
   await say(ann, 'Now?')
   await until(() => heard.some(([, preview]) => preview))
   expect(heard.find(([, preview]) => preview)![1]).toMatchObject({

@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { FolderToSave } from '@/lib/messenger/areas/folders'
-import { type RemoteServer, startRemote } from './core/testing'
+import { twoPeople } from './core/testing'
 
-let server: RemoteServer
-beforeAll(async () => {
-  server = await startRemote()
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
 const folder = (title: string, more: Partial<FolderToSave> = {}): FolderToSave => ({
   title,
@@ -16,7 +12,8 @@ const folder = (title: string, more: Partial<FolderToSave> = {}): FolderToSave =
 })
 
 it('keeps each person’s folders in their order, ten at most', async () => {
-  const [{ api }, other] = await Promise.all([server.join('annie'), server.join('bobby')])
+  const { ann, bob } = here
+  const { api } = ann
   const titles = async () => (await api.listChatFolders())!.map(({ title }) => title)
   const chats = Array.from({ length: 302 }, () => crypto.randomUUID())
   const work = await api.saveChatFolder(folder(` ${'Work'.repeat(10)}`, { kinds: ['group'] }))
@@ -28,8 +25,8 @@ it('keeps each person’s folders in their order, ten at most', async () => {
   await api.saveChatFolder({ ...folder('First'), position: -1 })
   expect(await titles()).toEqual(['First', 'Work', 'Close'])
   expect((await api.listChatFolders())![1]).toMatchObject({ kinds: ['dm', 'channel'], position: 0 })
-  expect(await other.api.listChatFolders()).toEqual([])
-  await expect(other.api.saveChatFolder(folder('Mine', { id: work.id }))).rejects.toThrow()
+  expect(await bob.api.listChatFolders()).toEqual([])
+  await expect(bob.api.saveChatFolder(folder('Mine', { id: work.id }))).rejects.toThrow()
 
   await expect(api.saveChatFolder(folder(' '))).rejects.toThrow('empty')
   const more = await Promise.allSettled(
@@ -44,8 +41,7 @@ it('keeps each person’s folders in their order, ten at most', async () => {
 })
 
 it('says that the backend has no folders', async () => {
-  const { api } = await server.join('carla')
-  const heal = server.hide('chat_folders')
-  expect(await api.listChatFolders()).toBeNull()
-  heal()
+  const { server, ann } = here
+  server.hide('chat_folders')
+  expect(await ann.api.listChatFolders()).toBeNull()
 })

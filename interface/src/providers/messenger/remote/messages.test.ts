@@ -78,6 +78,9 @@ it('stores a message once, whatever becomes of the answers', async () => {
   server.heal()
   const again = await ann.api.sendMessage(chat, 'Once more', null, null, null, null, sent[0]!.id)
   expect([again.id, again.body]).toEqual([sent[0]!.id, '1'])
+  server.fail({ on: 'rpc/delete_message', loseAnswer: true })
+  await ann.api.deleteMessage(again.id)
+  expect(bodies(await bob.api.listMessages(chat))).toEqual(['2', '3', '4', '5'])
 })
 
 it('sends without what an older backend lacks, and asks it only once', async () => {
@@ -154,6 +157,27 @@ it('tells an open chat what others do, and that it has missed something', async 
   server.cutSockets()
   await until(() => resync!.mock.calls.length === 1)
   expect(ready).toHaveBeenCalledOnce()
+  stop()
+})
+
+it('tells of a message before what became of it, however long its parts take', async () => {
+  const carla = await server.join('carla')
+  const direct = await ann.api.openDm(carla.id)
+  const heard: string[] = []
+  const stop = ann.api.watchMessages(
+    direct,
+    () => heard.push('came'),
+    ({ deleted }) => heard.push(deleted ? 'went' : 'changed'),
+    ({ added }) => heard.push(added ? 'reaction' : 'no reaction'),
+  )
+  await joined(ann)
+  server.fail({ on: 'GET .*profiles', delayMs: 500 })
+  const { id } = await carla.api.sendMessage(direct, 'Hello')
+  await carla.api.editMessage(id, 'Hello there')
+  await carla.api.toggleReaction(id, '👍', true)
+  await carla.api.deleteMessage(id)
+  await until(() => heard.length === 5)
+  expect(heard).toEqual(['came', 'changed', 'reaction', 'went', 'no reaction'])
   stop()
 })
 

@@ -1,16 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { expect, it } from 'vitest'
+import { twoPeople } from './core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let bob: RemotePerson
-beforeAll(async () => {
-  server = await startRemote()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
 it('finds and shows people', async () => {
+  const { ann, bob } = here
   const [found] = await ann.api.searchPeople('@bob')
   expect(found).toMatchObject({ id: bob.id, velmoId: 'bobby', displayName: 'Bob Ray', isBot: false })
   expect(await ann.api.getPerson(bob.id)).toMatchObject({ ...found, links: [], badge: null })
@@ -19,6 +13,7 @@ it('finds and shows people', async () => {
 })
 
 it('keeps notes and names that only their writer has', async () => {
+  const { ann, bob } = here
   await ann.api.setPersonNote(bob.id, ` ${'x'.repeat(100)}`)
   await ann.api.setContactName(bob.id, '  Bob   next door ')
   expect(await ann.api.personNotes()).toEqual({ [bob.id]: 'x'.repeat(80) })
@@ -29,6 +24,7 @@ it('keeps notes and names that only their writer has', async () => {
 })
 
 it('blocks twice as once, and takes it back', async () => {
+  const { ann, bob } = here
   await ann.api.blockPerson(bob.id)
   await ann.api.blockPerson(bob.id)
   expect((await ann.api.listBlocked()).map(({ id }) => id)).toEqual([bob.id])
@@ -37,7 +33,7 @@ it('blocks twice as once, and takes it back', async () => {
 })
 
 it('reports also to a backend that takes reports as rows; what it refuses is said', async () => {
-  const chat = await ann.api.openDm(bob.id)
+  const { server, ann, bob, chat } = here
   const reports = () => server.own(query => query('select reason, details from reports order by created_at'))
   await ann.api.reportPerson(bob.id, chat, 'spam', 'Again')
   const heal = server.hide('report_content()')
@@ -51,6 +47,7 @@ it('reports also to a backend that takes reports as rows; what it refuses is sai
 })
 
 it('shows me as here', async () => {
+  const { server, ann, bob } = here
   await server.advance(600_000)
   const seen = async () => (await ann.api.getPerson(bob.id))!.lastSeenAt!
   const before = await seen()

@@ -1,24 +1,10 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { PollUpdate } from '@/lib/messenger/areas/polls'
 import { until } from '../../../../../server/testing'
-import { restoreFlags } from './core/flags'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { listening, twoPeople } from './core/testing'
 import { pollOf } from './polls'
 
-let server: RemoteServer
-let ann: RemotePerson
-let bob: RemotePerson
-let chat: string
-beforeAll(async () => {
-  server = await startRemote()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await ann.api.openDm(bob.id)
-})
-afterEach(() => {
-  server.heal()
-  restoreFlags()
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
 const draft = {
   question: 'Which way?',
@@ -29,13 +15,14 @@ const draft = {
 }
 
 it('lets the other see each vote', async () => {
+  const { ann, bob, chat } = here
   const message = await ann.api.createPoll(chat, draft)
   expect(message).toMatchObject({ body: '📊 Which way?', mine: true, status: 'sent' })
   expect(message.poll).toMatchObject({ options: draft.options, counts: [0, 0], voters: 0, mine: null })
 
   const heard: PollUpdate[] = []
   const stop = ann.api.watchPolls(chat, update => heard.push(update))
-  await until(() => ann.db.getChannels().every(({ state }) => state === 'joined'))
+  await listening(ann)
   expect(await bob.api.votePoll(message.id, [1])).toMatchObject({ counts: [0, 1], voters: 1, mine: [1] })
   await until(() => heard.length === 1)
   expect(heard).toEqual([{ id: message.id, counts: [0, 1], voters: 1, closed: false }])
@@ -49,6 +36,7 @@ it('lets the other see each vote', async () => {
 })
 
 it('asks an older backend for no states until a poll is made', async () => {
+  const { server, ann, chat } = here
   const { id } = await ann.api.createPoll(chat, draft)
   server.hide('poll_states()')
   expect(await ann.api.pollStates([id])).toEqual(new Map())

@@ -13,27 +13,35 @@ const privacyOf = (row: Row): ChatPrivacy => ({
 const columnsUnknown = ({ code, message }: Refusal) =>
   code === '42703' || code === 'PGRST204' || /auto_delete_seconds|protected/.test(message)
 
-export const privacy = ({ db }: Remote) =>
-  ({
-    async chatPrivacy(conversationId) {
-      if (!flags.lifetimeColumns) return null
-      const read = db.from('conversations').select('auto_delete_seconds, protected').eq('id', conversationId)
-      try {
-        const row = await answerOf(read.maybeSingle())
-        return row && privacyOf(row)
-      } catch (error) {
-        if (!columnsUnknown(error as Refusal)) throw error
-        flags.lifetimeColumns = false
-        return null
-      }
-    },
+export function privacy({ db }: Remote) {
+  async function chatPrivacy(conversationId: string): Promise<ChatPrivacy | null> {
+    if (!flags.lifetimeColumns) return null
+    const read = db.from('conversations').select('auto_delete_seconds, protected').eq('id', conversationId)
+    try {
+      const row = await answerOf(read.maybeSingle())
+      return row && privacyOf(row)
+    } catch (error) {
+      if (!columnsUnknown(error as Refusal)) throw error
+      flags.lifetimeColumns = false
+      return null
+    }
+  }
+
+  return {
+    chatPrivacy,
     watchChatPrivacy(conversationId, listener) {
       const hear = (row: Row) => {
         if ('auto_delete_seconds' in row || 'protected' in row) listener(privacyOf(row))
       }
+      // A chat that was protected meanwhile would stay open to copying.
+      const returned = () =>
+        void chatPrivacy(conversationId).then(
+          now => now && listener(now),
+          () => {},
+        )
       const filter = `id=eq.${conversationId}`
-      return openLive(db, `privacy:${conversationId}`, [
-        { event: 'UPDATE', table: 'conversations', filter, hear },
-      ])
+      const wish = { event: 'UPDATE', table: 'conversations', filter, hear } as const
+      return openLive(db, `privacy:${conversationId}`, [wish], { returned })
     },
-  }) satisfies Partial<PrivacyApi>
+  } satisfies Partial<PrivacyApi>
+}

@@ -1,23 +1,15 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { good, until } from '../../../../../server/testing'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { listening, twoPeople } from './core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let group: string
-beforeAll(async () => {
-  server = await startRemote()
-  ann = await server.join('annie', 'Ann Lee')
-  group = (await ann.api.createGroup('Trip', [])).id
-})
-afterAll(() => server.close())
-
-const joined = () => until(() => ann.db.getChannels().every(({ state }) => state === 'joined'))
+const here = twoPeople()
 
 it('makes, changes and ends topics, and hears of it', async () => {
+  const { server, ann } = here
+  const group = (await ann.api.createGroup('Trip', [])).id
   const changed = vi.fn()
   const stop = ann.api.watchTopics(group, changed)
-  await joined()
+  await listening(ann)
   const food = await ann.api.createTopic(group, 'Food')
   await ann.api.createTopic(group, 'Rules', true)
   await ann.api.renameTopic(food, 'Meals')
@@ -37,6 +29,8 @@ it('makes, changes and ends topics, and hears of it', async () => {
 })
 
 it('shows what is pinned in the chat and in a topic, also after the line was down', async () => {
+  const { server, ann } = here
+  const group = (await ann.api.createGroup('Trip', [])).id
   const topic = await ann.api.createTopic(group, 'Packing')
   const write = async (body: string, topic_id: string | null) => {
     const row = { conversation_id: group, body, topic_id }
@@ -48,7 +42,7 @@ it('shows what is pinned in the chat and in a topic, also after the line was dow
     ann.api.watchPinned(group, id => told.push(['chat', id])),
     ann.api.watchPinned(group, id => told.push(['topic', id]), topic),
   ]
-  await joined()
+  await listening(ann)
   await ann.api.pinMessage(list)
   await until(() => told.length === 1)
   await ann.api.setTopics(group, false)

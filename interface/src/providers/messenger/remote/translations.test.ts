@@ -1,27 +1,19 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { good, until } from '../../../../../server/testing'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { twoPeople } from './core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let chat: string
-beforeAll(async () => {
-  server = await startRemote()
-  ann = await server.join('annie')
-  chat = await ann.api.savedChat()
-  await server.limit('messages', 1000)
-})
-afterEach(() => vi.restoreAllMocks())
-afterAll(() => server.close())
+const here = twoPeople()
+beforeAll(() => here.server.limit('messages', 1000))
 
 async function translate(id: string, language: string, body: string) {
-  await server.own(query =>
+  await here.server.own(query =>
     query('insert into message_translations values ($1, $2, $3)', [id, language, body]),
   )
-  await server.advance(0)
+  await here.server.advance(0)
 }
 
 it('reads many at once, and hears of new ones', async () => {
+  const { ann, chat } = here
   const rows = Array.from({ length: 85 }, (_, n) => ({ conversation_id: chat, body: `Текст ${n}` }))
   const ids: string[] = (await good(ann.db.from('messages').insert(rows).select('id'))).map(({ id }) => id)
   await translate(ids[84]!, 'en', 'Text 84')
@@ -50,6 +42,7 @@ it('reads many at once, and hears of new ones', async () => {
 })
 
 it('lets nobody wait for translations that the backend doesn’t have', async () => {
+  const { server, ann } = here
   server.hide('message_translations')
   const id = crypto.randomUUID()
   expect(await ann.api.messageTranslations([id], 'en')).toEqual({})

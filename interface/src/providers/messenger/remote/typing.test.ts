@@ -1,27 +1,19 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Typist } from '@/lib/messenger/areas/typing'
 import { until } from '../../../../../server/testing'
-import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
+import { listening, type RemotePerson, twoPeople } from './core/testing'
 
-let server: RemoteServer
-let ann: RemotePerson
-let bob: RemotePerson
-let chat: string
-beforeAll(async () => {
-  server = await startRemote()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await ann.api.openDm(bob.id)
-})
-afterAll(() => server.close())
+const here = twoPeople()
 
-async function follow({ api, db }: RemotePerson, topic?: string | null) {
+async function follow(person: RemotePerson, topic?: string | null) {
   const told: Typist[][] = []
-  const stop = api.watchTyping(chat, typists => told.push(typists), topic)
-  await until(() => db.getChannels().every(({ state }) => state === 'joined'))
+  const stop = person.api.watchTyping(here.chat, typists => told.push(typists), topic)
+  await listening(person)
   return { told, last: () => told.at(-1), stop }
 }
 
 it('goes on in one view of a chat when another one closes, and again when all were closed', async () => {
+  const { ann, bob, chat } = here
   const [mine, list, view] = [await follow(ann), await follow(bob), await follow(bob)]
   ann.api.setTyping(chat, true, 'voice')
   await until(() => Boolean(list.last()?.length && view.last()?.length))
@@ -41,6 +33,7 @@ it('goes on in one view of a chat when another one closes, and again when all we
 })
 
 it('shows in a topic only who types there', async () => {
+  const { ann, bob, chat } = here
   const topic = crypto.randomUUID()
   const mine = await follow(ann)
   const [food, all] = [await follow(bob, topic), await follow(bob)]

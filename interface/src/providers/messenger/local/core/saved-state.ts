@@ -2,7 +2,7 @@ import { refuseAnswers } from '@/lib/messenger/account-scope'
 import { passTime } from '@/lib/messenger/clock'
 import { newUuid } from '@/lib/messenger/ids'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import type { DemoState } from './records'
 import { seed } from './seed'
 
@@ -18,7 +18,11 @@ let current: DemoState | null = null
 let stamp: string | null = null
 
 const isState = (value: unknown): value is DemoState =>
-  isPlain(value) && LISTS.every(list => Array.isArray(value[list]))
+  isPlain(value) &&
+  LISTS.every(name => {
+    const list = value[name]
+    return Array.isArray(list) && (name === 'blocked' || list.every(isPlain))
+  })
 
 /** Ids made from now on must not repeat one of these, also when the system's clock was set back. */
 function passIdsOf({ conversations, messages, calls }: DemoState) {
@@ -35,6 +39,8 @@ export function openDemo(): DemoState {
   passIdsOf(current)
   return current
 }
+
+export const onOthers = (tell: () => void) => onStoredElsewhere(STAMP_KEY, tell)
 
 /** What another tab has made of the state since; null when it hasn't touched it. */
 export function readOthers(state: DemoState): DemoState | null {

@@ -7,8 +7,8 @@ import { flags } from '@/providers/messenger/remote/core/flags'
 import { openLive, type Row } from '@/providers/messenger/remote/core/live'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { readPolls } from '@/providers/messenger/remote/polls'
-import { loadAttachments, sealedViewOnce } from './attachments'
-import { isMedia, messageOf } from './records'
+import { loadMessageAttachments, sealedViewOnce } from './attachments'
+import { isMedia, toMessageView } from './records'
 
 /** A bulk import is read as a whole, this long after its last message. */
 const IMPORT_ENDS_MS = 2000
@@ -45,7 +45,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
   }
 
   const mediaOf = (row: Row) =>
-    loadAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
+    loadMessageAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
 
   async function viewOf(row: Row) {
     const isPoll = row.message_type === 'poll'
@@ -54,7 +54,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
       isMedia(row) ? mediaOf(row) : undefined,
       isPoll ? readPolls(db, [row.id]) : undefined,
     ])
-    const view = messageOf(remote, row, { profile, attachments })
+    const view = toMessageView(remote, row, { profile, attachments })
     return isPoll ? { ...view, poll: polls?.get(row.id) ?? null } : view
   }
 
@@ -62,13 +62,26 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
     watchMessages(conversationId, onInsert, onUpdate, onReaction, onPeerRead, onResync, onJoined) {
       const filter = `conversation_id=eq.${conversationId}`
       const revisions = new Map<string, number>()
+      const arriving = new Map<string, Promise<void>>()
       let stopImport = () => {}
 
       async function hearMessage(row: Row) {
         if (row.imported_from) {
           stopImport()
           stopImport = later(IMPORT_ENDS_MS, () => onResync?.())
-        } else onInsert(await viewOf(row))
+          return
+        }
+        const arrival = viewOf(row).then(onInsert)
+        arriving.set(row.id, arrival)
+        await arrival
+        arriving.delete(row.id)
+      }
+
+      /** A message deleted while its parts were still being read would otherwise show after all. */
+      function onceThere(messageId: string, tell: () => void) {
+        const arrival = arriving.get(messageId)
+        if (arrival) void arrival.then(tell)
+        else tell()
       }
 
       async function hearChange(row: Row) {
@@ -84,7 +97,8 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
         const { message_id, user_id, emoji, sticker = null } = row
         // A backend may tell no more than the key of a deleted row.
         if (!message_id || !user_id || !emoji) return
-        onReaction?.({ messageId: message_id, emoji, sticker, userId: user_id, added })
+        const reaction = { messageId: message_id, emoji, sticker, userId: user_id, added }
+        onceThere(message_id, () => onReaction?.(reaction))
       }
 
       const stops = [
@@ -93,7 +107,12 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
           `messages:${conversationId}`,
           [
             { event: 'INSERT', table: 'messages', filter, hear: row => void hearMessage(row) },
-            { event: 'UPDATE', table: 'messages', filter, hear: row => void hearChange(row) },
+            {
+              event: 'UPDATE',
+              table: 'messages',
+              filter,
+              hear: row => onceThere(row.id, () => void hearChange(row)),
+            },
             { event: 'INSERT', table: 'message_reactions', filter, hear: row => hearReaction(row, true) },
             {
               event: 'DELETE',
@@ -117,7 +136,9 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
       if (flags.hideMessages) {
         const hear = ({ message_id, conversation_id }: Row) => {
           if (message_id && conversation_id === conversationId)
-            onUpdate?.({ id: message_id, body: '', editedAt: null, deleted: true })
+            onceThere(message_id, () =>
+              onUpdate?.({ id: message_id, body: '', editedAt: null, deleted: true }),
+            )
         }
         stops.push(
           openLive(db, `hidden:${conversationId}`, [

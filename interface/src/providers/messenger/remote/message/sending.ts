@@ -5,11 +5,16 @@ import { newUuid } from '@/lib/messenger/ids'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import type { Row } from '@/providers/messenger/remote/core/live'
-import { missingFunction, type Refusal, rpcFailure } from '@/providers/messenger/remote/core/refusals'
+import {
+  lostOnTheWay,
+  missingFunction,
+  type Refusal,
+  rpcFailure,
+} from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { ATTACHMENTS, previewOf } from './attachments'
-import { type Inserted, insertMessageRow, lostOnTheWay } from './insert'
-import { messageOf } from './records'
+import { type Inserted, insertMessageRow } from './insert'
+import { toMessageView } from './records'
 
 const MOST_STICKERS = 10
 const RETURNED = 'id, body, sender_id, created_at, message_type, reply_to, edited_at'
@@ -75,7 +80,7 @@ export function sending(remote: Remote) {
 
   async function sent(row: Row, clientId: string | null | undefined) {
     const stored = await answerOf(insert(row, clientId))
-    return { ...messageOf(remote, stored), topicId: row.topic_id ?? null }
+    return { ...toMessageView(remote, stored), topicId: row.topic_id ?? null }
   }
 
   /**
@@ -85,6 +90,11 @@ export function sending(remote: Remote) {
   async function changeRow(messageId: string, change: Row, refusal: Refusal) {
     const { data } = await db.from('messages').update(change).eq('id', messageId).select('id').maybeSingle()
     if (!data) throw refusal
+  }
+
+  async function isDeleted(messageId: string): Promise<boolean> {
+    const { data } = await db.from('messages').select('deleted_at').eq('id', messageId).maybeSingle()
+    return Boolean(data?.deleted_at)
   }
 
   const now = () => new Date().toISOString()
@@ -133,9 +143,11 @@ export function sending(remote: Remote) {
 
     async deleteMessage(messageId) {
       const { data } = await db.from('message_attachments').select('storage_path').eq('message_id', messageId)
-      await answerOf(db.rpc('delete_message', { p_message: messageId })).catch(refusal =>
-        changeRow(messageId, { deleted_at: now(), body: '' }, refusal),
-      )
+      await answerOf(db.rpc('delete_message', { p_message: messageId })).catch(async refusal => {
+        // Its answer was lost, or somebody was faster.
+        if (await isDeleted(messageId)) return
+        await changeRow(messageId, { deleted_at: now(), body: '' }, refusal)
+      })
       const paths = (data ?? []).map(({ storage_path }) => storage_path as string).filter(Boolean)
       // The message is gone, whatever becomes of its files.
       if (paths.length) await removeFiles(messageId, paths).catch(() => {})

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp } from './support/app'
+import { openOnline } from './support/online'
+import { reachIntoChat, writingIn } from './support/open-chat'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const bubble = (page: Page, text: string) => page.locator('article').filter({ hasText: text })
+const isRead = async (page: Page, text: string) =>
+  (await bubble(page, text).locator('[class*=_read_]').count()) > 0
+
+async function write(page: Page, text: string) {
+  await writingIn(page).click()
+  await page.keyboard.type(text, { delay: 20 })
+  await page.keyboard.press('Enter')
+}
+
+/** Whoever has the chat open reads along, so each test begins without them. */
+const opened: Page[] = []
+afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+
+async function open(person: Somebody, path = `/chat/${chat}`) {
+  const page = await openOnline(server, person, { path })
+  opened.push(page)
+  return page
+}
+
+test('each sees at once what the other does', async () => {
+  const p_question = 'Which way?'
+  const poll = { p_conversation: chat, p_question, p_options: ['Lake', 'Ridge'], p_correct: null }
+  await good(bob.db.rpc('create_poll', { ...poll, p_anonymous: false, p_multiple: false }))
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await Promise.all([mine, theirs].map(page => page.getByText('Lake').waitFor()))
+  await Promise.all([mine, theirs].map(reachIntoChat))
+
+  await writingIn(mine).click()
+  await mine.keyboard.type('Hello there', { delay: 20 })
+  await theirs.getByText('Ann is typing').waitFor()
+  await mine.keyboard.press('Enter')
+  await bubble(theirs, 'Hello there').waitFor()
+  await expect.poll(() => theirs.getByText('Ann is typing').count()).toBe(0)
+
+  await theirs.getByText('Hello there').dblclick()
+  await bubble(mine, 'Hello there').getByText('👍').waitFor()
+  await mine.getByText('Ridge').click()
+  await theirs.getByText('1 vote').waitFor()
+
+  await theirs.evaluate(() => {
+    const reply = window.openChat.now().session.messages.at(-1)!
+    window.openChat.set({ reply, quote: { id: reply.id, text: 'there' } })
+  })
+  await write(theirs, 'Where?')
+  await expect.poll(() => bubble(mine, 'Where?').innerText()).toMatch(/^there/m)
+  await theirs.evaluate(() =>
+    window.openChat.set({ editing: window.openChat.now().session.messages.at(-1)! }),
+  )
+  await write(theirs, ' Here?')
+  await mine.getByText('Where? Here?').waitFor()
+  await theirs.evaluate(() => {
+    const { messages, remove } = window.openChat.now().session
+    return remove(messages.at(-1)!.id)
+  })
+  await expect.poll(() => bubble(mine, 'Where?').count()).toBe(0)
+})
+
+test('the ticks turn when the other one has the chat in front', async () => {
+  const mine = await open(ann)
+  const theirs = await open(bob, '/chats')
+  await theirs.getByText('Ann Lee').first().waitFor()
+  await write(mine, 'Still there?')
+  await theirs.getByText('Still there?').first().waitFor()
+  expect(await isRead(mine, 'Still there?')).toBe(false)
+  await theirs.getByText('Still there?').first().click()
+  await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
+})
+
+test('a backend without quotes gets replies all the same, and is asked for quotes only once', async () => {
+  const heal = server.hide('reply_quote of messages')
+  const [mine, theirs] = [await open(ann), await open(bob)]
+  await mine.getByText('Hello there').waitFor()
+  await reachIntoChat(mine)
+  await mine.evaluate(() => {
+    const reply = window.openChat.now().session.messages.find(({ body }) => body === 'Hello there')!
+    window.openChat.set({ reply, quote: { id: reply.id, text: 'there' } })
+  })
+  await write(mine, 'Quoted')
+  await expect.poll(() => bubble(theirs, 'Quoted').innerText()).toContain('Hello there')
+
+  const refused: string[] = []
+  mine.on('response', answer => {
+    if (answer.status() >= 400) refused.push(answer.url())
+  })
+  await mine.getByRole('button', { name: 'Back' }).click()
+  await mine.getByText('Bob Ray').first().click()
+  await bubble(mine, 'Quoted').waitFor()
+  await mine.waitForLoadState('networkidle')
+  expect(refused).toEqual([])
+  heal()
+})
