@@ -9,7 +9,7 @@ import { Tabs } from './tabs'
 /** Navigation and search across the top of a wide window. */
 export function TopBar() {
   return (
-    <header className={css.bar} style={{ height: `calc(${TOP_BAR_H}px + env(safe-area-inset-top, 0px))` }}>
+    <nav className={css.bar} style={{ height: `calc(${TOP_BAR_H}px + env(safe-area-inset-top, 0px))` }}>
       <span className={css.brand}>
         <VelmoMark size={30} />
         Velmo
@@ -19,6 +19,6 @@ export function TopBar() {
       </TabStop>
       <DeskSearch />
       <ProfileMenu />
-    </header>
+    </nav>
   )
 }

@@ -44,7 +44,7 @@ export function Tabs({ iconSize, look }: Props) {
       key={tab}
       className={look.tab}
       accessibilityRole="tab"
-      accessibilityLabel={text.tabs[tab]}
+      title={text.tabs[tab]}
       aria-selected={tab === active}
       onPress={() => {
         haptics.select()
@@ -54,7 +54,7 @@ export function Tabs({ iconSize, look }: Props) {
       <span className={look.icon}>
         <TabIcon tab={tab} active={tab === active} size={iconSize} />
       </span>
-      <span className={look.title}>{text.tabs[tab]}</span>
+      <span className={look.title}>{text.tabs[tab]}</span>{' '}
       {tab === 'chats' && <Badge count={unread} className={look.unread} />}
     </Pressable>
   ))
