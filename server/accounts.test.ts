@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accounts } from './accounts'
+import type { Database } from './database'
 import { good, password, startTestServer, type TestServer, word } from './testing'
 
 let server: TestServer
@@ -52,6 +54,22 @@ test('an unknown ID and a wrong password are told alike, and tries run out', asy
   await server.advance(6 * 60_000)
   expect(await attempt('careful', password)).toBeNull()
   await server.limit('sign_ins', 100)
+})
+
+test('strangers who guess shut out their own address, and slow the others down', async () => {
+  const { mayGuess } = accounts({ own: server.own } as Database)
+  const guess = async (address: string) => {
+    const start = performance.now()
+    const may = await mayGuess('sign_ins', 'coveted', address)
+    return [may, performance.now() - start >= 300]
+  }
+  await server.limit('sign_ins', 2)
+  await server.limit('all_sign_ins', 3)
+  await server.limit('slow_answer_ms', 300)
+  for (const answer of [true, true, false]) expect(await guess('192.0.2.1')).toEqual([answer, false])
+  expect(await guess('192.0.2.2')).toEqual([true, false])
+  expect(await guess('192.0.2.3')).toEqual([true, true])
+  for (const name of ['sign_ins', 'all_sign_ins']) await server.limit(name, 1000)
 })
 
 test('a lost refresh can be repeated; a copied old token ends the session', async () => {
@@ -184,10 +202,16 @@ test('a profile is its owner’s to change, and its private columns are theirs t
   const change = (columns: object, id = ann.id) =>
     ann.db.from('profiles').update(columns).eq('id', id).select('*').single()
   const mine = await good(
-    change({ display_name: ' Ann ', bio: 'Hi', links: ['a.b/c', 'd.e'], show_adult: true, name_color: 3 }),
+    change({
+      display_name: ' vivienne v ',
+      bio: 'Hi',
+      links: ['a.b/c', 'd.e'],
+      show_adult: true,
+      name_color: 3,
+    }),
   )
   expect(mine).toMatchObject({
-    display_name: 'Ann',
+    display_name: 'vivienne v',
     links: ['a.b/c', 'd.e'],
     show_adult: true,
     name_color: 3,

@@ -17,7 +17,7 @@ export type Routine = {
   /** Changes nothing. */
   reads: boolean
 }
-export type Table = { name: string; columns: Map<string, string>; key: string[]; readRule: string }
+export type Table = { name: string; columns: Map<string, string>; key: string[] }
 
 export type Catalog = {
   tables: Map<string, Table>
@@ -27,10 +27,7 @@ export type Catalog = {
 
 const columns = `
   select c.relname as table, a.attname as column, format_type(a.atttypid, a.atttypmod) as type,
-    exists (select from pg_index i where i.indrelid = c.oid and i.indisprimary and a.attnum = any (i.indkey)) as key,
-    case when c.relrowsecurity then coalesce((
-      select string_agg(pg_get_expr(p.polqual, p.polrelid), ' or ') from pg_policy p
-      where p.polrelid = c.oid and p.polcmd in ('r', '*')), 'false') else 'true' end as read_rule
+    exists (select from pg_index i where i.indrelid = c.oid and i.indisprimary and a.attnum = any (i.indkey)) as key
   from pg_class c join pg_attribute a on a.attrelid = c.oid
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
   order by a.attnum`
@@ -69,7 +66,7 @@ export async function readCatalog(query: Query): Promise<Catalog> {
   for (const row of await query(columns)) {
     let table = catalog.tables.get(row.table)
     if (!table) {
-      table = { name: row.table, columns: new Map(), key: [], readRule: row.read_rule }
+      table = { name: row.table, columns: new Map(), key: [] }
       catalog.tables.set(row.table, table)
     }
     table.columns.set(row.column, row.type)

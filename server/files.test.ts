@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
+import { connect } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer, word } from './testing'
+import { good, type Somebody, startTestServer, type TestServer, until, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -212,3 +213,69 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     child.kill('SIGKILL')
   }
 }, 150_000)
+
+test('a dead connection keeps nobody from going on, and a silent one ends', async () => {
+  const bytes = mp4(40 * 1024 * 1024)
+  const piece = 4 * 1024 * 1024
+  const { url } = await ask(ann, 'POST', '/v1/uploads', {
+    conversation: chat,
+    kind: 'video',
+    size: bytes.length,
+  })
+  const put = (from: number) =>
+    ask(ann, 'PUT', url, bytes.subarray(from, from + piece), { 'upload-offset': String(from) })
+  expect(await put(0)).toMatchObject({ offset: piece })
+
+  /** Sends half a piece and then nothing, without a goodbye. */
+  const hang = async (from: number) => {
+    const { hostname, port, pathname } = new URL(url)
+    const socket = connect(Number(port), hostname).on('error', () => {})
+    socket.write(
+      `PUT ${pathname} HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${ann.token}\r\nupload-offset: ${from}\r\ncontent-length: ${piece}\r\n\r\n`,
+    )
+    socket.write(bytes.subarray(from, from + piece / 2))
+    await until(async () => (await ask(ann, 'GET', url)).offset === from + piece / 2)
+    return socket
+  }
+  await hang(piece)
+  const start = performance.now()
+  let answer = await put(piece)
+  expect(answer).toMatchObject({ status: 409, offset: piece * 1.5 })
+  while (!answer.receipt) answer = await put(answer.offset)
+  expect(performance.now() - start).toBeLessThan(5000)
+  await good(send(ann, answer.receipt))
+  const arrived = await fetch((await links(bob, answer.object))[answer.object].url)
+  expect(sha(Buffer.from(await arrived.arrayBuffer()))).toBe(sha(bytes))
+})
+
+test('an upload takes the room of its bytes, until an hour after the last', async () => {
+  const begin = (size: number) => ask(ann, 'POST', '/v1/uploads', { conversation: chat, kind: 'file', size })
+  await server.own(query => query('delete from app.service_files'))
+  await server.limit('person_bytes', 1000)
+  for (let n = 0; n < 3; n++) expect(await begin(900)).toHaveProperty('url')
+  const { url } = await begin(900)
+  const put = (from: number, to: number) =>
+    ask(ann, 'PUT', url, Buffer.alloc(to - from), { 'upload-offset': `${from}` })
+  expect(await put(0, 200)).toMatchObject({ offset: 200 })
+  expect(await begin(900)).toMatchObject({ code: 'quota' })
+  await server.advance(50 * 60_000)
+  expect(await put(200, 300)).toMatchObject({ offset: 300 })
+  await server.advance(50 * 60_000)
+  expect(await ask(ann, 'GET', url)).toMatchObject({ offset: 300 })
+  await server.advance(11 * 60_000)
+  expect(await ask(ann, 'GET', url)).toMatchObject({ code: 'no_upload' })
+  expect(await begin(900)).toHaveProperty('url')
+  await server.limit('person_bytes', 1e12)
+})
+
+test('a file’s name leads through no folders', async () => {
+  const cases = [
+    ['../../x.bin', 'x.bin'],
+    ['C:\\Users\\ann\\Отчёт.pdf', 'Отчёт.pdf'],
+    ['..', null],
+    ['vivid.mov', 'vivid.mov'],
+  ] as const
+  for (const [given, kept] of cases) {
+    expect(await upload(ann, 'file', Buffer.from('x'), given)).toMatchObject({ name: kept })
+  }
+})

@@ -54,7 +54,7 @@ export async function listen({ port, tokens, trouble, channels, answer }: Parts)
     const fault = await trouble.meet(`${method} ${message.url}`)
     if (fault.answer) return send(response, fault.answer)
     const given = await answer(request)
-    if (method !== 'GET' && method !== 'HEAD') void channels.flush()
+    if (method !== 'GET' && method !== 'HEAD' && !given.quiet) void channels.flush()
     if (fault.loseAnswer) return response.destroy()
     return send(response, given, method === 'HEAD')
   }

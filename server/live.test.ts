@@ -111,15 +111,20 @@ test('typing is heard by members, in the sender’s own name', async () => {
     new Promise<ReturnType<typeof person.db.channel>>((resolve, reject) => {
       const channel = person.db.channel(topic, { config: { broadcast: { self: false } } })
       channel
-        .on('broadcast', { event: 'typing' }, ({ payload }) =>
-          typists.push(`${person.velmoId} hears ${payload.name}`),
-        )
+        .on('broadcast', { event: 'typing' }, ({ payload: { name, ...more } }) => {
+          typists.push(`${person.velmoId} hears ${name}`)
+          expect(more).toEqual({ userId: expect.any(String), typing: expect.any(Boolean), kind: 'text' })
+        })
         .subscribe(status => (status === 'SUBSCRIBED' ? resolve(channel) : reject(new Error(status))))
     })
   const [from] = [await join(ann), await join(bob)]
   await expect(join(eve)).rejects.toThrow('CHANNEL_ERROR')
   const type = (userId: string, name: string) =>
-    from.send({ type: 'broadcast', event: 'typing', payload: { userId, name, typing: true, kind: 'text' } })
+    from.send({
+      type: 'broadcast',
+      event: 'typing',
+      payload: { userId, name, typing: true, kind: 'x'.repeat(1000), more: 'words' },
+    })
   await type(bob.id, 'Bob')
   await type(ann.id, 'Ann')
   await until(() => typists.length > 0)

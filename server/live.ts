@@ -22,6 +22,7 @@ type Channel = {
 type Change = { n: number; at: string; name: string; event: string; content: Row; only_for: string | null }
 type Frame = { join: string | null; ref: string | null; topic: string; event: string; payload: Row }
 
+const mostUnread = 16 * 1024 * 1024
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
@@ -79,7 +80,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     for (const socket of server.clients) socket.terminate()
   }
 
-  const send = (socket: WebSocket, ...frame: unknown[]) => {
+  function send(socket: WebSocket, ...frame: unknown[]) {
+    // Whoever no longer reads would fill the memory.
+    if (socket.bufferedAmount > mostUnread) socket.terminate()
     if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
   }
 
@@ -111,18 +114,15 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
   async function readersOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
     const readers = changes.map(() => new Set<string>())
     const audience = await audienceOf(query, changes)
-    await query("set local role 'authenticated'")
     for (const [name, places] of groupBy(changes.keys(), place => changes[place]!.name)) {
-      const table = catalog.tables.get(name)
       const offers = places.flatMap((place, at) =>
         [...audience[place]!]
           .filter(person => wanted(person, changes[place]!))
           .map(person => ({ person, at: at + 1 })),
       )
-      if (!table || !offers.length) continue
-      const allowed = await query('select person, place from app.readable($1, $2, $3, $4, $5)', [
+      if (!catalog.tables.has(name) || !offers.length) continue
+      const allowed = await query('select person, place from app.readable($1, $2, $3, $4)', [
         name,
-        table.readRule,
         places.map(place => JSON.stringify(changes[place]!.content)),
         offers.map(({ person }) => person),
         offers.map(({ at }) => at),

@@ -14,6 +14,8 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])
+
 const columns =
   'id, body, sender_id, created_at, message_type, reply_to, edited_at, reply_quote, effect, stickers'
 const insert = (person: Somebody, row: object) =>
@@ -123,6 +125,10 @@ test('stickers and effects', async () => {
   expect((await say(ann, { stickers, effect: 'party' })).stickers).toEqual(stickers.slice(0, 10))
   const { error } = await insert(ann, { effect: 'unknown' })
   expect([error?.code, error?.message]).toEqual(['23514', expect.stringContaining('messages_effect_check')])
+  const long = 'x'.repeat(201)
+  expect((await insert(ann, { stickers: ['cats/laugh', long] })).error?.code).toBe('23514')
+  const sticker = { body: 'cats/laugh', message_type: 'sticker', sticker_emoji: long }
+  expect((await insert(ann, sticker)).error?.code).toBe('23514')
 })
 
 test('messages are edited by their author and deleted by either person', async () => {
@@ -149,6 +155,53 @@ test('messages are edited by their author and deleted by either person', async (
   expect(await good(ann.db.rpc('pinned_message', { p_conversation: chat }))).toEqual([])
 })
 
+test('what is deleted stays deleted, whatever edits run at the same moment', async () => {
+  const filter = `conversation_id=eq.${chat}`
+  const { heard } = await listen(bob, `kiv:messages:${chat}:race`, {
+    event: 'UPDATE',
+    table: 'messages',
+    filter,
+  })
+  await server.limit('uploads', 10_000)
+  const albums = await Promise.all(
+    Array.from({ length: 25 }, async (_, n) => {
+      const items = ['a', 'b', 'c'].map(name => ({ path: `${chat}/${n}${name}.jpg`, width: 1, height: 1 }))
+      for (const { path } of items) await good(ann.db.storage.from('attachments').upload(path, jpeg))
+      const given = { p_conversation: chat, p_body: 'Secret', p_items: items.slice(0, 2), p_reply_to: null }
+      return { id: await good(ann.db.rpc('send_album', given)), paths: items.map(({ path }) => path) }
+    }),
+  )
+  await Promise.all(
+    albums.flatMap(({ id, paths: [old, , fresh] }) => [
+      ann.db.rpc('edit_message', { p_message: id, p_body: 'Secret again' }),
+      ann.db.rpc('replace_message_photo', {
+        p_message: id,
+        p_old_path: old,
+        p_path: fresh,
+        p_mime: 'image/jpeg',
+        p_size: 5,
+        p_width: 1,
+        p_height: 1,
+      }),
+      bob.db.rpc('delete_message', { p_message: id }),
+      bob.db.from('message_reactions').insert({ message_id: id, emoji: '👍' }),
+    ]),
+  )
+  const ids = albums.map(({ id }) => id)
+  const left = await good(
+    bob.db
+      .from('messages')
+      .select('body, deleted_at, message_attachments(*), message_reactions(*)')
+      .eq('message_type', 'image'),
+  )
+  const gone = { body: '', deleted_at: expect.any(String), message_attachments: [], message_reactions: [] }
+  expect(left).toEqual(ids.map(() => gone))
+  const last = () => ids.map(id => heard.findLast(({ new: row }) => row.id === id)?.new)
+  await until(() => last().every(row => row?.deleted_at))
+  expect(heard.filter(({ new: row }) => row.deleted_at && row.body)).toEqual([])
+  expect(last().every(row => row!.body === '')).toBe(true)
+})
+
 test('a message hidden for me stays for the other', async () => {
   const { id } = await say(ann, { body: 'Only for Bob to forget' })
   const hide = (person: Somebody, p_messages: string[]) => person.db.rpc('hide_messages', { p_messages })
@@ -172,8 +225,16 @@ test('three reactions a person', async () => {
   expect((await react('👍')).error?.code).toBe('23505')
   expect(await word(react('😂'))).toBe('too_many_reactions')
   expect((await react('😂', { user_id: ann.id })).error?.code).toBe('42501')
-  await bob.db.from('message_reactions').delete().match({ message_id: id, user_id: bob.id, emoji: '🔥' })
-  expect(await word(react('😂', { sticker: 'cats/laugh' }))).toBeNull()
+  const other = async (emoji: string, sticker?: string) => {
+    await bob.db.from('message_reactions').delete().match({ message_id: id, user_id: bob.id })
+    return (await react(emoji, { sticker })).error?.code
+  }
+  for (const emoji of ['❤️', '1️⃣', '👩🏽‍🚀', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '🇰🇿', '☺️']) expect(await other(emoji)).toBeUndefined()
+  for (const emoji of ['Call me', '1', '', '\u200d', '👍 ok']) expect(await other(emoji)).toBe('23514')
+  expect(await other('🎞', 'gif/616263')).toBeUndefined()
+  expect(await other('😂', 'u/0b5c1f4e-8a50-4a8e-9d0c-3f1f0a3f6d11')).toBeUndefined()
+  expect(await other('😂', 'Call me at noon')).toBe('23514')
+  expect(await other('😂', 'cats/laugh')).toBeUndefined()
   expect(await word(eve.db.from('message_reactions').insert({ message_id: id, emoji: '👍' }))).toBe(
     'no_subject',
   )

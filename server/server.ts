@@ -72,12 +72,13 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     const reads = routine
       ? catalog.routines.get(routine)?.every(({ reads }) => reads)
       : ['GET', 'HEAD'].includes(request.method)
-    return database.as(
+    const answer = await database.as(
       person,
       query =>
         routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
       reads ? request : undefined,
     )
+    return { ...answer, quiet: reads }
   }
 
   async function broadcast(_: string, request: Request): Promise<Answer> {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer } from './testing'
+import { openDatabase } from './database'
+import { good, type Somebody, startTestServer, type TestServer, until } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -61,4 +62,70 @@ test('wrong names are told apart', async () => {
     ['42501', ann.db.from('conversations').insert({ kind: 'group' })],
   ]
   for (const [code, call] of cases) expect((await call).error?.code).toBe(code)
+})
+
+const status = async (path: string, init: RequestInit = {}) =>
+  (
+    await fetch(`${server.url}/sb/rest/v1/${path}`, {
+      headers: { authorization: `Bearer ${ann.token}` },
+      ...init,
+    })
+  ).status
+
+test('no request asks for more than a page needs', async () => {
+  const members = 'conversation_members(user_id, profiles:user_id(display_name))'
+  expect(await good(ann.db.from('conversations').select(`id, ${members}`))).toMatchObject([
+    { id: chat, conversation_members: [{ user_id: ann.id, profiles: { display_name: 'Annie' } }] },
+  ])
+  expect(await status('messages?select=id,conversations(id,messages(id))')).toBe(400)
+  const one = 'profiles:sender_id(id)'
+  expect(await status(`messages?select=id,replied:reply_to(replied:reply_to(${one}))`)).toBe(200)
+  expect(
+    await status(`messages?select=id,replied:reply_to(replied:reply_to(replied:reply_to(${one})))`),
+  ).toBe(400)
+
+  await server.limit('rows', 2)
+  expect(await good(messages().limit(100))).toHaveLength(2)
+  await server.limit('answer_bytes', 20)
+  expect((await messages()).error?.code).toBe('54000')
+  await server.limit('answer_bytes', 1_000_000)
+})
+
+test('a read ends when its time is over or its asker has gone', async () => {
+  const running = async () =>
+    (
+      await server.own(query =>
+        query(
+          "select count(*) as n from pg_stat_activity where query like '%slow_read%' and state = 'active' and pid <> pg_backend_pid()",
+        ),
+      )
+    )[0]!.n
+  await server.own(query =>
+    query('create policy slow_read on messages as restrictive for select using (pg_sleep(0.5) is not null)'),
+  )
+  await server.limit('read_ms', 300)
+  expect(await status('messages?select=id')).toBe(504)
+  await server.limit('read_ms', 60_000)
+  await expect(
+    status('messages?select=id,slow_read:body', { signal: AbortSignal.timeout(200) }),
+  ).rejects.toThrow()
+  await until(async () => (await running()) === 0, 1000)
+  await server.own(query => query('drop policy slow_read on messages'))
+})
+
+test('whoever asks for much waits for themselves', async () => {
+  const database = openDatabase(server.copy)
+  const bob = await server.join('bobby')
+  const personOf = ({ id, token }: Somebody) => ({
+    id,
+    session: JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString()).session_id,
+  })
+  let done = 0
+  const heavy = Array.from({ length: 12 }, () =>
+    database.as(personOf(ann), query => query('select pg_sleep(0.1)')).then(() => done++),
+  )
+  await database.as(personOf(bob), query => query('select 1'))
+  expect(done).toBe(0)
+  await Promise.all(heavy)
+  await database.close()
 })

@@ -8,6 +8,8 @@ export type Answer = {
   status: number
   headers?: Record<string, string>
   json?: unknown
+  /** Nothing has changed, so nobody need hear of it. */
+  quiet?: boolean
   /** JSON as the database wrote it. */
   text?: string
   html?: string

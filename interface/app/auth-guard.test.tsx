@@ -9,7 +9,7 @@ import { AuthGuard } from './auth-guard'
 
 const path = () => pathOf(topOf(stack.get()))
 
-test('a signed-out person is sent to the start once, and again after the next sign-in', async () => {
+test('a signed-out person finds only the start and what is open to all', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const someone = demoAuth.get()
   const nobody = { loading: false, profile: null }
@@ -29,8 +29,12 @@ test('a signed-out person is sent to the start once, and again after the next si
   expect(router.canGoBack()).toBe(false)
 
   act(() => router.push('/chat/1'))
-  expect(path()).toBe('/chat/1')
+  expect(path()).toBe('/')
+  act(() => router.push('/u/anna'))
+  expect(path()).toBe('/u/anna')
   act(() => demoAuth.set(someone))
+  act(() => router.push('/chat/1'))
+  expect(path()).toBe('/chat/1')
   act(() => demoAuth.set(nobody))
   expect(path()).toBe('/')
   act(() => root.unmount())

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import type { Rect } from '@/ui/kit/measure'
 import { Bubble } from '@/ui/message/Bubble'
-import type { Rect } from '@/ui/message/bubble-props'
 import css from './bubbles.module.css'
 import { Lane } from './parts/Lane'
 import { kinds, messageOf } from './parts/messages'
@@ -29,7 +29,6 @@ export default function Picked() {
               perAuthor
               picking={picked === id}
               dimmed={picked !== null && picked !== id}
-              lift={picked === id && name === 'a word' ? 20 : 0}
               onActions={() => setPicked(id)}
               onPlaced={(...rects) => setPlaced(rects)}
               onDismissPicker={put}

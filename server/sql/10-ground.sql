@@ -94,7 +94,7 @@ insert into app.limits values
   -- Of one answer: rows, rows in each embed, and bytes.
   ('rows', 2000, null),
   ('embedded_rows', 10000, null),
-  ('answer_bytes', 8388608, null),
+  ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
   ('write_ms', 60000, null);
 
@@ -143,26 +143,28 @@ create table app.changes (
 
 -- The row's conversation: its own, its message's, or itself.
 create function app.place_of(name text, content jsonb) returns uuid language sql stable as $$
-  select coalesce((content ->> 'conversation_id')::uuid,
-    case when name = 'conversations' then (content ->> 'id')::uuid end,
-    (select conversation_id from messages where id = (content ->> 'message_id')::uuid))
+  select coalesce(app.uuid_or_null(content ->> 'conversation_id'),
+    case when name = 'conversations' then app.uuid_or_null(content ->> 'id') end,
+    (select conversation_id from messages where id = app.uuid_or_null(content ->> 'message_id')))
 $$;
 
--- For each person the places in `contents` that are theirs to see, of those offered to them. The rule comes from the
--- catalogue and is asked as each person in turn.
-create function app.readable(name text, rule text, contents jsonb[], people uuid[], places int[])
-returns table (person uuid, place int) language plpgsql as $$
-declare
-  one uuid;
-  offered int[];
-begin
-  for one, offered in select p, array_agg(n) from unnest(people, places) o(p, n) group by p loop
-    perform set_config('velmo.person', one::text, true);
-    return query execute format('select $1, n from unnest($2) n, jsonb_populate_record(null::%1$I, $3[n]) as %1$I where %2$s',
-      name, rule) using one, offered, contents;
-  end loop;
+create function app.become(person uuid) returns boolean language sql volatile as
+$$ select set_config('velmo.person', person::text, true) is not null $$;
+
+-- The offers that are to be seen by their person: the table's row rule is asked as each of them in turn. `hears_…` is
+-- made for each live table once all areas stand.
+create function app.readable(name text, contents jsonb[], people uuid[], places int[])
+returns table (person uuid, place int) language plpgsql as $$ begin
+  perform set_config('role', 'authenticated', true);
+  return query execute format('select person, place from unnest($2, $3) offered(person, place)
+    where case when app.become(person) then app.hears_%1$s(jsonb_populate_record(null::%1$I, $1[place])) end', name)
+  using contents, people, places;
+  perform set_config('role', 'none', true);
+exception when others then
+  -- One table's fault silences no other.
+  raise warning 'Changes of % were lost: %', name, sqlerrm;
 end $$;
-grant execute on function app.readable(text, text, jsonb[], uuid[], int[]) to authenticated;
+grant execute on function app.become(uuid) to authenticated;
 
 create function app.note_change() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content)

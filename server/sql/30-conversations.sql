@@ -72,8 +72,9 @@ end $$;
 create trigger start_member_state after insert on conversation_members
   for each row execute function app.start_member_state();
 
-create function app.my_conversations() returns setof uuid language sql stable security definer rows 50 as
-$$ select conversation_id from conversation_members where user_id = app.me() $$;
+-- Asked by nearly every row rule: in this language its plan is kept.
+create function app.my_conversations() returns setof uuid language plpgsql stable security definer rows 50 as
+$$ begin return query select conversation_id from conversation_members where user_id = app.me(); end $$;
 
 -- Those whose whole list of members I may see: in a channel, plain members see themselves and the admins.
 create function app.my_open_lists() returns setof uuid language sql stable security definer rows 50 as $$

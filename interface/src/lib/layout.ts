@@ -55,6 +55,12 @@ export const useSplitChats = () =>
 export const useSplitListWidth = (max = 360) =>
   useWindow(() => Math.round(Math.min(max, Math.max(300, 0.42 * page.innerWidth))))
 
+/** For what is placed in the window by numbers. */
+export const useWindowSize = () => ({
+  width: useWindow(() => page.innerWidth),
+  height: useWindow(() => page.innerHeight),
+})
+
 const SAFE_BOTTOM = '--safe-area-bottom'
 globalThis.document?.documentElement.style.setProperty(SAFE_BOTTOM, 'env(safe-area-inset-bottom, 0px)')
 
@@ -65,8 +71,10 @@ function readSafeBottom() {
 const safeBottom = createStore(readSafeBottom())
 onResize(() => safeBottom.set(readSafeBottom()))
 
+export const useSafeBottom = () => useStore(safeBottom)
+
 /** What a bar at the foot of a screen leaves free under itself. */
-export const useBottomEdge = () => Math.max(useStore(safeBottom), BAR_MARGIN)
+export const useBottomEdge = () => Math.max(useSafeBottom(), BAR_MARGIN)
 
 /** What a tab screen leaves free under its scrolling content. */
 export function useTabBarSpace() {

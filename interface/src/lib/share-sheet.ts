@@ -1,4 +1,28 @@
+import { copyText } from './clipboard'
 import { isDesktopApp } from './desktop/desktop'
+import { notice } from './dialogs'
+import { wasCancelled } from './errors/errors'
+import { haptics } from './haptics'
 
 /** Whether the system offers to send something to another app. */
 export const hasShareSheet = () => !isDesktopApp() && typeof globalThis.navigator?.share === 'function'
+
+/** Hands a link, in a text if there is one, to another app, or copies it where the system can't. */
+export async function shareLink(
+  link: string,
+  copied: string,
+  text = link,
+): Promise<'sent' | 'copied' | 'cancelled'> {
+  if (hasShareSheet())
+    try {
+      await navigator.share({ text })
+      return 'sent'
+    } catch (error) {
+      if (wasCancelled(error)) return 'cancelled'
+    }
+  const done = await copyText(link)
+  haptics.tap()
+  // Where the browser refuses, the link is there to be copied by hand.
+  notice(done ? copied : link)
+  return 'copied'
+}

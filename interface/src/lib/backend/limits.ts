@@ -8,15 +8,14 @@ type Asked = { address: string; method: string; body?: unknown }
 export const isRefresh = ({ address, method }: Asked) =>
   method === 'POST' && address.includes('/auth/v1/token') && address.includes('grant_type=refresh_token')
 
-const reads = [
-  'list_|my_|find_|search_|featured_|has_|peek_|browse_|see_|chat_open|chat_closed|touch_presence',
-  'mark_conversation_read|member_count|channel_stats|author_stories|blocked_people|primary_invite',
-  'pinned_message|topic_pinned_message|link_preview_cached|unread_totals|set_region',
-]
-const readFunction = new RegExp(`/rpc/(${reads.join('|')})`)
+/** How the names of functions begin that may be called twice. */
+const reads =
+  'list_ my_ find_ search_ featured_ has_ peek_ browse_ see_ chat_open chat_closed touch_presence ' +
+  'mark_conversation_read member_count channel_stats author_stories blocked_people primary_invite ' +
+  'pinned_message topic_pinned_message link_preview_cached unread_totals set_region'
 
-/** A function that may be called twice. */
-export const isReadFunction = (address: string) => readFunction.test(address)
+export const isReadFunction = (address: string) =>
+  reads.split(' ').some(beginning => address.includes(`/rpc/${beginning}`))
 
 const isUpload = ({ address, method, body }: Asked) =>
   address.includes('/storage/v1/') && /^(POST|PUT)$/.test(method) && body != null && typeof body !== 'string'

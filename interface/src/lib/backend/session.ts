@@ -32,8 +32,8 @@ export function forgetStoredSession() {
 
 /** What the client library keeps its session in. */
 export const sessionStorage = {
-  getItem: storage.get,
-  removeItem: storage.remove,
+  getItem: (key: string) => storage.get(key),
+  removeItem: (key: string) => storage.remove(key),
   setItem(key: string, text: string) {
     // Or a refreshed session would be lost with the next reload, and its token is valid only once.
     if (!storage.set(key, text)) throw new Error('The session could not be stored: free some room')

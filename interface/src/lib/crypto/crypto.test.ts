@@ -3,6 +3,7 @@ import { base64ToBytes, bytesToBase64, toHex } from './bytes'
 import { emojiOf, LABELS } from './fingerprint'
 import { nacl } from './nacl'
 import { secureRandomBytes } from './random'
+import { seal, sealingKey, unseal } from './seal'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -31,4 +32,14 @@ it('keeps the labels and the emoji that other devices count on', () => {
   expect(new Set(every).size).toBe(64)
   const all = new TextEncoder().encode([...Object.values(LABELS), ...every].join('\n'))
   expect(toHex(nacl.hash(all)).slice(0, 32)).toBe('df5c02378bcf9eae0e28f797d60b78a4')
+})
+
+it('opens what it sealed with the same key alone, and only unchanged', async () => {
+  const [mine, other] = await Promise.all([1, 2].map(() => sealingKey(secureRandomBytes(32))))
+  const content = new TextEncoder().encode('a secret')
+  const sealed = await seal(mine!, content)
+  expect(await unseal(mine!, sealed)).toEqual(content)
+  expect(await unseal(other!, sealed)).toBeNull()
+  expect(await unseal(mine!, sealed.with(20, sealed[20]! ^ 1))).toBeNull()
+  expect(await unseal(mine!, new Uint8Array())).toBeNull()
 })

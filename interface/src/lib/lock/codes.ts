@@ -25,7 +25,10 @@ export async function checkPasscode(code: string, { unlock }: { unlock: boolean 
   // The last dot shows first.
   await pause(0)
   readRecords()
-  if (!lockRecords().config) return 'ok'
+  if (!lockRecords().config) {
+    publishLock()
+    return 'ok'
+  }
   const refused = refusal()
   if (refused) return refused
 

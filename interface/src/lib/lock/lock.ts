@@ -76,6 +76,8 @@ export const isLocked = () => snapshot.get().locked
 export function publishLock(changes: Changes = {}) {
   const before = snapshot.get()
   const next = snapshotWith({ ...before, ...changes }, before.episode)
+  // Another tab has turned the lock off, perhaps by signing out: this page may still hold what it showed.
+  if (before.locked && !next.enabled && changes.locked !== false) return location.reload()
   const engaged = next.locked && !before.locked
   snapshot.set(engaged ? { ...next, episode: before.episode + 1 } : next)
   if (engaged) for (const listener of [...engagedListeners]) listener()
@@ -168,12 +170,6 @@ function refuseInput(): () => void {
   return () => stop.abort()
 }
 
-function followTabs() {
-  // Another one has turned the lock off, perhaps by signing out: this page may still hold what it showed.
-  if (isLocked() && !lockRecords().config) location.reload()
-  else publishLock()
-}
-
 let running = false
 
 /** Locks when the person has been away, and follows other tabs, until the answer is called. */
@@ -182,7 +178,7 @@ export function startAppLock(): () => void {
   running = true
   const stops = [
     watchAway(away => handleAppState(away ? 'background' : 'active')),
-    watchRecords(followTabs),
+    watchRecords(publishLock),
     refuseInput(),
   ]
   window.addEventListener('pagehide', noteWait)

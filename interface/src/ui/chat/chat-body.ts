@@ -1,5 +1,6 @@
 import { createContext, type RefObject, useContext } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import type { Topic } from '@/lib/messenger/areas/topics'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
@@ -38,9 +39,8 @@ export type Held = {
   editing: MessageView | null
   /** Ids of the messages that are selected; null: nothing is being selected. */
   selection: ReadonlySet<string> | null
-  /** The message whose menu is open, and by how many pixels it is lifted. */
+  /** The message whose menu is open. */
   picked: string | null
-  lift: number
   /** The message that somebody has jumped to. */
   flash: string | null
 }
@@ -79,6 +79,7 @@ export type ChatBody = {
   /** For handlers, when they run. */
   now(): ChatNow
   text(): UiDictionary
+  api(): MessengerApi
   /** For views: they draw again when what they pick has changed. A record of picked values counts by its fields. */
   use<T>(pick: (now: ChatNow) => T): T
   set(change: Partial<Held>): void

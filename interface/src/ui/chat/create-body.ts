@@ -1,6 +1,7 @@
 import { createRef, useRef, useSyncExternalStore } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
 import { haptics } from '@/lib/haptics'
+import type { MessengerApi } from '@/lib/messenger/api'
 import { createFresh } from '@/lib/messenger/fresh'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
 import { sameFields } from '@/lib/messenger/same-fields'
@@ -31,6 +32,7 @@ export type Outside = {
   cameFor?: string
   pane: PaneWays
   text: UiDictionary
+  api: MessengerApi
 }
 
 export type OwnBody = ChatBody & {
@@ -76,7 +78,6 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     editing: null,
     selection: null,
     picked: null,
-    lift: 0,
     flash: null,
     layers: new Set(),
     space: { top: 0, bottom: 0, ceiling: 0 },
@@ -104,6 +105,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     parts: chatParts(),
     now: state.get,
     text: () => around.text,
+    api: () => around.api,
     pane: () => around.pane,
     use: pick => usePicked(state, pick),
     set: change,

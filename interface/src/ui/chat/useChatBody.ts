@@ -129,7 +129,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
     rows,
   }
-  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text: useI18n().text }
+  const { text } = useI18n()
+  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text, api: useMessenger() }
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
   )

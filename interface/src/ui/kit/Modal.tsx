@@ -5,7 +5,7 @@ import styles from './Modal.module.css'
 import { StopContext } from './stop-context'
 import { useDialog } from './use-dialog'
 
-const LEAVING_MS = { none: 0, fade: 200, slide: 300 }
+const LEAVING_MS = { none: 0, fade: 200, slide: 300, pop: 140 }
 
 export type ModalProps = {
   visible?: boolean

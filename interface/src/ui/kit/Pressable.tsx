@@ -26,6 +26,7 @@ export type PressableProps = Omit<
     | 'radio'
     | 'tab'
     | 'menuitem'
+    | 'menuitemcheckbox'
     | 'option'
     | 'none'
   accessibilityLabel?: string

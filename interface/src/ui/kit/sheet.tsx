@@ -12,13 +12,15 @@ import { useSheetRowTextStyle } from './text-direction'
 
 export const SHEET_SCRIM = 'rgba(8,14,25,0.45)'
 
-/** The dimmed page behind a sheet; a press on it closes the sheet. */
-export function SheetBackdrop({ onPress }: { onPress: () => void }) {
+const MENU_SCRIM = 'rgba(8,14,25,0.1)'
+
+/** The dimmed page behind a sheet, or hardly dimmed behind a small menu; a press on it closes both. */
+export function SheetBackdrop({ onPress, light }: { onPress: () => void; light?: boolean }) {
   const { text } = useI18n()
   return (
     <Pressable
       className={styles.backdrop}
-      style={{ background: SHEET_SCRIM }}
+      style={{ background: light ? MENU_SCRIM : SHEET_SCRIM }}
       focusable={false}
       accessibilityLabel={text.common.cancel}
       onPress={() => onPress()}
@@ -43,6 +45,8 @@ type RowProps = {
   selected?: boolean
   onPress: () => void
   accessibilityLabel?: string
+  /** Of a menu. */
+  accessibilityRole?: 'button' | 'menuitem'
   dense?: boolean
 }
 
@@ -54,6 +58,7 @@ export function SheetRow({
   selected,
   onPress,
   accessibilityLabel,
+  accessibilityRole,
   dense,
 }: RowProps) {
   const textStyle = useSheetRowTextStyle()
@@ -61,6 +66,7 @@ export function SheetRow({
     <Pressable
       className={`${styles.row} ${dense ? styles.dense : ''} ${danger ? styles.danger : ''}`}
       accessibilityLabel={accessibilityLabel}
+      accessibilityRole={accessibilityRole}
       aria-pressed={selected}
       onPress={() => onPress()}
     >

@@ -28,7 +28,7 @@ const lengths = (named: Record<`--${string}`, number | undefined>) =>
 
 /** One message of a chat or channel. */
 export const Bubble = memo(function Bubble(props: BubbleProps) {
-  const { message, feed = false, headed, tailed, flash, picking, dimmed, lift = 0 } = props
+  const { message, feed = false, headed, tailed, flash, picking, dimmed } = props
   const row = useRef<HTMLDivElement>(null)
   const bubble = useRef<HTMLElement>(null)
   const { press, shot, pressedAt, ...gestures } = useGestures(props, row, bubble)
@@ -46,7 +46,8 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
     <div
       ref={row}
       className={classes(css.row, tailed && css.last, picking && css.picked)}
-      style={lengths({ '--limit': limit, '--lift': -lift })}
+      style={lengths({ '--limit': limit })}
+      data-picked={picking || undefined}
       {...gestures}
     >
       <div

@@ -43,7 +43,8 @@ export function InlineReactions(props: Props) {
       press: () => onPickRich?.(rich),
       face: <ReactionFace {...rich} />,
     })
-  choices.push({ label: text.reactionPicker.open, press: onMoreReactions, face: <Icon name="add" /> })
+  if (onMoreReactions)
+    choices.push({ label: text.reactionPicker.open, press: onMoreReactions, face: <Icon name="add" /> })
   if (onMore)
     choices.push({
       label: text.chat.more,

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { later } from '@/lib/timers'
 import { pickerIndent } from '@/ui/chat/metrics'
+import { measureNode } from '@/ui/kit/measure'
 import type { BubbleProps } from './bubble-props'
 import { InlineReactions } from './InlineReactions'
-import { measureNode } from './measure'
 import css from './Picking.module.css'
 import { isTall } from './use-gestures'
 
@@ -65,6 +65,8 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
     <div
       ref={line}
       className={`${css.line} ${tall ? css.floating : ''}`}
+      // What the server doesn't know takes no reactions.
+      hidden={message.status === 'pending'}
       style={{ top: tall ? top : undefined, ...(own ? { right: 0 } : { left: indent }) }}
     >
       <InlineReactions

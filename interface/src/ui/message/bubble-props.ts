@@ -1,8 +1,6 @@
 import type { MessageView } from '@/lib/messenger/records/message'
 import { sameValue } from '@/lib/same-value'
-
-/** In window coordinates. */
-export type Rect = { x: number; y: number; width: number; height: number }
+import type { Rect } from '@/ui/kit/measure'
 
 /**
  * The bubble goes on calling the callbacks of its last drawing, so that a chat may be drawn again without its
@@ -50,12 +48,10 @@ export type BubbleProps = {
   noteActive?: boolean
   noteTitle?: string
   noteWhere?: string | null
-  /** Its menu is open. */
+  /** Its menu is open. It rises by `--menu-lift` of what is around it, so that it isn't drawn for that. */
   picking?: boolean
   /** Another one's menu is open. */
   dimmed?: boolean
-  /** By how many pixels the picked bubble rises. */
-  lift?: number
 
   onReact(emoji: string, sticker: string | null): void
   onLink(url: string): void

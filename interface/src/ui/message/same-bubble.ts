@@ -26,7 +26,6 @@ const VALUES = [
   'noteTitle',
   'picking',
   'dimmed',
-  'lift',
 ] as const satisfies (keyof BubbleProps)[]
 
 /** What they do may change unseen; whether there is anything to press may not. */

@@ -7,9 +7,9 @@ import {
   useState,
 } from 'react'
 import { useNoDoubleClickSelect } from '@/lib/context-menu'
+import { measureNode } from '@/ui/kit/measure'
 import type { BubbleProps } from './bubble-props'
 import header from './Header.module.css'
-import { measureNode } from './measure'
 import { markedPhoto } from './PhotoAlbum'
 import type { Shot } from './QuickBurst'
 import { quickReactionMove, useQuickTap } from './quick-tap'
@@ -44,7 +44,7 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
   const quick = useQuickTap(quickReaction && sent ? () => react(quickReaction) : undefined)
   useNoDoubleClickSelect(bubble, quick !== undefined)
 
-  const hasMenu = Boolean(status === 'failed' ? onFailed : sent && onActions)
+  const hasMenu = Boolean(status === 'failed' ? onFailed : onActions)
   function openMenu(target: EventTarget | null, clientY: number) {
     if (status === 'failed') return onFailed?.()
     if (!row.current || !bubble.current) return

@@ -1,3 +1,4 @@
+import { isDraft } from '@/lib/messenger/ids'
 import { createCatchUp } from './catch-up'
 import { createChanges } from './changes'
 import { refreshConversation } from './conversation'
@@ -29,11 +30,14 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const sends = { ...createTextSending(room, outbox), ...createUploads(room, outbox) }
   const { stop: stopTyping, ...typing } = createTypingSignals(room)
 
+  const retries = createRetries(room, outbox, sends)
+
   const operations: ChatOperations = {
     ...sends,
-    ...createRetries(room, outbox, sends),
+    ...retries,
     ...typing,
     ...changes,
+    remove: async id => (isDraft(id) ? retries.discard(id) : changes.remove(id)),
     refreshConversation: () => refreshConversation(room),
     reloadMessages: history.reload,
     loadOlder: history.loadOlder,

@@ -1,9 +1,11 @@
+import type { MessengerApi } from '@/lib/messenger/api'
 import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { forgetUnsent, keepUnsent, noteSent, UNSENT } from '@/lib/messenger/send-queue'
 import { changeSent, type Room } from './room'
+import { isWithdrawn, takeBack } from './withdrawals'
 
 /** What one chat has on its way, whether it is open or not. */
 export function outboxOf(chatKey: string) {
@@ -27,8 +29,9 @@ export function outboxOf(chatKey: string) {
       keepUnsent(chatKey, draft)
       changeSent(chatKey, draft.id, shown => [...shown, draft])
     },
-    replace(draft: MessageView, sent: MessageView) {
+    replace(draft: MessageView, sent: MessageView, api: MessengerApi) {
       releaseDraftMedia(latest(draft), sent)
+      if (isWithdrawn(draft.id, sent.id)) return void takeBack(chatKey, sent.id, api)
       noteSent(draft.id, sent.id)
       changeSent(chatKey, draft.id, (shown, hasOlder) =>
         addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),

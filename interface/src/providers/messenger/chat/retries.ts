@@ -5,13 +5,15 @@ import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
+import { forgetLost } from './texts'
+import { takeBack } from './withdrawals'
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
 
 type Sends = Pick<
   ChatOperations,
-  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile'
+  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile' | 'cancelUpload'
 >
 
 /** What becomes of a message that could not be sent. */
@@ -52,10 +54,12 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     canRetry,
     retry,
     discard(messageId: string) {
-      const message = find(messageId)
+      const message = room.now().messages.find(({ id }) => id === messageId && isDraft(id))
       if (!message) return
-      takeOut(message)
+      sends.cancelUpload(messageId)
+      const { clientId } = takeOut(message)
       releaseDraftMedia(message)
+      if (forgetLost(messageId) && clientId) void takeBack(room.key, clientId, room.around.api)
     },
   }
 }

@@ -6,6 +6,7 @@ import { writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
 import { withoutExpired } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
+import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
@@ -51,6 +52,13 @@ export type Around = {
   markReadLocally(chatId: string): void
 }
 
+/** A server may tell how far the others have read, but not which messages: older pages come without it. */
+function withReads(change: Partial<RoomState>, conversation: RoomState['conversation']): Partial<RoomState> {
+  const readAt = conversation?.peerReadAt
+  if (!readAt || !change.messages) return change
+  return { ...change, messages: markReadUpTo(change.messages, readAt) }
+}
+
 const open = new Set<Room>()
 
 /** The state of one open chat, and its copy for the next time it is opened. */
@@ -93,8 +101,9 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     /** No other screen or tab lies over it. */
     inFront: false,
 
-    set(change: Partial<RoomState>) {
+    set(given: Partial<RoomState>) {
       const now = state.get()
+      const change = withReads(given, given.conversation ?? now.conversation)
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
     },

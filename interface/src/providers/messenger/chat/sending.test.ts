@@ -125,6 +125,31 @@ describe('a text', () => {
     expect([texts(chat), requests('sendMessage').length]).toEqual([['Hello failed'], 4])
   })
 
+  it.each([
+    ['behind another one', { back: 1000 }],
+    ['on its way', { there: 500 }],
+    ['on its way and its answer gets lost', { there: 500, lost: 'back' }],
+    ['there and its answer was lost', { lost: 'back' }],
+    ['offline', { lost: 'there' }],
+  ] as const)('that is deleted while it is %s reaches nobody', async (when, fate) => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? fate : { lost: 'there' })
+    now.server.link.arrivalsOf = () => []
+    if (when === 'behind another one') void chat.send('Yes')
+    void chat.send('No').catch(() => {})
+    await pass(10)
+    const left = when === 'behind another one' ? ['Yes'] : []
+    await chat.remove(chat.now().messages.find(({ body }) => body === 'No')!.id)
+    expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
+    await pass(2000)
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(2000)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(left)
+    expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
+  })
+
   it('never goes out for another account, and waits for its own', async () => {
     const chat = now.page.open('c')
     await pass(10)

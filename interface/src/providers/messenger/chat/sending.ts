@@ -53,6 +53,7 @@ export function createTextSending(room: Room, outbox: Outbox) {
       outbox.replace(
         draft,
         await askInTurn(room, chatId, api => api.sendSticker(chatId, stickerId, replyToId, topic, clientId)),
+        room.around.api,
       )
     } catch (error) {
       outbox.drop(draft.id)

@@ -57,6 +57,7 @@ export type ChatOperations = {
   /** A failed message: whether it can be sent again. */
   canRetry: (message: MessageView) => boolean
   retry: (messageId: string) => Promise<void>
+  /** What isn't sent yet goes out no more; what is on its way is deleted once it is there. */
   discard: (messageId: string) => void
 
   /** These five show the change at once, take it back when it is refused, and then fail. */

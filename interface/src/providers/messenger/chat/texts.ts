@@ -14,6 +14,7 @@ import { DRAFT_SEND_IDS, entryId, inOrderFor, UNSENT } from '@/lib/messenger/sen
 import { onNetworkBack } from '@/lib/net-wake'
 import { outboxOf } from './outbox'
 import { heldApi } from './turns'
+import { isWithdrawn, takeBack } from './withdrawals'
 
 const BY_ITSELF = 3
 const TOO_OLD_MS = 3_600_000
@@ -26,6 +27,9 @@ onAccountLeft(() => {
   resent.clear()
   lost.clear()
 })
+
+/** Whether nobody knows if the server has it; from now on nobody asks. */
+export const forgetLost = (draftId: string) => lost.delete(draftId)
 
 /** Fails when the text doesn't get there; it then waits as "not sent". */
 async function sendNow(draftId: string, api: MessengerApi) {
@@ -55,7 +59,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
     )
     if (!stillMine()) return
     if (effect) markEffectSeen([sent.id])
-    outbox.replace(message, { ...sent, effect: sent.effect ?? effect })
+    outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api)
     DRAFT_SEND_IDS.delete(draftId)
   } catch (error) {
     if (!stillMine()) return
@@ -65,6 +69,8 @@ async function sendNow(draftId: string, api: MessengerApi) {
       DRAFT_SEND_IDS.delete(draftId)
       return
     }
+    // Only the answer may be lost.
+    if (isWithdrawn(draftId)) return isNetworkError(error) ? takeBack(chatKey, clientId, api) : undefined
     if (isNetworkError(error)) lost.add(draftId)
     outbox.fail(message)
     throw error
@@ -116,7 +122,7 @@ export function followTexts(api: MessengerApi): () => void {
   async function findSent(chatKey: string, clientId: string, message: MessageView) {
     const { conversationId } = readChatKey(chatKey)
     const [sent] = await api.messagesByIds(conversationId, [clientId]).catch(() => [])
-    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent)
+    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api)
   }
   const takeUpAll = () => {
     if (stillMine()) for (const text of readUnsentTexts()) takeUp(text)

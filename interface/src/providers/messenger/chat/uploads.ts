@@ -14,6 +14,7 @@ import type { Room } from './room'
 import { tellWhy } from './send-errors'
 import type { ChatOperations } from './session'
 import { heldApi } from './turns'
+import { isWithdrawn } from './withdrawals'
 
 type Ask = (api: () => MessengerApi) => Promise<MessageView>
 
@@ -45,11 +46,11 @@ export function createUploads(room: Room, outbox: Outbox) {
     try {
       const sent = await ask(api)
       if (!stillMine()) return
-      outbox.replace(draft, sent)
+      outbox.replace(draft, sent, api())
       done(sent)
     } catch (error) {
       if (!stillMine()) return
-      if (running.get(draft.id)?.signal.aborted) return outbox.giveUp(draft)
+      if (running.get(draft.id)?.signal.aborted || isWithdrawn(draft.id)) return outbox.giveUp(draft)
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
       outbox.fail(draft)

@@ -47,7 +47,7 @@ export function conversations({ db, me }: Remote) {
 
   async function isMuted(conversationId: string): Promise<boolean> {
     const { data, error } = await db.rpc('my_member_flags', { p_conversation: conversationId })
-    if (!error) return Boolean([data].flat()[0]?.muted)
+    if (!missingFunction(error)) return Boolean([data].flat()[0]?.muted)
     const mine = { conversation_id: conversationId, user_id: me.id }
     const older = await db.from('conversation_members').select('muted').match(mine).maybeSingle()
     return Boolean(older.data?.muted)

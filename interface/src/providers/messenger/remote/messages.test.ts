@@ -78,6 +78,9 @@ it('stores a message once, whatever becomes of the answers', async () => {
   server.heal()
   const again = await ann.api.sendMessage(chat, 'Once more', null, null, null, null, sent[0]!.id)
   expect([again.id, again.body]).toEqual([sent[0]!.id, '1'])
+  server.fail({ on: 'rpc/delete_message', loseAnswer: true })
+  await ann.api.deleteMessage(again.id)
+  expect(bodies(await bob.api.listMessages(chat))).toEqual(['2', '3', '4', '5'])
 })
 
 it('sends without what an older backend lacks, and asks it only once', async () => {

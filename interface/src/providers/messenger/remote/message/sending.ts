@@ -87,6 +87,11 @@ export function sending(remote: Remote) {
     if (!data) throw refusal
   }
 
+  async function isDeleted(messageId: string): Promise<boolean> {
+    const { data } = await db.from('messages').select('deleted_at').eq('id', messageId).maybeSingle()
+    return Boolean(data?.deleted_at)
+  }
+
   const now = () => new Date().toISOString()
 
   async function removeFiles(messageId: string, paths: string[]) {
@@ -133,9 +138,11 @@ export function sending(remote: Remote) {
 
     async deleteMessage(messageId) {
       const { data } = await db.from('message_attachments').select('storage_path').eq('message_id', messageId)
-      await answerOf(db.rpc('delete_message', { p_message: messageId })).catch(refusal =>
-        changeRow(messageId, { deleted_at: now(), body: '' }, refusal),
-      )
+      await answerOf(db.rpc('delete_message', { p_message: messageId })).catch(async refusal => {
+        // Its answer was lost, or somebody was faster.
+        if (await isDeleted(messageId)) return
+        await changeRow(messageId, { deleted_at: now(), body: '' }, refusal)
+      })
       const paths = (data ?? []).map(({ storage_path }) => storage_path as string).filter(Boolean)
       // The message is gone, whatever becomes of its files.
       if (paths.length) await removeFiles(messageId, paths).catch(() => {})

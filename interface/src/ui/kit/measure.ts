@@ -1,4 +1,5 @@
-import type { Rect } from './bubble-props'
+/** In window coordinates. */
+export type Rect = { x: number; y: number; width: number; height: number }
 
 /** Null for what has no size in the window. */
 export function placedRect(x: number, y: number, width: number, height: number): Rect | null {

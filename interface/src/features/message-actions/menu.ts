@@ -1,0 +1,92 @@
+import { haptics } from '@/lib/haptics'
+import { isDraft } from '@/lib/messenger/ids'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { entryId } from '@/lib/messenger/send-queue'
+import { createStore } from '@/lib/store'
+import type { ChatActions } from '@/ui/chat/chat-actions'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
+import { messageRowsOf, perChat } from '@/ui/chat/parts'
+import type { Rect } from '@/ui/kit/measure'
+
+/** Under the header, for the row of reactions over a bubble. */
+const HEADER_OFFSET = 56 + 8
+const PHOTO_HELD_MS = 2000
+
+export type Subject = { message: MessageView; options: MessageActionOptions }
+
+/** `bubble`: null for a tall message, which has no room beside it; `reactions`: the row of them at the message. */
+export type Menu = Subject & { bubble: Rect | null; reactions: Rect | null }
+
+export const menuIn = perChat(() => createStore<Menu | null>(null))
+export const sheetIn = perChat(() => createStore<Subject | null>(null))
+
+const heldPhotoIn = perChat(() => ({ id: '', photo: 0, at: 0 }))
+
+/** The photo that the menu was asked for. */
+export function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
+  const held = heldPhotoIn(body)
+  return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
+}
+
+/** As it is now, also when it was sent in between; undefined when it has gone. */
+export const messageNow = (body: ChatBody, id: string) =>
+  body.now().session.messages.find(message => entryId(message.id) === entryId(id))
+
+function subjectOf(body: ChatBody, message: MessageView): Subject {
+  const locked = body.now().privacy?.protected || message.viewOnce
+  const options = { locked, ...messageRowsOf(message, body), message }
+  heldPhotoIn(body).id = ''
+  return { message, options }
+}
+
+export function closeMenu(body: ChatBody) {
+  menuIn(body).set(null)
+  body.set({ picked: null })
+}
+
+function openSheet(body: ChatBody, id: string) {
+  const message = messageNow(body, id)
+  closeMenu(body)
+  if (message) sheetIn(body).set(subjectOf(body, message))
+}
+
+/** Runs what was chosen for the message, if it is still there. */
+export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
+  const now = messageNow(body, message.id)
+  if (now) action(now)
+}
+
+export function react(body: ChatBody, id: string, emoji: string, sticker: string | null = null) {
+  const message = messageNow(body, id)
+  if (!message || isDraft(message.id)) return
+  haptics.tap()
+  void body.now().session.toggleReaction(message.id, emoji, sticker)
+}
+
+export const menuActions = (body: ChatBody): ChatActions => ({
+  onHoldPhoto: (id, photo) => void Object.assign(heldPhotoIn(body), { id, photo, at: Date.now() }),
+  onActions(id, top) {
+    const message = messageNow(body, id)
+    if (!message || body.now().selection) return
+    haptics.tap()
+    body.close('stickers')
+    // There is no menu beside a tall message: by key one would have to look for the way to it.
+    if (top === undefined && document.activeElement?.matches('article :focus-visible'))
+      return openSheet(body, id)
+    const missing = body.now().space.ceiling + HEADER_OFFSET - (top ?? Number.POSITIVE_INFINITY)
+    if (missing > 0) body.list.current?.by(missing)
+    menuIn(body).set({ ...subjectOf(body, message), bubble: null, reactions: null })
+    body.set({ picked: id })
+  },
+  onPlaced(id, bubble, reactions) {
+    const menu = menuIn(body).get()
+    if (menu && entryId(menu.message.id) === entryId(id)) menuIn(body).set({ ...menu, bubble, reactions })
+  },
+  onMore: id => openSheet(body, id),
+  onDismissPicker: () => closeMenu(body),
+  onPickReaction(id, emoji, sticker) {
+    closeMenu(body)
+    react(body, id, emoji, sticker)
+  },
+})

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { VelmoDesktop } from '@/lib/desktop/bridge'
+
+const sealed = new Map<string, unknown>()
+const page = new Map<string, string>()
+const keys = new Map<string, string>()
+let answers: boolean
+
+vi.mock('./database', () => ({
+  openDatabase: () => async (_mode: string, work: (records: unknown) => unknown) =>
+    work({
+      get: (name: string) => sealed.get(name),
+      count: () => sealed.size,
+      put: (record: unknown, name: string) => sealed.set(name, record) && name,
+      delete: (name: string) => void sealed.delete(name),
+    }),
+}))
+
+const secretKey: VelmoDesktop['secretKey'] = {
+  get: async name => (answers && keys.get(name)) || null,
+  set: async (name, value) => answers && Boolean(keys.set(name, value)),
+  remove: async name => void keys.delete(name),
+}
+
+/** As after a start of the app. */
+async function start(desktop = true) {
+  vi.resetModules()
+  vi.stubGlobal('window', desktop ? { velmoDesktop: { secretKey } } : undefined)
+  return (await import('./secure')).secure
+}
+
+beforeEach(() => {
+  for (const store of [sealed, page, keys]) store.clear()
+  answers = true
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => page.get(key) ?? null,
+    setItem: (key: string, text: string) => page.set(key, text),
+    removeItem: (key: string) => page.delete(key),
+  })
+})
+
+test('a secret lies sealed in the desktop app, also one that an older version kept in the clear', async () => {
+  page.set('old', 'token of old')
+  let secure = await start()
+  expect(await secure.setSecret('new', 'token of now')).toBe(true)
+  expect(await secure.getSecret('old')).toBe('token of old')
+  expect(page.size).toBe(0)
+  expect(new TextDecoder().decode(sealed.get('new') as Uint8Array)).not.toContain('token')
+
+  secure = await start()
+  expect([await secure.getSecret('old'), await secure.getSecret('new')]).toEqual([
+    'token of old',
+    'token of now',
+  ])
+  await secure.remove('old')
+  expect([await secure.getSecret('old'), await secure.getSecret('never')]).toEqual([null, null])
+})
+
+test('while the key store is silent nothing counts as empty, and nothing is written over it', async () => {
+  await (await start()).setSecret('list', 'three accounts')
+  answers = false
+  const secure = await start()
+  await expect(secure.getSecret('list')).rejects.toThrow()
+  expect(await secure.setSecret('list', 'one account')).toBe(false)
+  answers = true
+  expect(await secure.getSecret('list')).toBe('three accounts')
+})
+
+test.each(['a browser page', 'a desktop without protection'])(
+  '%s keeps secrets in its storage',
+  async place => {
+    answers = false
+    const secure = await start(place !== 'a browser page')
+    expect(await secure.setSecret('list', 'accounts')).toBe(true)
+    expect([await secure.getSecret('list'), page.get('list')]).toEqual(['accounts', 'accounts'])
+  },
+)
