@@ -6,7 +6,7 @@ import { useUnreadTotal } from '@/providers/messenger/chat-list/chat-list'
 import { router, usePlace } from '@/router/router'
 import type { MovingIconProps } from '@/ui/brand/moving-icon'
 import { CompassIcon, MessageSquareIcon, PhoneIcon, SettingsIcon, UserIcon } from '@/ui/brand/moving-icons'
-import { Badge } from '@/ui/kit/Badge'
+import { Badge, badgeText } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 
@@ -45,6 +45,9 @@ export function Tabs({ iconSize, look }: Props) {
       className={look.tab}
       accessibilityRole="tab"
       title={text.tabs[tab]}
+      accessibilityLabel={[text.tabs[tab], tab === 'chats' && unread > 0 && badgeText(unread)]
+        .filter(Boolean)
+        .join(' ')}
       aria-selected={tab === active}
       onPress={() => {
         haptics.select()
