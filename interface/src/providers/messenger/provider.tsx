@@ -41,12 +41,13 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     }
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  useEffect(() => (api?.mode === 'online' ? tellPresence(api) : undefined), [api])
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {
     if (!import.meta.env.VELMO_BACKEND_URL || !backendClient || !profile || api?.mode !== 'online') return
-    return followCalls({ db: backendClient, me: profile }, api)
+    const stops = [tellPresence(api), followCalls({ db: backendClient, me: profile }, api)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [api])
 
   return (

@@ -9,6 +9,8 @@ vi.mock('@/lib/sounds', () => sounds)
 const notice = vi.hoisted(() => vi.fn())
 vi.mock('@/lib/dialogs', () => ({ notice }))
 
+vi.mock('@/lib/media/shrink', () => ({ makePreview: async () => null }))
+
 const { now, requests, fail, heal, write } = twoPeople()
 
 describe('a text', () => {
@@ -388,7 +390,7 @@ describe('media', () => {
   it('that fail say why, wait for a retry and are never sent by themselves', async () => {
     const chat = now.page.open('c')
     await pass(10)
-    const { FilesError } = await import('@/providers/messenger/remote/uploads')
+    const { FilesError } = await import('@/lib/backend/files')
     now.page.api.sendVideo = async () => {
       throw new FilesError('too_large')
     }
