@@ -29,7 +29,7 @@ const SAMPLES = '/workspace?panel=languages'
 
 test.each(['/', '/no/such/page'])('A cold start in English at %s shows no Russian letter', async path => {
   // The people of the demo write in Russian.
-  const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
+  const context = await newPerson({ storage: { 'velmo.cache.owner': '-' } })
   await watchTexts(context)
   const page = await openApp({ context, path })
   await page.waitForFunction(() => /\p{L}/u.test(document.getElementById('root')?.textContent ?? ''))
