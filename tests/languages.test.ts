@@ -88,7 +88,7 @@ test.each(['en', 'kit', 'start'])('A start without its file "%s" says so', async
 })
 
 /** No dictionary holds the product's name, that of a key, and my own note on somebody. */
-const MAY_STAND = new Set(['Velmo', 'Ctrl', 'Архитектор', 'бюро', 'Двор'])
+const MAY_STAND = new Set(['Velmo', 'Ctrl', 'quietfox', 'Архитектор', 'бюро', 'Двор'])
 
 const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']
 
