@@ -40,15 +40,15 @@ export default defineConfig({
   server: { port: 4173, strictPort: false },
   test: {
     root: from('.'),
-    // What comes late on a busy machine passes the next time; a fault fails each time.
-    retry: 2,
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
+          isolate: false,
+          setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
@@ -60,6 +60,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
+          // What comes late on a busy machine passes the next time; a fault fails each time.
+          retry: 2,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

@@ -202,8 +202,9 @@ export async function copyDatabase(options: { kept?: boolean; fresh?: boolean } 
   let closed = false
   async function comeBack() {
     if (closed) return
-    admin = (await wake()).admin
-    admin.once('end', stayAwake)
+    const woken = (await wake()).admin
+    if (closed) return woken.end()
+    admin = woken.once('end', stayAwake)
     if (!options.kept) await admin.query('select pg_advisory_lock(hashtext($1))', [name])
   }
   const stayAwake = () => void comeBack().catch(error => console.error(error))

@@ -27,7 +27,9 @@ export function openDatabase({ host, name }: Copy) {
   // What is confirmed is written, whatever the cluster does otherwise.
   const options = '-c synchronous_commit=on'
   const pool = (max: number) =>
-    new pg.Pool({ host, user: 'postgres', database: name, max, options }).on('error', () => {})
+    new pg.Pool({ host, user: 'postgres', database: name, max, options })
+      .on('error', () => {})
+      .on('connect', client => client.on('notice', ({ message }) => console.error(message)))
   // What the server does by itself waits for nobody's requests.
   const [people, server] = [pool(10), pool(5)]
   const share = inTurn(3)

@@ -28,5 +28,7 @@ export function findPostgres() {
 export function ensurePostgres() {
   const folder = findPostgres() || (installDebian('postgresql') && findPostgres())
   if (folder) return folder
-  throw new Error('The server needs PostgreSQL 15 or newer. Install it and put its programs on the PATH.')
+  throw new Error(
+    'The server needs PostgreSQL 15 or newer with its “contrib” extensions. Install them and put the programs on the PATH.',
+  )
 }

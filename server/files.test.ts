@@ -1,9 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { connect } from 'node:net'
-import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+import { good, type Somebody, startAlone, startTestServer, type TestServer, until, word } from './testing'
 
 let server: TestServer
 let ann: Somebody
@@ -165,31 +163,10 @@ test('pieces go on where the stored ones end', async () => {
   expect(await ask(ann, 'GET', url)).toEqual({ status: 200, result })
 })
 
-// A gateway in a process of its own, so that it can be killed.
-const alone = `
-  import { runnerImport } from 'vite'
-  const { copy, port } = JSON.parse(process.env.GATEWAY)
-  const options = { configFile: false, logLevel: 'error' }
-  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
-  process.send((await module.startServer(copy, { port })).url)`
-
-async function startAlone(port = 0): Promise<{ child: ChildProcess; url: string }> {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', alone], {
-    cwd: fileURLToPath(new URL('..', import.meta.url)),
-    env: { ...process.env, GATEWAY: JSON.stringify({ copy: server.copy, port }) },
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-  })
-  const url = await new Promise<string>((resolve, reject) => {
-    child.once('message', said => resolve(String(said)))
-    child.once('exit', code => reject(new Error(`The gateway ended with ${code}`)))
-  })
-  return { child, url }
-}
-
 test('a 40 MB upload goes on at the stored offset after the server was killed', async () => {
   const bytes = mp4(40 * 1024 * 1024)
   const piece = 4 * 1024 * 1024
-  let { child, url } = await startAlone()
+  let { child, url } = await startAlone(server.copy)
   try {
     const upload = await ask(ann, 'POST', `${url}/v1/uploads`, {
       conversation: chat,
@@ -202,7 +179,7 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
     const interrupted = put(3 * piece).catch(() => null)
     child.kill('SIGKILL')
     await interrupted
-    ;({ child, url } = await startAlone(Number(new URL(url).port)))
+    ;({ child, url } = await startAlone(server.copy, Number(new URL(url).port)))
     let answer = await ask(ann, 'GET', upload.url)
     expect(answer.offset).toBeGreaterThanOrEqual(3 * piece)
     while (!answer.receipt) answer = await put(answer.offset)
@@ -237,10 +214,14 @@ test('a dead connection keeps nobody from going on, and a silent one ends', asyn
     await until(async () => (await ask(ann, 'GET', url)).offset === from + piece / 2)
     return socket
   }
-  await hang(piece)
+  await server.limit('silent_upload_ms', 300)
+  const silent = await hang(piece)
+  await until(() => silent.closed)
+  await server.limit('silent_upload_ms', 60_000)
+  await hang(piece * 1.5)
   const start = performance.now()
   let answer = await put(piece)
-  expect(answer).toMatchObject({ status: 409, offset: piece * 1.5 })
+  expect(answer).toMatchObject({ status: 409, offset: piece * 2 })
   while (!answer.receipt) answer = await put(answer.offset)
   expect(performance.now() - start).toBeLessThan(5000)
   await good(send(ann, answer.receipt))
@@ -262,6 +243,9 @@ test('an upload takes the room of its bytes, until an hour after the last', asyn
   expect(await put(200, 300)).toMatchObject({ offset: 300 })
   await server.advance(50 * 60_000)
   expect(await ask(ann, 'GET', url)).toMatchObject({ offset: 300 })
+  await server.limit('person_bytes', 299)
+  expect(await put(300, 400)).toMatchObject({ code: 'quota' })
+  await server.limit('person_bytes', 1000)
   await server.advance(11 * 60_000)
   expect(await ask(ann, 'GET', url)).toMatchObject({ code: 'no_upload' })
   expect(await begin(900)).toHaveProperty('url')

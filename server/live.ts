@@ -4,9 +4,10 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import type { Catalog } from './catalog'
-import type { Database, Person, Query, Row } from './database'
+import type { Database, Person, Row } from './database'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
+import { type Change, whoHears } from './who-hears'
 
 type Asked = { event: string; schema?: string; table?: string; filter?: string }
 type Wish = Asked & { id: number; column?: string; value?: string }
@@ -19,10 +20,10 @@ type Channel = {
   /** Hears nothing before its session was found to be alive. */
   open: boolean
 }
-type Change = { n: number; at: string; name: string; event: string; content: Row; only_for: string | null }
 type Frame = { join: string | null; ref: string | null; topic: string; event: string; payload: Row }
 
 const mostUnread = 16 * 1024 * 1024
+const silentFor = 120_000
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
@@ -47,16 +48,6 @@ function readFrame(data: RawData, binary: boolean): Frame {
   return { join, ref, topic, event: 'broadcast', payload: { type: 'broadcast', event, payload } }
 }
 
-function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): Map<K, T[]> {
-  const groups = new Map<K, T[]>()
-  for (const item of items) {
-    const group = groups.get(keyOf(item))
-    if (group) group.push(item)
-    else groups.set(keyOf(item), [item])
-  }
-  return groups
-}
-
 function matches(wish: Wish, change: Change): boolean {
   if (wish.table !== change.name || (wish.event !== '*' && wish.event !== change.event)) return false
   return !wish.column || String(change.content[wish.column]) === wish.value
@@ -74,6 +65,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
   }
 
   const wanted = (person: string, change: Change) =>
+    catalog.tables.has(change.name) &&
     [...(online.get(person) ?? [])].some(({ wishes }) => wishes.some(wish => matches(wish, change)))
 
   function cut() {
@@ -84,53 +76,6 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
     // Whoever no longer reads would fill the memory.
     if (socket.bufferedAmount > mostUnread) socket.terminate()
     if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
-  }
-
-  /** Who is online and concerned by each change: members of its conversation, and people whom the row names. */
-  async function audienceOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
-    const members = await query(
-      `select c.place, m.user_id from unnest($1::text[], $2::jsonb[]) with ordinality c(name, content, place)
-        join conversation_members m on m.conversation_id = app.place_of(c.name, c.content)
-      where m.user_id = any ($3::uuid[])`,
-      [
-        changes.map(({ name }) => name),
-        changes.map(({ content }) => JSON.stringify(content)),
-        [...online.keys()],
-      ],
-    )
-    const audience = changes.map(
-      ({ content }) =>
-        new Set(
-          Object.values(content)
-            .flat()
-            .filter(value => online.has(value)),
-        ),
-    )
-    for (const { place, user_id } of members) audience[place - 1]!.add(user_id)
-    return audience
-  }
-
-  /** For each change, who of the audience wants it and may read it, by the row rule of its table. */
-  async function readersOf(query: Query, changes: Change[]): Promise<Set<string>[]> {
-    const readers = changes.map(() => new Set<string>())
-    const audience = await audienceOf(query, changes)
-    await query("set local role 'authenticated'")
-    for (const [name, places] of groupBy(changes.keys(), place => changes[place]!.name)) {
-      const offers = places.flatMap((place, at) =>
-        [...audience[place]!]
-          .filter(person => wanted(person, changes[place]!))
-          .map(person => ({ person, at: at + 1 })),
-      )
-      if (!catalog.tables.has(name) || !offers.length) continue
-      const allowed = await query('select person, place from app.readable($1, $2, $3, $4)', [
-        name,
-        places.map(place => JSON.stringify(changes[place]!.content)),
-        offers.map(({ person }) => person),
-        offers.map(({ at }) => at),
-      ])
-      for (const { person, place } of allowed) readers[places[place - 1]!]!.add(person)
-    }
-    return readers
   }
 
   function deliver(channel: Channel, change: Change) {
@@ -165,7 +110,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
         'with gone as (delete from app.changes returning *) select * from gone order by n',
       )
       const open = changes.filter(({ event, only_for }) => event !== 'END' && !only_for)
-      const readers = open.length && online.size ? await readersOf(query, open) : []
+      const readers = open.length && online.size ? await whoHears(query, open, online, wanted) : []
       return changes.map(change => ({
         change,
         people: change.only_for ? [change.only_for] : (readers[open.indexOf(change)] ?? []),
@@ -302,6 +247,8 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
 
   return {
     connect(message: IncomingMessage, socket: Duplex, head: Buffer) {
+      // Clients say that they are there at least once a minute.
+      message.socket.setTimeout(silentFor, () => socket.destroy())
       server.handleUpgrade(message, socket, head, opened => server.emit('connection', opened, message))
     },
     /** Tells everybody concerned what has changed since the last time. */

@@ -5,7 +5,7 @@ import { type Catalog, readCatalog } from './catalog'
 import type { Query, Row } from './database'
 import { isSqlError, Refusal } from './refusal'
 import { askTable, callRoutine } from './tables'
-import { good, type Somebody, startTestServer, type TestServer } from './testing'
+import { good, type Somebody, samples, startTestServer, type TestServer } from './testing'
 
 let server: TestServer
 let catalog: Catalog
@@ -105,19 +105,6 @@ async function furnish(conversation: string) {
       emoji: '🔥',
     } as Row,
   }
-}
-
-const samples: Record<string, unknown> = {
-  uuid: crypto.randomUUID(),
-  'uuid[]': [],
-  text: 'text',
-  'text[]': [],
-  integer: 1,
-  'integer[]': [0],
-  bigint: 1,
-  boolean: true,
-  json: {},
-  jsonb: [],
 }
 
 /** The names under which Bob can still change something here that isn't his alone. */

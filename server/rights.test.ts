@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Argument, type Catalog, readCatalog } from './catalog'
 import type { Row } from './database'
-import { good, type Somebody, startTestServer, type TestServer } from './testing'
+import { good, type Somebody, samples, startTestServer, type TestServer } from './testing'
 
 let server: TestServer
 let catalog: Catalog
@@ -126,18 +126,6 @@ const ask = async (method: string, path: string, token: string, body?: unknown) 
   return { status: answer.status, json: text ? JSON.parse(text) : null }
 }
 
-const samples: Record<string, unknown> = {
-  uuid: crypto.randomUUID(),
-  'uuid[]': [],
-  text: 'text',
-  'text[]': [],
-  integer: 1,
-  'integer[]': [0],
-  bigint: 1,
-  boolean: true,
-  json: {},
-  jsonb: [],
-}
 const sampleFor = ({ name, type }: Argument) =>
   theirs[name] ?? samples[type] ?? expect.fail(`no sample for ${name} ${type}`)
 

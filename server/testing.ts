@@ -1,7 +1,9 @@
 // A server of a test's own, and people who reach it through the ordinary client library.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
-import { copyDatabase } from './cluster'
+import { type Copy, copyDatabase } from './cluster'
 import type { Row } from './database'
 import { type ServerOptions, startServer } from './server'
 
@@ -65,6 +67,41 @@ export async function startTestServer(options: ServerOptions = {}) {
       await copy.close()
     },
   }
+}
+
+const alone = `
+  import { runnerImport } from 'vite'
+  const { copy, port } = JSON.parse(process.env.GATEWAY)
+  const options = { configFile: false, logLevel: 'error' }
+  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
+  process.send((await module.startServer(copy, { port, control: true })).url)`
+
+/** A gateway in a process of its own, so that it can be killed. */
+export async function startAlone(copy: Copy, port = 0): Promise<{ child: ChildProcess; url: string }> {
+  const child = spawn(process.execPath, ['--input-type=module', '-e', alone], {
+    cwd: fileURLToPath(new URL('..', import.meta.url)),
+    env: { ...process.env, GATEWAY: JSON.stringify({ copy, port }) },
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+  })
+  const url = await new Promise<string>((resolve, reject) => {
+    child.once('message', said => resolve(String(said)))
+    child.once('exit', code => reject(new Error(`The gateway ended with ${code}`)))
+  })
+  return { child, url }
+}
+
+/** What a call may be given for an argument of each type. */
+export const samples: Record<string, unknown> = {
+  uuid: crypto.randomUUID(),
+  'uuid[]': [],
+  text: 'text',
+  'text[]': [],
+  integer: 1,
+  'integer[]': [0],
+  bigint: 1,
+  boolean: true,
+  json: {},
+  jsonb: [],
 }
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>

@@ -96,6 +96,19 @@ test('what was written while the live line was cut is there once it is back', as
   expect(await readBack(vera, 20)).toEqual(await stored())
 })
 
+test('once the network is back, texts arrive live at once', async () => {
+  await start()
+  const [vera, tom] = await openBoth()
+  await vera.context().setOffline(true)
+  server.cutSockets()
+  // By now the live line is tried for only every ten seconds.
+  await vera.waitForTimeout(10_000)
+  await vera.context().setOffline(false)
+  await vera.waitForTimeout(1500)
+  await write(tom, 'Tom', 1, 0)
+  await vera.locator('article', { hasText: 'Tom no 0.' }).waitFor({ timeout: 2000 })
+})
+
 test('the chats stay and heal by themselves when a token ends while the server can’t be reached', async () => {
   await start(60)
   const [vera, tom] = await openBoth()

@@ -1,34 +1,12 @@
 // Two people write while the database and the gateway are killed and started again, in a cluster of their own.
-import { type ChildProcess, spawn } from 'node:child_process'
 import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { copyDatabase } from '../cluster'
 import { publicKey } from '../server'
-import { good, password, until } from '../testing'
-
-const gateway = `
-  import { runnerImport } from 'vite'
-  const { copy, port } = JSON.parse(process.env.GATEWAY)
-  const options = { configFile: false, logLevel: 'error' }
-  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
-  process.send((await module.startServer(copy, { port, control: true })).url)`
-
-async function start(copy: object, port: number): Promise<{ child: ChildProcess; url: string }> {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', gateway], {
-    cwd: fileURLToPath(new URL('../..', import.meta.url)),
-    env: { ...process.env, GATEWAY: JSON.stringify({ copy, port }) },
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-  })
-  const url = await new Promise<string>((resolve, reject) => {
-    child.once('message', said => resolve(String(said)))
-    child.once('exit', code => reject(new Error(`The gateway ended with ${code}`)))
-  })
-  return { child, url }
-}
+import { good, password, startAlone, until } from '../testing'
 
 async function readAll(db: SupabaseClient, chat: string): Promise<string[]> {
   const ids: string[] = []
@@ -67,7 +45,7 @@ export default async function measure() {
   chmodSync(home, 0o755)
   process.env.TMPDIR = home
   const copy = await copyDatabase()
-  let { child, url } = await start(copy, 0)
+  let { child, url } = await startAlone(copy, 0)
   const port = Number(new URL(url).port)
   const clients: SupabaseClient[] = []
   try {
@@ -117,7 +95,7 @@ export default async function measure() {
       if (n % 3 !== 0) {
         child.kill('SIGKILL')
         while (true) {
-          const again = await start(copy, port).catch(() => null)
+          const again = await startAlone(copy, port).catch(() => null)
           if (again) {
             child = again.child
             break

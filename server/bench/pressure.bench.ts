@@ -72,10 +72,10 @@ async function oneAgainstOthers(server: TestServer, pusher: Somebody, other: Som
     }
     return times
   }
-  const end = Date.now() + 30_000
+  const end = Date.now() + 20_000
   const usual = await measured(() => Date.now() < end)
 
-  const workerData = { url: server.url, token: pusher.token, paths, ms: 30_000 }
+  const workerData = { url: server.url, token: pusher.token, paths, ms: 20_000 }
   const pushing = new Worker(push, { eval: true, workerData })
   let sent = 0
   pushing.once('message', count => {

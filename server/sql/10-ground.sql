@@ -9,11 +9,13 @@ alter default privileges revoke execute on functions from public;
 create schema app;
 grant usage on schema app to authenticated;
 
--- Indexes by the words of a chat. The function behind "ilike" tells nothing of the rows it looks at, and only when
--- that is known may it use an index under a row rule.
+-- Indexes by the words of a chat. What compares words tells nothing of the rows it looks at, and only when that is
+-- known may it use an index under a row rule.
 create extension btree_gin schema app;
 create extension pg_trgm schema app;
-alter function texticlike(text, text) leakproof;
+alter function lower(text) leakproof;
+alter function translate(text, text, text) leakproof;
+alter function textlike(text, text) leakproof;
 
 create function app.me() returns uuid language sql stable as
 $$ select nullif(current_setting('velmo.person', true), '')::uuid $$;
@@ -56,12 +58,7 @@ $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004
 create function app.search_form(value text) returns text language sql immutable as
 $$ select translate(lower(value), 'ё', 'е') $$;
 
--- The pattern that finds at least the same by the index of words, which knows both letters.
-create function app.search_index_form(pattern text) returns text language sql immutable as
-$$ select translate(pattern, 'еёЕЁ', '____') $$;
-
-grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
-  app.search_index_form(text) to authenticated;
+grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
 create table app.limits (name text primary key, amount bigint, span interval);
@@ -92,7 +89,7 @@ insert into app.limits values
   ('person_bytes', 10737418240, null),
   ('server_bytes', 53687091200, null),
   -- Of one answer: rows, rows in each embed, and bytes.
-  ('rows', 2000, null),
+  ('rows', 5000, null),
   ('embedded_rows', 10000, null),
   ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
@@ -143,23 +140,28 @@ create table app.changes (
 
 -- The row's conversation: its own, its message's, or itself.
 create function app.place_of(name text, content jsonb) returns uuid language sql stable as $$
-  select coalesce((content ->> 'conversation_id')::uuid,
-    case when name = 'conversations' then (content ->> 'id')::uuid end,
-    (select conversation_id from messages where id = (content ->> 'message_id')::uuid))
+  select coalesce(app.uuid_or_null(content ->> 'conversation_id'),
+    case when name = 'conversations' then app.uuid_or_null(content ->> 'id') end,
+    (select conversation_id from messages where id = app.uuid_or_null(content ->> 'message_id')))
 $$;
 
 create function app.become(person uuid) returns boolean language sql volatile as
 $$ select set_config('velmo.person', person::text, true) is not null $$;
 
--- The offers that are to be seen by their person, whose row rule is asked as each person in turn: `hears_…` is made for
--- each live table once all areas stand.
+-- The offers that are to be seen by their person: the table's row rule is asked as each of them in turn. `hears_…` is
+-- made for each live table once all areas stand.
 create function app.readable(name text, contents jsonb[], people uuid[], places int[])
 returns table (person uuid, place int) language plpgsql as $$ begin
+  perform set_config('role', 'authenticated', true);
   return query execute format('select person, place from unnest($2, $3) offered(person, place)
     where case when app.become(person) then app.hears_%1$s(jsonb_populate_record(null::%1$I, $1[place])) end', name)
   using contents, people, places;
+  perform set_config('role', 'none', true);
+exception when others then
+  -- One table's fault silences no other.
+  raise warning 'Changes of % were lost: %', name, sqlerrm;
 end $$;
-grant execute on function app.become(uuid), app.readable(text, jsonb[], uuid[], int[]) to authenticated;
+grant execute on function app.become(uuid) to authenticated;
 
 create function app.note_change() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content)

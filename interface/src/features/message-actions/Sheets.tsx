@@ -1,19 +1,43 @@
+import { useEffect } from 'react'
+import { peekDeleteRequest, takeDeleteRequest } from '@/lib/hand-off/delete-request'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { replyTo } from '@/ui/chat/writing'
+import { askDelete } from './deletion'
+import { ForwardPicker } from './ForwardPicker'
+import { dropForward, forwards, forwardTo, hosts } from './forwarding'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
+import { messageNow } from './menu'
 import { quotingIn } from './own-rows'
 
 /** What opens over a chat to act on its messages. */
-export const Sheets = () => (
-  <>
-    <MessageMenu />
-    <MessageActions />
-    <Quoting />
-  </>
-)
+export function Sheets() {
+  useDeleteRequest()
+  return (
+    <>
+      <MessageMenu />
+      <MessageActions />
+      <Quoting />
+      <Forwarding />
+    </>
+  )
+}
+
+/** Another screen has shown the message and sent the person here to delete it. */
+function useDeleteRequest() {
+  const body = useBody()
+  const asked = body.use(({ session }) => {
+    const id = session.loading ? null : peekDeleteRequest(body.id)
+    return id !== null && session.messages.some(message => message.id === id)
+  })
+  useEffect(() => {
+    const id = asked && takeDeleteRequest(body.id)
+    const message = id && messageNow(body, id)
+    if (message) askDelete(body, [message])
+  }, [body, asked])
+}
 
 function Quoting() {
   const body = useBody()
@@ -26,6 +50,24 @@ function Quoting() {
         quoting.set(null)
         replyTo(body, message, fragment)
       }}
+    />
+  )
+}
+
+function Forwarding() {
+  const body = useBody()
+  useEffect(() => {
+    hosts.set([...hosts.get(), body])
+    return () => hosts.set(hosts.get().filter(host => host !== body))
+  }, [body])
+  const asks = useStore(hosts, all => all.at(-1) === body)
+  const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
+  return (
+    <ForwardPicker
+      message={forward?.messages[0] ?? null}
+      begun={forward?.begun}
+      onClose={dropForward}
+      onPick={(...choice) => void forwardTo(...choice)}
     />
   )
 }

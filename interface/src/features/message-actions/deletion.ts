@@ -7,8 +7,10 @@ import { isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { may } from '@/lib/messenger/rights'
+import { pinnedNow, reloadPinned } from '@/providers/messenger/pins'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from './menu'
+import { pinKey } from './pinning'
 
 /** More the server doesn't hide at a time. */
 const HIDES_AT_ONCE = 100
@@ -53,6 +55,8 @@ async function deleteNow(body: ChatBody, asked: readonly MessageView[], forAll: 
   const ended = await Promise.allSettled(
     forAll ? ids.map(id => session.remove(id)) : portions(ids).map(some => session.hide(some)),
   )
+  const key = pinKey(body, body.now().conversation)
+  if (stillMine() && ids.includes(pinnedNow(key)?.id ?? '')) void reloadPinned(body.api(), key)
   const refused = ended.find(each => each.status === 'rejected')
   const { common, chat } = body.text()
   if (refused && stillMine()) notice(common.error, errorText(refused.reason, chat.deleteFailed))

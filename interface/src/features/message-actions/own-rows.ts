@@ -1,15 +1,22 @@
 import { copyPressed } from '@/lib/clipboard'
 import { postLink } from '@/lib/links/invite'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
+import { canDo } from '@/lib/messenger/not-ready'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { may } from '@/lib/messenger/rights'
+import { may, mayPin } from '@/lib/messenger/rights'
 import { shareLink } from '@/lib/share-sheet'
 import { createStore } from '@/lib/store'
+import { pinnedNow } from '@/providers/messenger/pins'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { perChat } from '@/ui/chat/parts'
 import { replyTo } from '@/ui/chat/writing'
+import { askRemovePhoto, removablePhoto } from './album-photo'
 import { askDelete, commonRights } from './deletion'
+import { startForward } from './forwarding'
+import { heldPhoto } from './menu'
+import { pinKey, togglePin } from './pinning'
+import { startSelection } from './selection'
 
 /** The message of which a part is to be quoted. */
 export const quotingIn = perChat(() => createStore<MessageView | null>(null))
@@ -17,8 +24,9 @@ export const quotingIn = perChat(() => createStore<MessageView | null>(null))
 /** What every message offers. */
 export function ownRows(message: MessageView, body: ChatBody): Partial<MessageActionOptions> {
   const { chat, invite } = body.text()
-  const { conversation, canCompose } = body.now()
+  const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
+  const photo = removablePhoto(message, heldPhoto(body, message), forAll)
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
   return {
@@ -29,7 +37,17 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
     onQuote: message => quotingIn(body).set(message),
     onEdit: message => body.set({ editing: message, reply: null, quote: null }),
     onCopy: ({ body }) => void copyPressed(body, chat.copied),
+    pinnedId: pinnedNow(pinKey(body, conversation))?.id,
+    ...(mayPin(conversation) &&
+      canDo(body.api(), 'pinMessage') && { onTogglePin: message => togglePin(body, message) }),
+    ...(canDo(body.api(), 'forwardMessage') && { onForward: message => startForward(body, [message]) }),
+    ...(photo &&
+      canDo(body.api(), 'removeMessagePhoto') && {
+        onRemovePhoto: message => askRemovePhoto(body, message, photo),
+      }),
     onDelete: message => askDelete(body, [message]),
+    // What is selected could be carried out of a protected chat.
+    ...(!privacy?.protected && { onSelect: message => startSelection(body, message) }),
     ...(isPublic && { onShareLink: ({ id }) => void shareLink(postLink(handle, id), invite.copied) }),
   }
 }

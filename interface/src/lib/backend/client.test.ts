@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { proxyPage, refreshRequest, tooManyRequests } from '../../../../server/faults'
 import { password, startTestServer, type TestServer, until } from '../../../../server/testing'
 import { type BackendClient, createBackendClient } from './client'
+import { realtimeHealthy } from './health'
 
 let server: TestServer
 let db: BackendClient
@@ -123,4 +124,7 @@ it('joins a channel only once it has the person’s token', async () => {
   await db.from('messages').insert({ conversation_id: chat, body: 'Hello' })
   await until(() => heard.length > 0)
   expect(heard).toEqual(['Hello'])
+  expect(realtimeHealthy()).toBe(false)
+  await db.realtime.sendHeartbeat()
+  await until(realtimeHealthy)
 })

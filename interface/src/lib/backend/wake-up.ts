@@ -70,18 +70,22 @@ export function followWakeUps(client: SupabaseClient, probe: (forced: boolean) =
     hiddenAt = 0
     if (away) measureWake(away)
     void probe(true)
-    if (!realtime.isConnected()) connect()
-    else if (away > AWAY_MS) kick()
+    if (realtime.isConnected()) {
+      if (away > AWAY_MS) kick()
+    } else if (!realtime.isConnecting()) void connect()
   }
 
-  function connect() {
-    if (realtime.getChannels().length) realtime.connect()
+  /** The library waits up to ten seconds between two tries, and can't be asked for one before. */
+  async function connect() {
+    if (!realtime.getChannels().length) return
+    await realtime.disconnect()
+    realtime.connect()
   }
 
   onNetworkBack(() => {
     void probe(true)
     if (realtime.isConnected()) kick()
-    else connect()
+    else void connect()
   })
   appActive.subscribe(look)
   globalThis.addEventListener?.('focus', look)

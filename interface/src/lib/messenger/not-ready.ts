@@ -288,3 +288,7 @@ export const notReady: MessengerApi = Object.assign(
   { mode: 'demo' as const },
   ...Object.values(notReadyAreas),
 )
+
+/** Whether this messenger has the operation at all: what it can't do isn't offered. */
+export const canDo = (api: MessengerApi, operation: keyof MessengerApi) =>
+  api[operation] !== notReady[operation]

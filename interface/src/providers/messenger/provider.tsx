@@ -5,7 +5,6 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
-import { followTexts } from './chat/texts'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
 import { followCalls } from './follow-calls'
@@ -19,6 +18,21 @@ import { tellPresence } from './tell-presence'
 
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
+
+/** What was written and not sent goes out, whatever is open. The start doesn't wait for what that takes. */
+function sendWaiting(api: MessengerApi): () => void {
+  let stop: (() => void) | null = () => {}
+  void import('./chat/texts').then(
+    ({ followTexts }) => {
+      if (stop) stop = followTexts(api)
+    },
+    () => {},
+  )
+  return () => {
+    stop?.()
+    stop = null
+  }
+}
 
 /** Gives everything below it the one messenger object. Only what others see of me replaces it. */
 export function MessengerProvider({ children }: { children: ReactNode }) {
@@ -35,20 +49,19 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
     nameAccount(built, profile?.id ?? null)
-    const stopTexts = followTexts(built)
     setApi(built)
-    return () => {
-      stopTexts()
-      local?.dispose()
-    }
+    return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  useEffect(() => (api?.mode === 'online' ? tellPresence(api) : undefined), [api])
+  useEffect(() => (api?.mode === 'online' ? sendWaiting(api) : undefined), [api])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {
     if (!import.meta.env.VELMO_BACKEND_URL || !backendClient || !profile || api?.mode !== 'online') return
-    return followCalls({ db: backendClient, me: profile }, api)
+    const stops = [tellPresence(api), followCalls({ db: backendClient, me: profile }, api)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [api])
 
   return (

@@ -187,7 +187,9 @@ function useEscape(
   { body, covered, onPlace, onClose }: BodyProps & { body: OwnBody },
   screen: RefObject<HTMLElement | null>,
 ) {
-  const asked = body.use(({ layers }) => layers.has('menu') || layers.has('search'))
+  const asked = body.use(
+    ({ layers, selection }) => layers.has('menu') || layers.has('search') || selection !== null,
+  )
   const undo = (isHeld: (now: ChatNow) => boolean, change: Partial<Held>) => () => {
     const held = isHeld(body.now())
     if (held) body.set(change)

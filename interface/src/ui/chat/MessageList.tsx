@@ -26,6 +26,8 @@ export type MessageListHandle = {
   /** Position 1 puts the row under the header, 0.5 in the middle, 0 above the composer. */
   toRow(key: string, position: number): void
   toNewest(smooth: boolean): void
+  /** That row keeps its place while all rows get other heights, until somebody scrolls. */
+  stay(key: string): void
   /** How far the newest end is. */
   offset(): number
   by(px: number): void

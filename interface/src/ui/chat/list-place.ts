@@ -178,6 +178,13 @@ export function createPlace() {
       }
       frame = requestAnimationFrame(step)
     },
+    stay(key: string) {
+      const index = view ? view.keys.indexOf(key) : -1
+      if (!view || index < 0) return
+      stop()
+      const { scrollTop } = view.box
+      hold = { tops: new Map([[key, topOf(view, index) - scrollTop], ...topsOf(view, scrollTop)]) }
+    },
     page(step: number) {
       if (view) this.by(step * PAGE * (view.box.clientHeight - view.room.top - view.room.bottom))
     },

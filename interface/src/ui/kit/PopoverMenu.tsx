@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { titleBarInset } from '@/lib/desktop/desktop'
 import { useSafeBottom, useWindowSize } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -109,7 +109,7 @@ function rectOf(place: PopoverPlace): Rect {
 /** A menu for a view that offers one: it draws `element` once. */
 export function usePopoverMenu(label: string) {
   const [shown, show] = useState<{ items: readonly PopoverItem[]; anchor: Rect } | null>(null)
-  const close = () => show(null)
+  const close = useCallback(() => show(null), [])
   return {
     open(items: readonly PopoverItem[], place: PopoverPlace) {
       if (items.length) show({ items, anchor: rectOf(place) })

@@ -61,6 +61,25 @@ describe('history', () => {
     expect(chat.now().hasOlder).toBe(hasOlder)
   })
 
+  it('shows older messages as read, too, where the server only tells up to when', async () => {
+    for (let n = 0; n < 70; n++) {
+      now.server.write('c', 'ann', `a${n}`)
+      await pass(1000)
+    }
+    const { api } = now.page
+    const { listMessages, getConversation } = api
+    api.listMessages = async (...asked) =>
+      (await listMessages(...asked)).map(message => ({ ...message, status: 'sent' }))
+    api.getConversation = async id => {
+      const found = await getConversation(id)
+      return found && { ...found, peerReadAt: new Date().toISOString() }
+    }
+    const chat = now.page.open('c')
+    await pass(10)
+    await chat.loadOlder()
+    expect(chat.now().messages.map(({ status }) => status)).toEqual(Array(70).fill('read'))
+  })
+
   it('asks for older pages until there are none, after a failure only when it is told to', async () => {
     await write(170)
     const chat = now.page.open('c')

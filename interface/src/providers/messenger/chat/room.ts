@@ -6,6 +6,7 @@ import { writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
 import { withoutExpired } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
+import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
@@ -51,6 +52,13 @@ export type Around = {
   markReadLocally(chatId: string): void
 }
 
+/** A server may tell how far the others have read, but not which messages: older pages come without it. */
+function withReads(change: Partial<RoomState>, conversation: RoomState['conversation']): Partial<RoomState> {
+  const readAt = conversation?.peerReadAt
+  if (!readAt || !change.messages) return change
+  return { ...change, messages: markReadUpTo(change.messages, readAt) }
+}
+
 const open = new Set<Room>()
 
 /** The state of one open chat, and its copy for the next time it is opened. */
@@ -86,6 +94,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     isSketch: !kept?.entry?.conversation,
     /** Up to then nothing is missing from the list. Messages that come by themselves don't move it. */
     complete: kept?.complete ?? null,
+    /** Edits and deletions up to then have been taken in. */
+    changedUpTo: kept?.entry?.changedUpTo ?? null,
     /** Another number: the list was begun anew, and what was asked for before doesn't join on. */
     stretch: 0,
     /** Messages that others have written since, further down than the list reaches. */
@@ -93,8 +103,9 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     /** No other screen or tab lies over it. */
     inFront: false,
 
-    set(change: Partial<RoomState>) {
+    set(given: Partial<RoomState>) {
       const now = state.get()
+      const change = withReads(given, given.conversation ?? now.conversation)
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
     },
@@ -142,7 +153,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     const { messages, hasNewer } = state.get()
     const conversation = room.isSketch ? null : state.get().conversation
     if (hasNewer || !(messages.length || conversation) || !accountScope(api)()) return
-    const entry = { messages, conversation, complete: room.complete }
+    const { complete, changedUpTo } = room
+    const entry = { messages, conversation, complete, changedUpTo }
     remember(key, entry)
     if (api.mode === 'online' && isWhole) writeChat(chatId, entry)
   }

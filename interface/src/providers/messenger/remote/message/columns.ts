@@ -5,7 +5,7 @@ import type { Refusal } from '@/providers/messenger/remote/core/refusals'
 const PLAIN_MEDIA = 'storage_path, mime_type, width, height, duration_ms'
 const ALL_MEDIA = `${PLAIN_MEDIA}, file_name, poster_path, size_bytes`
 
-const mediaColumns = () => (flags.srvColumns ? ALL_MEDIA : PLAIN_MEDIA)
+const attachmentColumns = () => (flags.srvColumns ? ALL_MEDIA : PLAIN_MEDIA)
 
 const names =
   (pattern: RegExp) =>
@@ -60,7 +60,7 @@ const newest: [columns: string, ...blames: NonNullable<Rung['blames']>][] = [
 
 /** From the fullest select of a chat's history to one that any backend answers. */
 export function historyRungs(): Rung[] {
-  const placed = `${mediaColumns()}, position`
+  const placed = `${attachmentColumns()}, position`
   const rich = `${page}${media(placed, 'emoji, user_id, sticker')}${forward}${comments}${views}, sticker_emoji`
   const full = newest.map(([, flag, named], at): Rung => {
     const left = newest.slice(at)
@@ -84,7 +84,7 @@ export function historyRungs(): Rung[] {
 /** For messages by their ids: quotes and late media need less. */
 export function copyRungs(): Rung[] {
   const base = `id, body, sender_id, created_at, message_type, reply_to, ${author}`
-  const placed = `${base}, message_attachments(${mediaColumns()}, position)`
+  const placed = `${base}, message_attachments(${attachmentColumns()}, position)`
   return [
     {
       select: `${placed}, sticker_emoji, topic_id, view_once`,
@@ -99,7 +99,7 @@ export function copyRungs(): Rung[] {
 
 /** For the media of one message. */
 export const attachmentRungs = (): Rung[] => [
-  { select: `${mediaColumns()}, position` },
-  { select: mediaColumns(), blames: ['srvColumns', /./] },
+  { select: `${attachmentColumns()}, position` },
+  { select: attachmentColumns(), blames: ['srvColumns', /./] },
   { select: PLAIN_MEDIA, without: 'srvColumns' },
 ]

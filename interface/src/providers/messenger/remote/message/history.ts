@@ -11,7 +11,7 @@ import { readPolls } from '@/providers/messenger/remote/polls'
 import { colorForId } from '@/theme/tokens'
 import { pageAttachments } from './attachments'
 import { copyRungs, extras, historyRungs } from './columns'
-import { groupReactions, messageOf, only } from './records'
+import { groupReactions, only, toMessageView } from './records'
 
 const NEWEST = 60
 const FURTHER = 100
@@ -123,7 +123,7 @@ export function history(remote: Remote) {
       const pollIds = rows.flatMap(row => (row.message_type === 'poll' ? row.id : []))
       const [polls, attachments] = await Promise.all([readPolls(db, pollIds), pageAttachments(remote, rows)])
       return rows.map(row => ({
-        ...messageOf(remote, row, {
+        ...toMessageView(remote, row, {
           profile: profileOf(row),
           attachments: attachments.get(row.id),
           reactions: groupReactions(row.message_reactions, me.id),
@@ -146,7 +146,7 @@ export function history(remote: Remote) {
       }
       const attachments = await pageAttachments(remote, rows)
       return rows.map(row =>
-        messageOf(remote, row, { profile: profileOf(row), attachments: attachments.get(row.id) }),
+        toMessageView(remote, row, { profile: profileOf(row), attachments: attachments.get(row.id) }),
       )
     },
 

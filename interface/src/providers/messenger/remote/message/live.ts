@@ -7,8 +7,8 @@ import { flags } from '@/providers/messenger/remote/core/flags'
 import { openLive, type Row } from '@/providers/messenger/remote/core/live'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { readPolls } from '@/providers/messenger/remote/polls'
-import { loadAttachments, sealedViewOnce } from './attachments'
-import { isMedia, messageOf } from './records'
+import { loadMessageAttachments, sealedViewOnce } from './attachments'
+import { isMedia, toMessageView } from './records'
 
 /** A bulk import is read as a whole, this long after its last message. */
 const IMPORT_ENDS_MS = 2000
@@ -45,7 +45,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
   }
 
   const mediaOf = (row: Row) =>
-    loadAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
+    loadMessageAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
 
   async function viewOf(row: Row) {
     const isPoll = row.message_type === 'poll'
@@ -54,7 +54,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
       isMedia(row) ? mediaOf(row) : undefined,
       isPoll ? readPolls(db, [row.id]) : undefined,
     ])
-    const view = messageOf(remote, row, { profile, attachments })
+    const view = toMessageView(remote, row, { profile, attachments })
     return isPoll ? { ...view, poll: polls?.get(row.id) ?? null } : view
   }
 

@@ -46,7 +46,7 @@ function authorOf({ db, me }: Remote, mine: boolean, profile: Row | undefined) {
 export type Parts = { profile?: Row; attachments?: Attachment[]; reactions?: Reaction[] }
 
 /** A stored message as the chat's views draw it. */
-export function messageOf(
+export function toMessageView(
   remote: Remote,
   row: Row,
   { profile, attachments, reactions }: Parts = {},

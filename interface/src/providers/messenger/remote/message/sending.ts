@@ -5,11 +5,16 @@ import { newUuid } from '@/lib/messenger/ids'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import type { Row } from '@/providers/messenger/remote/core/live'
-import { missingFunction, type Refusal, rpcFailure } from '@/providers/messenger/remote/core/refusals'
+import {
+  lostOnTheWay,
+  missingFunction,
+  type Refusal,
+  rpcFailure,
+} from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { ATTACHMENTS, previewOf } from './attachments'
-import { type Inserted, insertMessageRow, lostOnTheWay } from './insert'
-import { messageOf } from './records'
+import { type Inserted, insertMessageRow } from './insert'
+import { toMessageView } from './records'
 
 const MOST_STICKERS = 10
 const RETURNED = 'id, body, sender_id, created_at, message_type, reply_to, edited_at'
@@ -75,7 +80,7 @@ export function sending(remote: Remote) {
 
   async function sent(row: Row, clientId: string | null | undefined) {
     const stored = await answerOf(insert(row, clientId))
-    return { ...messageOf(remote, stored), topicId: row.topic_id ?? null }
+    return { ...toMessageView(remote, stored), topicId: row.topic_id ?? null }
   }
 
   /**

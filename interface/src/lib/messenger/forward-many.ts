@@ -1,0 +1,84 @@
+import { accountScope, onAccountLeft } from './account-scope'
+import type { MessengerApi } from './api'
+import { newUuid } from './ids'
+import type { MessageView } from './records/message'
+
+/** What has reached a chat: another try sends the rest. */
+type Reached = {
+  copies: Set<string>
+  comment?: string
+  /** A comment that goes by itself: sent again under its id it is there once. */
+  sending?: { text: string; id: string }
+}
+
+export type Forwarding = {
+  /** In this order. */
+  messages: readonly MessageView[]
+  targets: readonly { id: string }[]
+  comment: string
+  hideAuthor: boolean
+  /** Who stands on the copy as its author. */
+  sourceOf: (message: MessageView) => string | null
+  fromChannel: boolean
+  /** By chat; it grows. Give the same again to go on after a failure. */
+  reached?: Map<string, Reached>
+}
+
+/** Chats in which a comment may still be laid by for the next forward. */
+const laidBy = new Set<string>()
+onAccountLeft(() => laidBy.clear())
+
+async function withdraw(api: MessengerApi, chatId: string) {
+  await api.stageForwardComment(chatId, '')
+  laidBy.delete(chatId)
+}
+
+/** Whether the comment goes out with the next forward; else it has to go by itself. */
+async function layBy(api: MessengerApi, chatId: string, comment: string) {
+  // Also when only the answer is lost.
+  laidBy.add(chatId)
+  const done = await api.stageForwardComment(chatId, comment)
+  if (!done) laidBy.delete(chatId)
+  return done
+}
+
+async function forwardTo(held: () => MessengerApi, chatId: string, order: Forwarding, reached: Reached) {
+  const { comment, hideAuthor, sourceOf, fromChannel } = order
+  const missing = order.messages.filter(({ id }) => !reached.copies.has(id))
+  if (!missing.length) return
+  if (laidBy.has(chatId)) await withdraw(held(), chatId)
+  if (comment && reached.comment !== comment && !(await layBy(held(), chatId, comment))) {
+    if (reached.sending?.text !== comment) reached.sending = { text: comment, id: newUuid() }
+    await held().sendMessage(chatId, comment, null, null, null, null, reached.sending.id)
+    reached.comment = comment
+  }
+  for (const message of missing) {
+    const copy = await held().forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
+    if (laidBy.delete(chatId)) reached.comment = comment
+    reached.copies.add(message.id)
+    if (!hideAuthor && (fromChannel || message.forwardedFrom))
+      void held()
+        .setForwardLink(copy.id, message.id)
+        .catch(() => {})
+  }
+}
+
+/** Forwards messages to one chat after another. It ends with the first failure. */
+export async function forwardMany(api: MessengerApi, order: Forwarding) {
+  const { targets, reached = new Map<string, Reached>() } = order
+  const stillMine = accountScope(api)
+  const held = () => {
+    if (!stillMine()) throw new Error('account_left')
+    return api
+  }
+  for (const { id } of targets) {
+    const there = reached.get(id) ?? { copies: new Set() }
+    reached.set(id, there)
+    try {
+      await forwardTo(held, id, order, there)
+    } catch (error) {
+      if (stillMine() && laidBy.has(id)) await withdraw(api, id).catch(() => {})
+      throw error
+    }
+  }
+}
