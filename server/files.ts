@@ -106,10 +106,13 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     }
   }
 
+  const needRoom = (person: Person) => as(person, 'select app.need_room(0)', [])
+
   /** What arrives is written behind the stored bytes. */
   async function append(request: Request, { id, size, patience }: Row, stored: number) {
     const { stream } = request
     const person = request.person()
+    const note = (bytes: number) => as(person, 'select app.note_arrival($1, $2)', [id, bytes])
     let offset = stored
     let noted = stored
     async function* measured(pieces: AsyncIterable<Buffer>) {
@@ -119,7 +122,8 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
         yield piece
         if (offset - noted < noteEvery) continue
         noted = offset
-        await as(person, 'select app.note_arrival($1, $2)', [id, offset])
+        await note(offset)
+        await needRoom(person)
       }
     }
     const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' })
@@ -131,8 +135,9 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       throw stream.destroyed && !(error instanceof Refusal) ? refused(408, 'interrupted') : error
     } finally {
       stream.setTimeout(0)
-      // The next writer counts what is there by then.
+      // The next writer counts what is there by then, and so does the person's room.
       await closed
+      await note(await disk.size(id))
     }
   }
 
@@ -151,11 +156,11 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       if (given !== undefined && Number(given) !== stored) throw refused(409, 'offset', { offset: stored })
       const length = Number(request.headers['content-length'] ?? 0)
       if (length > upload.size - stored) throw refused(400, 'size_mismatch')
+      await needRoom(person)
       await append(request, upload, stored)
       const offset = await disk.size(id)
       if (offset === upload.size) return await finish(person, upload)
       if (given === undefined) throw refused(400, 'size_mismatch')
-      await as(person, 'select app.note_arrival($1, $2)', [id, offset])
       return { status: 200, json: { offset } }
     } finally {
       letGo()

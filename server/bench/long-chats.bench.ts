@@ -24,7 +24,7 @@ export default async function measure() {
           insert into messages (conversation_id, sender_id, topic_id, created_at, body)
           select $1, $2, case when n % 4 > 0 then ids[1 + n % 100] end, app.now() - ($3::int - n) * interval '1 minute',
             array_to_string(array(select ($4::text[])[1 + (n % 1009 * k * 7919) % cardinality($4::text[])]
-              from generate_series(1, 4 + n % 20) k), ' ') || case when n % 997 = 0 then ' zeppelin' else '' end
+              from generate_series(1, 4 + n % 20) k), ' ') || case when n % 997 = 0 then ' zeppelin чех' else '' end
           from generate_series(1, $3::int) n, topics`,
           [id, ann.id, count, talk],
         )
@@ -70,9 +70,11 @@ export default async function measure() {
         ['the topics', () => ann.db.rpc('list_topics', { p_conversation: chat })],
         ['a common word in it', inChat('soup')],
         ['a rare word in it', inChat('zeppelin')],
+        ['a short rare word in it', inChat('чёх')],
         ['a common word in all chats', everywhere('soup')],
         ['a rare word in all chats', everywhere('zeppelin')],
         ['no word of any chat', everywhere('xylophone')],
+        ['two letters that no chat has', everywhere('qx')],
       ]
       for (const [name, call] of calls) {
         results.push({ name: `${name}, of ${count} messages`, value: await time(call), unit: 'ms' })

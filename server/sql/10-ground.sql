@@ -9,11 +9,13 @@ alter default privileges revoke execute on functions from public;
 create schema app;
 grant usage on schema app to authenticated;
 
--- Indexes by the words of a chat. The function behind "ilike" tells nothing of the rows it looks at, and only when
--- that is known may it use an index under a row rule.
+-- Indexes by the words of a chat. What compares words tells nothing of the rows it looks at, and only when that is
+-- known may it use an index under a row rule.
 create extension btree_gin schema app;
 create extension pg_trgm schema app;
-alter function texticlike(text, text) leakproof;
+alter function lower(text) leakproof;
+alter function translate(text, text, text) leakproof;
+alter function textlike(text, text) leakproof;
 
 create function app.me() returns uuid language sql stable as
 $$ select nullif(current_setting('velmo.person', true), '')::uuid $$;
@@ -56,12 +58,7 @@ $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004
 create function app.search_form(value text) returns text language sql immutable as
 $$ select translate(lower(value), 'ё', 'е') $$;
 
--- The pattern that finds at least the same by the index of words, which knows both letters.
-create function app.search_index_form(pattern text) returns text language sql immutable as
-$$ select translate(pattern, 'еёЕЁ', '____') $$;
-
-grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
-  app.search_index_form(text) to authenticated;
+grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
 create table app.limits (name text primary key, amount bigint, span interval);

@@ -39,7 +39,7 @@ create unique index messages_time_key on messages (conversation_id, created_at);
 create index on messages (sender_id, created_at);
 create index on messages (topic_id, created_at) where topic_id is not null;
 create index on messages (conversation_id, created_at) where topic_id is null;
-create index on messages using gin (conversation_id, body app.gin_trgm_ops) with (fastupdate = off);
+create index on messages using gin (conversation_id, app.search_form(body) app.gin_trgm_ops) with (fastupdate = off);
 create index on messages (reply_to) where reply_to is not null;
 create index on messages (expires_at) where expires_at is not null and deleted_at is null;
 
@@ -253,7 +253,7 @@ begin
     select hit.* from app.my_conversations() chat cross join lateral (
       select s.* from app.shown_messages s
       where s.conversation_id = chat and s.message_type not in ('system', 'sticker')
-        and s.body ilike app.search_index_form(wanted) and app.search_form(s.body) like app.search_form(wanted)
+        and app.search_form(s.body) like app.search_form(wanted)
       order by s.created_at desc limit most
     ) hit order by hit.created_at desc limit most
   ) m

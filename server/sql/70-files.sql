@@ -120,7 +120,7 @@ create function app.uuid_or_null(value text) returns uuid language sql immutable
   select case when value ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then value::uuid end
 $$;
 
-create function app.need_room(bytes bigint) returns void language plpgsql stable as $$
+create function app.need_room(bytes bigint) returns void language plpgsql stable security definer as $$
 declare used bigint;
 begin
   select coalesce(sum(size), 0) into used from (

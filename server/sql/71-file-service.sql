@@ -21,11 +21,10 @@ end $$;
 create function app.my_upload(upload uuid) returns setof app.service_files language sql stable security definer as
 $$ select * from app.service_files where id = upload and owner_id = app.me() $$;
 
-create function app.note_arrival(upload uuid, bytes bigint) returns void language plpgsql security definer as $$ begin
+create function app.note_arrival(upload uuid, bytes bigint) returns void language sql security definer as $$
   update app.service_files set arrived = bytes, arrived_at = app.now()
-  where id = upload and owner_id = app.me() and ready_at is null;
-  perform app.need_room(0);
-end $$;
+  where id = upload and owner_id = app.me() and ready_at is null
+$$;
 
 create function app.finish_upload(upload uuid, ext text, mime text, width int, height int) returns app.service_files
 language sql security definer as $$
@@ -71,5 +70,6 @@ begin
   return stored;
 end $$;
 
-grant execute on function app.start_upload(uuid, text, bigint, text), app.my_upload(uuid), app.note_arrival(uuid, bigint),
+grant execute on function app.start_upload(uuid, text, bigint, text), app.my_upload(uuid), app.need_room(bigint),
+  app.note_arrival(uuid, bigint),
   app.finish_upload(uuid, text, text, int, int), app.readable_objects(uuid[]), app.copy_object(uuid, uuid) to authenticated;

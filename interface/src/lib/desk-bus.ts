@@ -1,5 +1,6 @@
 import { onAccountLeft } from './messenger/account-scope'
 import { createStore, useStore } from './store'
+import { later } from './timers'
 
 /** `search`: into the search field. `story`: add one. */
 export type DeskSignal = 'search' | 'story'
@@ -37,8 +38,18 @@ export function searchByKey(event: FieldKey): void {
   const key = KEYS[event.key]
   if (event.isComposing || !(key || (event.key === 'Escape' && query.get()))) return
   event.preventDefault()
-  if (!key) query.set('')
-  else for (const listener of [...keyListeners]) listener(key)
+  if (key) tellKey(key)
+  else query.set('')
+}
+
+function tellKey(key: SearchKey) {
+  for (const listener of [...keyListeners]) listener(key)
+}
+
+/** The keyboard goes on in the list of chats, once that shows them all again. */
+export function endSearch() {
+  query.set('')
+  later(0, () => tellKey('list'))
 }
 
 const query = createStore('')

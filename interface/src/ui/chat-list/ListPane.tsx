@@ -8,6 +8,7 @@ import type { useConversations } from '@/providers/messenger/chat-list/chat-list
 import { textOf } from '@/router/params'
 import { router, useFocused, useParams } from '@/router/router'
 import { SearchField } from '@/ui/kit/SearchField'
+import { focusLatestStop } from '@/ui/kit/TabStop'
 import { ChatSkeleton } from './ChatRow'
 import { ChatSheets, type ListSheet } from './ChatSheets'
 import { EntryList, type RowActions } from './EntryList'
@@ -98,6 +99,9 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
   })
   const rows = useRef<HTMLDivElement>(null)
   useResultKeys({ query, searching: model.searching, entries }, on, rows)
+  // With the bar of the selection its button goes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: that is when it ends
+  useEffect(focusLatestStop, [selection.on])
   const whole = view.highlighted === 'all' && !query && !archive
   const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
   return (

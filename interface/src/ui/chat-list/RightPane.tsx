@@ -75,9 +75,9 @@ export function RightPane(props: Props) {
           <ChannelPreview handle={preview} embedded onClose={close} onSubscribed={id => onOpen(id)} />
         </PaneBoundary>
       ) : (
-        <div className={css.pick}>
+        <main className={css.pick}>
           <EmptyState icon="chatbubbles-outline" title={chats.pickChatTitle} copy={chats.pickChatCopy} />
-        </div>
+        </main>
       )}
       {chat && comments && CommentsView && (
         <div className={css.over}>

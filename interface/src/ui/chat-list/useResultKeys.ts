@@ -24,8 +24,8 @@ export function useResultKeys(
     if (awaited === null || (awaited === query && !first && searching)) return
     wait(null)
     if (awaited !== query || !first) return
-    // Who opens a chat writes in it next.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    // From there the keyboard goes into the chat, and comes back when that closes.
+    focusFirst(list.current)
     openEntry(first, on)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: they change what the person waits for

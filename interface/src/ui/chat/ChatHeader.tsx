@@ -117,7 +117,6 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
   return (
     <Pressable
       className={css.identity}
-      accessibilityLabel={`${title}, ${topicTitle === undefined ? subtitle : chatTitle}`}
       title={isDirect ? text.chat.headerHintPerson : text.chat.headerHint}
       onPress={open}
     >
@@ -135,6 +134,7 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
         <span className={css.title}>
           <Txt variant="bodyStrong" numberOfLines={1}>
             {title}
+            <span className={css.read}>, </span>
           </Txt>
           <PrivacyBadges body={body} />
           {isBot && topicTitle === undefined && <BotBadge label={text.bots.badge} />}

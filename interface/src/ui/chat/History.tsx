@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { worksWithoutFinger } from '@/lib/last-press'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
 import { useStore } from '@/lib/store'
 import { Badge } from '@/ui/kit/Badge'
@@ -127,7 +128,10 @@ function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
     <Pressable
       className={`${measures.toLatest} ${css.toLatest}`}
       style={{ marginBottom: bottom }}
-      onPress={body.toLatest}
+      onPress={() => {
+        body.toLatest()
+        if (worksWithoutFinger()) body.composer.current?.takeCaret()
+      }}
     >
       <Icon name="arrow-down" size={16} />
       {chat.toLatest}

@@ -33,8 +33,8 @@ export function Avatar({ label, color, url, size = 52, online, group, channel, s
     <span className={styles.avatar} style={measures}>
       <span className={`${styles.shape} ${ring ? styles.ring : ''}`} style={{ background: color }}>
         {(!photo || pending) && (
-          <span className={styles.placeholder} aria-hidden>
-            {icon ? <Icon name={icon} size={0.46 * size} /> : label}
+          <span className={styles.placeholder} data-initials={icon ? undefined : label} aria-hidden>
+            {icon && <Icon name={icon} size={0.46 * size} />}
           </span>
         )}
         {photo && <Picture className={styles.photo} src={photo} onLoad={onLoad} onError={onError} />}

@@ -1,8 +1,8 @@
 import {
-  type FocusEvent,
   type HTMLAttributes,
   type KeyboardEvent,
   type Ref,
+  useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -15,12 +15,15 @@ import styles from './TabStop.module.css'
 /** The stops that had the focus, the latest last. */
 let visited: HTMLElement[] = []
 
-/** After what had the focus is gone: the keyboard goes on in the list that it was in before. */
-export function focusLatestStop() {
-  if (document.activeElement !== document.body) return
+/** Where the keyboard goes on when what had the focus is gone; undefined while something has it. */
+function latestStop() {
+  const { activeElement } = document
+  if (activeElement !== document.body && !activeElement?.closest('[inert]')) return undefined
   visited = visited.filter(area => area.isConnected)
-  visited.findLast(area => !area.closest('[inert]'))?.focus({ preventScroll: true })
+  return visited.findLast(area => !area.closest('[inert]'))
 }
+
+export const focusLatestStop = () => latestStop()?.focus({ preventScroll: true })
 
 function itemsOf(box: HTMLElement) {
   const all = [...box.querySelectorAll<HTMLElement>('[data-item]')]
@@ -45,15 +48,15 @@ export function focusFirst(area: HTMLElement | null) {
 
 const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
 
-/** Where a key leads from a control of the area, or from the area itself. */
-function itemFor(key: string, area: HTMLElement, from: HTMLElement): HTMLElement | undefined {
+/** Where a key leads from a control of the area, or from the area itself; in a menu from one end to the other. */
+function itemFor(key: string, area: HTMLElement, from: HTMLElement, turns?: boolean) {
   const items = itemsOf(area)
   if (key === 'Home') return items[0]
   if (key === 'End') return items.at(-1)
   const rtl = getComputedStyle(area).direction === 'rtl'
   const boxes = items.map(item => item.getBoundingClientRect())
   const to = arrowTarget(boxes, items.indexOf(from), key, rtl)
-  if (to >= 0 || !area.matches('[role="menu"]')) return items[to]
+  if (to >= 0 || !turns) return items[to]
   return { ArrowDown: items[0], ArrowUp: items.at(-1) }[key]
 }
 
@@ -62,7 +65,7 @@ const isItemOf = (area: Element, target: Element) => target.matches('[data-item]
 
 type Props = HTMLAttributes<HTMLDivElement> & {
   ref?: Ref<HTMLDivElement>
-  /** Takes the keyboard when it opens. */
+  /** A menu: it takes the keyboard when it opens. */
   takesFocus?: boolean
   /** A stop also without controls, so that keys can scroll it. */
   scrolls?: boolean
@@ -86,25 +89,54 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
   const near = useRef<readonly HTMLElement[]>([])
   const [stop] = useState<Stop>(() => ({}))
   useImperativeHandle(ref, () => box.current!)
+  const Element = rest.role ? 'div' : 'section'
 
-  const come = () => {
+  const come = useEffectEvent(() => {
     const items = itemsOf(box.current!)
     const known = near.current.find(item => items.includes(item))
     const chosen = items.find(item => item.matches(CHOSEN))
     const inOrder = start === 'first' ? items : items.toReversed()
-    focusItem([known, chosen, ...inOrder].find(item => item && isSeen(item)) ?? known ?? chosen ?? inOrder[0])
-  }
-  const note = (item: HTMLElement) => {
+    const seen = [known, chosen, ...inOrder].find(item => item && isSeen(item))
+    focusItem(seen ?? known ?? chosen ?? inOrder[0] ?? box.current!)
+  })
+  const [note] = useState(() => (item: HTMLElement) => {
     const items = itemsOf(box.current!)
     const at = items.indexOf(item)
     near.current = [item, items[at + 1], items[at - 1]].filter(each => each !== undefined)
-  }
+  })
+
+  // React hears nothing of the focus that a closing dialog gives back.
+  useLayoutEffect(() => {
+    const area = box.current!
+    const onFocus = ({ target }: FocusEvent) => {
+      if (visited.at(-1) !== area) visited = [...visited.filter(other => other !== area), area]
+      // By mouse the area alone has the focus, and no control is marked.
+      if (target === area && area.matches(':focus-visible')) come()
+      if (!isItemOf(area, target as Element)) return
+      inside.current = true
+      // Shift+Tab would stop here once more.
+      area.tabIndex = -1
+      note(target as HTMLElement)
+    }
+    const onBlur = ({ target }: FocusEvent) => {
+      if (!isItemOf(area, target as Element)) return
+      inside.current = false
+      area.tabIndex = 0
+    }
+    area.addEventListener('focusin', onFocus)
+    area.addEventListener('focusout', onBlur)
+    return () => {
+      area.removeEventListener('focusin', onFocus)
+      area.removeEventListener('focusout', onBlur)
+    }
+  }, [note])
 
   useLayoutEffect(() => {
     const [last] = near.current
-    if (!inside.current || !last) return
-    if (last.isConnected) note(last)
-    else if (document.activeElement === document.body) come()
+    // What it opened with had to wait for its controls.
+    if (document.activeElement === box.current && box.current!.matches(':focus-visible')) come()
+    if (inside.current && last?.isConnected) note(last)
+    else if (last && !last.isConnected && latestStop() === box.current) come()
   })
   useLayoutEffect(() => {
     const area = box.current!
@@ -124,25 +156,6 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     if (takesFocus) box.current!.focus({ preventScroll: true })
   }, [takesFocus])
 
-  const onFocus = (event: FocusEvent<HTMLDivElement>) => {
-    rest.onFocus?.(event)
-    const { currentTarget: area, target } = event
-    if (!area.contains(target)) return
-    if (visited.at(-1) !== area) visited = [...visited.filter(other => other !== area), area]
-    // By mouse the area alone has the focus, and no control is marked.
-    if (target === area && area.matches(':focus-visible')) come()
-    if (!isItemOf(area, target)) return
-    inside.current = true
-    // Shift+Tab would stop here once more.
-    area.tabIndex = -1
-    note(target as HTMLElement)
-  }
-  const onBlur = (event: FocusEvent<HTMLDivElement>) => {
-    rest.onBlur?.(event)
-    if (!isItemOf(event.currentTarget, event.target)) return
-    inside.current = false
-    event.currentTarget.tabIndex = 0
-  }
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     rest.onKeyDown?.(event)
     const { currentTarget: area, key } = event
@@ -155,7 +168,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
       event.preventDefault()
       return come()
     }
-    const next = itemFor(key, area, target)
+    const next = itemFor(key, area, target, takesFocus)
     if (!next) return
     event.preventDefault()
     focusItem(next)
@@ -163,16 +176,14 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its role is given, or that of its controls says enough
-    <div
+    <Element
       {...rest}
       ref={box}
       className={`${styles.stop} ${rest.className ?? ''}`}
       tabIndex={-1}
-      onFocus={onFocus}
-      onBlur={onBlur}
       onKeyDown={onKeyDown}
     >
       <StopContext value={stop}>{children}</StopContext>
-    </div>
+    </Element>
   )
 }

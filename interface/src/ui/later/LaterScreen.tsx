@@ -1,12 +1,12 @@
 import { usePlace } from '@/router/router'
-import { NavHeader } from '@/ui/kit/NavHeader'
+import { Screen } from '@/ui/kit/Screen'
 
 /** Stands for every screen that isn't built yet. */
 export default function LaterScreen() {
   const { route } = usePlace()
   return (
-    <main data-later={route}>
-      <NavHeader title={route} />
-    </main>
+    <div data-later={route} style={{ display: 'contents' }}>
+      <Screen title={route} />
+    </div>
   )
 }

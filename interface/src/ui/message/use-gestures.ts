@@ -54,19 +54,17 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
     onActions?.(isTall(row.current) ? undefined : measureNode(bubble.current)?.y)
   }
 
-  const menuByKey = {
-    'data-item': '',
-    tabIndex: -1,
-    onKeyDown(event: KeyboardEvent<HTMLElement>) {
-      if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
-      event.preventDefault()
-      openMenu(event.target, event.currentTarget.getBoundingClientRect().top)
-    },
-  }
   return {
     shot,
     pressedAt,
-    ...(hasMenu && menuByKey),
+    // Arrow keys lead from message to message.
+    'data-item': '',
+    tabIndex: -1,
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      if (!hasMenu || event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
+      event.preventDefault()
+      openMenu(event.target, event.currentTarget.getBoundingClientRect().top)
+    },
     press: stickers?.length && onOpenStickers ? onOpenStickers : quick,
     onPointerDown(event: PointerEvent<HTMLElement>) {
       if (picking || dimmed) return

@@ -17,6 +17,7 @@ export function BottomBar() {
       className={css.bar}
       contentClassName={css.inside}
       style={{ height: BAR_HEIGHT }}
+      role="navigation"
     >
       <TabStop className={css.row} role="tablist">
         <span className={css.lens} style={lens} />

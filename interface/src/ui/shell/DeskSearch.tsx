@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { endSearch, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
@@ -60,8 +60,10 @@ export function DeskSearch() {
     sendDeskQuery(next)
   }
   const onKeyDown = ({ nativeEvent: event }: KeyboardEvent) => {
-    searchByKey(event)
-    if (event.key === 'Escape' && !event.isComposing) input.current?.blur()
+    if (event.key !== 'Escape' || event.isComposing) return searchByKey(event)
+    event.preventDefault()
+    input.current?.blur()
+    endSearch()
   }
 
   return (

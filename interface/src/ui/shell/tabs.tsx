@@ -6,7 +6,7 @@ import { useUnreadTotal } from '@/providers/messenger/chat-list/chat-list'
 import { router, usePlace } from '@/router/router'
 import type { MovingIconProps } from '@/ui/brand/moving-icon'
 import { CompassIcon, MessageSquareIcon, PhoneIcon, SettingsIcon, UserIcon } from '@/ui/brand/moving-icons'
-import { Badge } from '@/ui/kit/Badge'
+import { Badge, badgeText } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 
@@ -44,7 +44,10 @@ export function Tabs({ iconSize, look }: Props) {
       key={tab}
       className={look.tab}
       accessibilityRole="tab"
-      accessibilityLabel={text.tabs[tab]}
+      title={text.tabs[tab]}
+      accessibilityLabel={[text.tabs[tab], tab === 'chats' && unread > 0 && badgeText(unread)]
+        .filter(Boolean)
+        .join(' ')}
       aria-selected={tab === active}
       onPress={() => {
         haptics.select()
@@ -54,7 +57,7 @@ export function Tabs({ iconSize, look }: Props) {
       <span className={look.icon}>
         <TabIcon tab={tab} active={tab === active} size={iconSize} />
       </span>
-      <span className={look.title}>{text.tabs[tab]}</span>
+      <span className={look.title}>{text.tabs[tab]}</span>{' '}
       {tab === 'chats' && <Badge count={unread} className={look.unread} />}
     </Pressable>
   ))

@@ -1,10 +1,11 @@
 import type { UiDictionary } from '@/i18n/dictionary'
+import { FilesError } from '@/lib/backend/files'
 import { config } from '@/lib/config'
 import { notice } from '@/lib/dialogs'
 import { errorCode, hasDbCode } from '@/lib/errors/errors'
 import { parseUrl } from '@/lib/links/links'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
-import { FilesError, GifDownloadError } from '@/providers/messenger/remote/uploads'
+import { GifDownloadError } from '@/providers/messenger/remote/uploads'
 import type { Room } from './room'
 
 const QUIET_MS = 10_000

@@ -9,6 +9,8 @@ vi.mock('@/lib/sounds', () => sounds)
 const notice = vi.hoisted(() => vi.fn())
 vi.mock('@/lib/dialogs', () => ({ notice }))
 
+vi.mock('@/lib/media/shrink', () => ({ makePreview: async () => null }))
+
 const { now, requests, fail, heal, write } = twoPeople()
 
 describe('a text', () => {
@@ -113,16 +115,22 @@ describe('a text', () => {
     expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
   })
 
-  it('is sent by itself when the network is back, three times', async () => {
+  it.each([
+    ['was refused, three times', { code: 'VE030' }, 'failed', 4],
+    ['never got through, until it does', new TypeError('Failed to fetch'), 'sent', 6],
+  ])('is sent by itself when the network is back if it %s', async (_what, error, status, tries) => {
     const chat = now.page.open('c')
     await pass(10)
-    fail('sendMessage')
+    const { sendMessage } = now.page.api
+    const send = vi.fn(sendMessage)
+    for (let i = 0; i < 5; i++) send.mockRejectedValueOnce(error)
+    now.page.api.sendMessage = send
     await chat.send('Hello')
-    for (let i = 0; i < 5; i++) {
+    for (let i = 0; i < 6; i++) {
       window.dispatchEvent(new Event('online'))
       await pass(100)
     }
-    expect([texts(chat), requests('sendMessage').length]).toEqual([['Hello failed'], 4])
+    expect([texts(chat), send.mock.calls.length]).toEqual([[`Hello ${status}`], tries])
   })
 
   it.each([
@@ -388,7 +396,7 @@ describe('media', () => {
   it('that fail say why, wait for a retry and are never sent by themselves', async () => {
     const chat = now.page.open('c')
     await pass(10)
-    const { FilesError } = await import('@/providers/messenger/remote/uploads')
+    const { FilesError } = await import('@/lib/backend/files')
     now.page.api.sendVideo = async () => {
       throw new FilesError('too_large')
     }

@@ -7,6 +7,7 @@ import { calls } from './calls'
 import { conversations } from './conversations'
 import type { Remote } from './core/remote'
 import { folders } from './folders'
+import { media } from './media'
 import { messages } from './messages'
 import { people } from './people'
 import { pins } from './pins'
@@ -31,6 +32,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...calls(remote),
     ...conversations(remote),
     ...folders(remote),
+    ...media(remote),
     ...messages(remote),
     ...people(remote),
     ...pins(remote),

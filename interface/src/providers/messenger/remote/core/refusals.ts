@@ -18,3 +18,7 @@ export const missingFunction = (error: Maybe): boolean => error?.code === 'PGRST
 /** What to throw after a call that changes something. */
 export const rpcFailure = (error: Refusal): Refusal | Error =>
   missingFunction(error) ? new Error('not_ready') : error
+
+/** Nobody can say whether it was carried out. */
+export const lostOnTheWay = ({ error, status }: { error: unknown; status: number }): boolean =>
+  error !== null && (!status || [502, 503, 504].includes(status))

@@ -1,4 +1,6 @@
 import { afterAll, afterEach, beforeAll, vi } from 'vitest'
+import { config } from '@/lib/config'
+import { PageRequest } from '@/lib/net/testing'
 import { createRemoteApi } from '@/providers/messenger/remote/api'
 import { startTestServer, until } from '../../../../../../server/testing'
 import { restoreFlags } from './flags'
@@ -6,6 +8,8 @@ import { restoreFlags } from './flags'
 /** For tests: a server, and people on it with a messenger of their own. */
 export async function startRemote() {
   const server = await startTestServer()
+  Object.assign(config, { filesUrl: server.url })
+  vi.stubGlobal('XMLHttpRequest', PageRequest)
   return {
     ...server,
     async join(velmoId: string, displayName?: string) {

@@ -1,3 +1,5 @@
+import type { BackendClient } from '@/lib/backend/client'
+import { type FileLink, fileLinks, fileLinksOnce, serviceObject } from '@/lib/backend/files'
 import {
   forgetLink,
   knownLinks,
@@ -8,6 +10,7 @@ import {
 import { dropPhoto } from '@/lib/media/photos'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { pause } from '@/lib/timers'
+import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { climbDown } from '@/providers/messenger/remote/core/ladder'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { schemaError } from '@/providers/messenger/remote/core/refusals'
@@ -31,14 +34,6 @@ export const previewOf = (path: string) => `${path}.p.jpg`
 export function justUploaded(path: string): boolean {
   const stamp = /^\d+(?=-)/.exec(path.split('/').at(-1)!)?.[0]
   return stamp !== undefined && Date.now() - Number(stamp) < JUST_NOW_MS
-}
-
-/** Videos and files lie at the file service, under names of this form. */
-function serviceObject(path: string | null | undefined): { id: string; ext: string } | null {
-  const [, id, ext] =
-    /^srv\/([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})\.(mp4|mov|webm|jpg|bin)$/i.exec(path?.trim() ?? '') ??
-    []
-  return id && ext ? { id: id.toLowerCase(), ext: ext.toLowerCase() } : null
 }
 
 const inOrder = (rows: Row[]) => rows.toSorted((a, b) => (a.position ?? 0) - (b.position ?? 0))
@@ -72,6 +67,16 @@ function seal(rows: Row[]): Attachment[] {
   return rows.map(sealedAttachment)
 }
 
+/** New links; null: they could not be asked for. */
+export async function signPaths(db: BackendClient, paths: string[]): Promise<Map<string, string> | null> {
+  const { data } = await db.storage
+    .from(ATTACHMENTS)
+    .createSignedUrls(paths, SIGNED_URL_TTL)
+    .catch(() => ({ data: null }))
+  if (!data) return null
+  return new Map(data.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
+}
+
 /** Links of these paths, asked for only where none is known. */
 async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>> {
   const paths = rows.map(({ storage_path }) => String(storage_path))
@@ -83,14 +88,8 @@ async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>
   const unknown = wanted.filter(path => !links.has(path))
 
   async function sign(chunk: string[]) {
-    const { data } = await db.storage
-      .from(ATTACHMENTS)
-      .createSignedUrls(chunk, SIGNED_URL_TTL)
-      .catch(() => ({ data: null }))
-    if (!data) return
-    const found = data.flatMap(({ path, signedUrl }) =>
-      path && signedUrl ? [[path, signedUrl] as const] : [],
-    )
+    const found = await signPaths(db, chunk)
+    if (!found) return
     for (const [path, link] of found) links.set(path, link)
     rememberLinks(found)
     rememberMissing(chunk.filter(path => previews.includes(path) && !links.has(path) && !justUploaded(path)))
@@ -102,8 +101,46 @@ async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>
   return links
 }
 
-function attachmentOf(row: Row, links: Map<string, string>): Attachment | null {
+/** Links of films, files and posters, by their objects' ids. */
+async function objectLinksOf({ db }: Remote, rows: Row[]): Promise<Map<string, FileLink>> {
+  const ids = rows.flatMap(({ storage_path, poster_path }) =>
+    [storage_path, poster_path].flatMap(name => serviceObject(name)?.id ?? []),
+  )
+  return fileLinks(ids, false, db).catch(() => new Map())
+}
+
+type Links = { stored: Map<string, string>; objects: Map<string, FileLink> }
+
+async function allLinksOf(remote: Remote, rows: Row[]): Promise<Links> {
+  const [stored, objects] = await Promise.all([
+    linksOf(remote, rows.filter(inBucket)),
+    objectLinksOf(remote, rows),
+  ])
+  return { stored, objects }
+}
+
+function objectAttachment(row: Row, messageId: string, links: Links['objects']): Attachment | null {
+  const object = serviceObject(row.storage_path)!
+  const link = links.get(object.id)
+  if (!link || (link.message && link.message !== messageId)) return null
+  const poster = serviceObject(row.poster_path)
+  return {
+    kind: object.ext === 'bin' ? 'file' : 'video',
+    url: link.url,
+    mime: row.mime_type,
+    ...measuresOf(row),
+    name: row.file_name ?? undefined,
+    size: row.size_bytes ?? undefined,
+    posterUrl: poster ? links.get(poster.id)?.url : undefined,
+    posterId: poster?.id,
+    objectId: object.id,
+    downloadUrl: link.url,
+  }
+}
+
+function attachmentOf(row: Row, messageId: string, { stored: links, objects }: Links): Attachment | null {
   const path: string = row.storage_path
+  if (serviceObject(path)) return objectAttachment(row, messageId, objects)
   const url = links.get(path)
   if (!url) return null
   const previewPath = previewOf(path)
@@ -127,15 +164,23 @@ export async function pageAttachments(remote: Remote, messages: Row[]): Promise<
     sealed: sealedViewOnce(row, remote.me.id),
     rows: inOrder([row.message_attachments ?? []].flat()),
   }))
-  const links = await linksOf(
+  const links = await allLinksOf(
     remote,
-    media.flatMap(({ sealed, rows }) => (sealed ? [] : rows.filter(inBucket))),
+    media.flatMap(({ sealed, rows }) => (sealed ? [] : rows)),
   )
   const found = media.map(({ id, sealed, rows }): [string, Attachment[]] => [
     id,
-    sealed ? seal(rows) : rows.flatMap(row => attachmentOf(row, links) ?? []),
+    sealed ? seal(rows) : rows.flatMap(row => attachmentOf(row, id, links) ?? []),
   ])
   return new Map(found.filter(([, attachments]) => attachments.length))
+}
+
+/** What is stored of a message's media, in order. Fails when it can't be read. */
+export async function attachmentRowsOf({ db }: Remote, messageId: string): Promise<Row[]> {
+  const read = climbDown(attachmentRungs(), select =>
+    db.from('message_attachments').select(select).eq('message_id', messageId),
+  )
+  return inOrder(await answerOf(read))
 }
 
 /** The media of one message that has just come or changed. */
@@ -144,27 +189,30 @@ export async function loadMessageAttachments(
   messageId: string,
   sealed = false,
 ): Promise<Attachment[] | undefined> {
-  const read = () =>
-    climbDown(attachmentRungs(), select =>
-      remote.db.from('message_attachments').select(select).eq('message_id', messageId),
-    )
-  let answer = await read()
-  if (answer.error && !schemaError(answer.error)) {
+  const read = () => attachmentRowsOf(remote, messageId)
+  const found = await read().catch(async error => {
+    if (schemaError(error)) return []
     await pause(AGAIN_AFTER_MS)
-    answer = await read()
-  }
-  const found = inOrder((answer.data ?? []) as Row[])
+    return read().catch(() => [])
+  })
   if (!found.length) return undefined
   if (sealed) return seal(found)
-  const links = await linksOf(remote, found.filter(inBucket))
-  const attachments = found.flatMap(row => attachmentOf(row, links) ?? [])
+  const links = await allLinksOf(remote, found)
+  const attachments = found.flatMap(row => attachmentOf(row, messageId, links) ?? [])
   return attachments.length ? attachments : undefined
 }
 
 /** With a link that lives for a minute and is kept nowhere. */
 export async function openSealed({ db }: Remote, attachment: Attachment): Promise<Attachment | null> {
   const old = attachment.url ? attachment : null
-  if (attachment.objectId || !attachment.path) return old
+  const { objectId } = attachment
+  if (objectId) {
+    const links = await fileLinksOnce([objectId], db).catch(() => null)
+    const url = links?.get(objectId)?.url
+    const { posterUrl: _poster, downloadUrl: _download, ...film } = attachment
+    return url ? { ...film, url } : old
+  }
+  if (!attachment.path) return old
   const { data } = await db.storage.from(ATTACHMENTS).createSignedUrl(attachment.path, VIEW_ONCE_TTL_S)
   const { previewUrl: _url, previewPath: _path, ...rest } = attachment
   return data ? { ...rest, url: data.signedUrl } : old

@@ -3,7 +3,7 @@ import { LIMIT_HEADER } from '@/lib/backend/limits'
 import { slowLink } from '@/lib/net/link-quality'
 import { pause } from '@/lib/timers'
 import type { Row } from '@/providers/messenger/remote/core/live'
-import type { Refusal } from '@/providers/messenger/remote/core/refusals'
+import { lostOnTheWay, type Refusal } from '@/providers/messenger/remote/core/refusals'
 
 export type Inserted = { data: Row | null; error: Refusal | null; status: number }
 
@@ -16,10 +16,6 @@ export const sendAttemptLimits = (slow = slowLink()) =>
 
 const alreadyStored = (error: Refusal | null) =>
   error?.code === '23505' && /messages_pkey/.test(`${error.message} ${error.details}`)
-
-/** Nobody can say whether the row was stored. */
-export const lostOnTheWay = ({ error, status }: Inserted) =>
-  error !== null && (!status || [502, 503, 504].includes(status))
 
 /** Stores a message once, however many answers are lost: the row brings its own id. */
 export async function insertMessageRow(db: BackendClient, row: Row, columns: string): Promise<Inserted> {

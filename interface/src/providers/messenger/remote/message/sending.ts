@@ -5,10 +5,15 @@ import { newUuid } from '@/lib/messenger/ids'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import type { Row } from '@/providers/messenger/remote/core/live'
-import { missingFunction, type Refusal, rpcFailure } from '@/providers/messenger/remote/core/refusals'
+import {
+  lostOnTheWay,
+  missingFunction,
+  type Refusal,
+  rpcFailure,
+} from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { ATTACHMENTS, previewOf } from './attachments'
-import { type Inserted, insertMessageRow, lostOnTheWay } from './insert'
+import { type Inserted, insertMessageRow } from './insert'
 import { toMessageView } from './records'
 
 const MOST_STICKERS = 10

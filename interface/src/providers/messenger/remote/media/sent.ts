@@ -1,0 +1,47 @@
+import { rememberLinks } from '@/lib/backend/signed-links'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import type { Remote } from '@/providers/messenger/remote/core/remote'
+import { signPaths } from '@/providers/messenger/remote/message/attachments'
+
+/** My message as the chat shows it from now on. */
+export const sentView = (
+  { me }: Remote,
+  id: string,
+  attachments: Attachment[],
+  more: Partial<MessageView>,
+): MessageView => ({
+  id,
+  body: '',
+  senderId: me.id,
+  senderName: me.displayName,
+  senderColor: me.avatarColor,
+  senderNameColor: me.nameColor ?? null,
+  createdAt: new Date().toISOString(),
+  mine: true,
+  status: 'sent',
+  replyToId: null,
+  editedAt: null,
+  ...(attachments.length && { attachment: attachments[0], attachments }),
+  ...more,
+})
+
+/** Functions that send have a twin for topics. */
+export const sendIn = ({ db }: Remote, topicId: string | null | undefined, name: string, args: object) =>
+  topicId ? db.rpc(`${name}_in_topic`, { ...args, p_topic: topicId }) : db.rpc(name, args)
+
+/** The message that holds a stored file or an object of the service ("srv/<id>"), if any does. */
+export async function holderOf({ db }: Remote, name: string) {
+  const rows = db.from('message_attachments').select('message_id')
+  const found = name.startsWith('srv/')
+    ? rows.like('storage_path', `${name}.%`)
+    : rows.eq('storage_path', name)
+  const { data, ...answer } = await found.limit(1)
+  return { ...answer, data: (data?.[0]?.message_id ?? null) as string | null }
+}
+
+/** Links of files that were just stored, kept for whoever reads the message next. */
+export async function signNew({ db }: Remote, paths: string[]): Promise<Map<string, string>> {
+  const links = (await signPaths(db, paths)) ?? new Map<string, string>()
+  rememberLinks(links)
+  return links
+}

@@ -1,0 +1,132 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { openApp } from './support/app'
+import { reachIntoChat } from './support/open-chat'
+import { closeScripted, openScripted } from './support/scripted'
+
+afterAll(closeScripted)
+
+/** Besides the words that one types. */
+const MOST_PRESSES = 25
+
+/** Whether one sees where the keyboard is. */
+const isSeen = (page: Page) =>
+  page.evaluate(() => {
+    const focused = document.activeElement
+    if (!focused || focused === document.body || !focused.matches(':focus-visible')) return false
+    const { left, top, width, height } = focused.getBoundingClientRect()
+    const hit = document.elementFromPoint(left + Math.min(8, width / 2), top + height / 2)
+    return hit !== null && (focused.contains(hit) || hit.contains(focused))
+  })
+
+/** Presses `Key`, and `Key*3` three times; types what stands in quotes. Gives the number of presses. */
+async function press(page: Page, keys: string) {
+  let presses = 0
+  for (const [part, words] of keys.matchAll(/"([^"]*)"|\S+/g)) {
+    if (words !== undefined) await page.keyboard.type(words)
+    const [key = '', times = '1'] = words === undefined ? part.split('*') : []
+    for (let i = 0; key && i < Number(times); i++) {
+      await page.keyboard.press(key)
+      presses += 1
+      await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
+    }
+    // Menus and sheets take their time.
+    if (/Enter|ContextMenu/.test(part)) await page.waitForTimeout(600)
+  }
+  return presses
+}
+
+const find = (words: string) => `Control+k "${words}"`
+const open = (chat: string) => `${find(chat)} Enter`
+/** Chooses from a chat's menu, by arrow keys. */
+const choose = (chat: string, way: string) => `${find(chat)} ArrowDown ContextMenu ${way} Enter`
+
+const FOCUS = '[data-item]:focus'
+const folder = { id: 'f', title: 'Work', position: 0, kinds: ['group'], conversationIds: [] }
+const withFolder = { 'velmo.demo.folders': JSON.stringify([folder]) }
+
+type Journey = [name: string, keys: string, shows: string, words?: RegExp, storage?: Record<string, string>]
+
+async function travel(page: Page & { errors: string[] }, [, keys, shows, words]: Journey) {
+  expect(await press(page, keys)).toBeLessThanOrEqual(MOST_PRESSES)
+  await page.locator(shows).filter({ hasText: words }).first().waitFor({ timeout: 5000 })
+  expect(page.errors).toEqual([])
+  await page.context().close()
+}
+
+/** A chat of three days, the newest words of which can't be sent at first, and a poll in another one. */
+async function openLong() {
+  const page = await openScripted(
+    server => {
+      server.addPerson('ann', 'Ann')
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'], title: 'Ann' })
+      for (let i = 0; i < 120; i++) {
+        const createdAt = new Date(Date.now() - (120 - i) * 36 * 60_000).toISOString()
+        server.write('c', i % 2 ? 'ann' : 'demo-user', `Message ${i}`, { createdAt })
+      }
+      let lost = 0
+      server.link.fateOf = ({ operation }) =>
+        operation === 'sendMessage' && ++lost < 2 ? { lost: 'there' } : {}
+    },
+    { path: '/chats' },
+  )
+  await page.getByText('Message 119').waitFor()
+  return page
+}
+
+test.each<Journey>([
+  ['a day back', `${open('Ann')} PageUp*6`, 'main [data-item]', /^Yesterday$/],
+  ['to the latest', `${open('Ann')} PageUp*4 Shift+Tab Enter`, 'article', /Message 119/],
+  ['send a failed text again', `${open('Ann')} "Hello" Enter Shift+Tab Enter*2`, 'article', /Hello/],
+])('%s', async (...journey) => travel(await openLong(), journey))
+
+test('vote', async () => {
+  const page = await openApp({ path: '/chats?chat=c-family' })
+  await reachIntoChat(page)
+  const poll = { question: 'Tea?', options: ['Yes', 'No'], anonymous: true, multiple: false, correct: null }
+  await page.evaluate(poll => window.openChat.now().session.sendPoll(poll), poll)
+  await page.getByText('Tea?').first().waitFor()
+  await page.goto(page.url().replace(/\?.*/, ''))
+  await page.getByText('Айгерим').first().waitFor()
+  await travel(page, ['vote', `${open('Семья')} Shift+Tab ArrowUp Enter`, 'article', /1 vote/])
+})
+
+const journeys: Journey[] = [
+  ['open a chat', 'Tab*12 ArrowDown*2 Enter', 'main', /Семья/],
+  ['write two lines', `${open('Семья')} "one" Shift+Enter "two" Enter`, 'article', /one\s+two/],
+  ['the next chat', 'Tab*12 ArrowDown Enter Escape ArrowDown Enter', 'main', /Семья/],
+  ['the last chat', 'Tab*12 End Enter', 'main', /Данияр/],
+  ['the third hit', `${find('в')} ArrowDown*3 Enter`, 'main [aria-label="Close chat"]'],
+  ['end the search', `${find('Семья')} Escape ArrowDown`, FOCUS, /Вкусно/],
+  [
+    'into the archive and back',
+    `${choose('Семья', 'ArrowDown*2')} Control+k Escape Home Enter*2`,
+    FOCUS,
+    /Archive/,
+  ],
+  ['pin', `${choose('Семья', 'ArrowDown*3')} ContextMenu`, 'dialog', /Unpin/],
+  ['mute', choose('Семья', 'ArrowDown*4'), '[aria-label="Muted"]'],
+  ['archive one', `Tab*12 ContextMenu ArrowDown*2 Enter`, FOCUS, /Вкусно/],
+  ['mark as unread', choose('Product', 'ArrowDown*4'), `${FOCUS} [class*=badge]`],
+  [
+    'read three',
+    'Tab*12 ContextMenu ArrowUp*2 Enter ArrowDown Space ArrowDown Space Tab Enter',
+    '[role=tab][aria-selected=true]',
+    /All\s*7/,
+  ],
+  ['leave a channel', `${choose('Коротко', 'ArrowUp')} Enter`, '[role=status], [class*=toast]', /Undo/],
+  ['remove a chat', `${choose('Айгерим', 'ArrowUp')} Enter Control+k Escape`, FOCUS, /Вкусно/],
+  ['a new folder', 'Tab*8 Enter "Work" Tab Space Control+Enter', '[role=tab]', /Work/],
+  ['change a folder', 'Tab*7 End ContextMenu Enter "Office" Enter', '[role=tab]', /Office/, withFolder],
+  ['remove a folder', 'Tab*7 End ContextMenu ArrowDown Enter*2', 'nav', /Velmo/, withFolder],
+  ['jump to a date', `${open('Айгерим')} Shift+Tab Home Enter*2`, '[data-item]:focus', /Today/],
+  ['bold', `${open('Семья')} "word" Shift+Home Control+b Enter`, 'article b', /word/],
+  ['send later', `${open('Семья')} "later" Tab ContextMenu Enter*2`, 'main [class*=_scheduled]'],
+  ['close the chat', `${open('Семья')} Escape`, FOCUS, /Семья/],
+]
+
+test.each(journeys)('%s', async (...journey) => {
+  const page = await openApp({ path: '/chats', storage: journey[4] })
+  await page.getByText('Айгерим').first().waitFor()
+  await travel(page, journey)
+})
