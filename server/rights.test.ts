@@ -63,7 +63,9 @@ beforeAll(async () => {
   await ann.db.from('person_notes').insert({ person_id: eve.id, note: 'Odd' })
   await ann.db.from('contact_names').insert({ person_id: eve.id, name: 'Eve' })
   await good(ann.db.from('chat_folders').insert({ title: 'Close' }).select('id'))
-  const call = await good(ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single())
+  const call = await good(
+    ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single(),
+  )
   await server.own(query => query("insert into message_translations values ($1, 'en', 'Private')", [message]))
   await ann.db.rpc('report_content', {
     p_conversation: chat,
