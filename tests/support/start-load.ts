@@ -18,9 +18,12 @@ declare global {
 /** Notes when the demo's chat list is there. Call it before the page opens. */
 export const watchList = (context: BrowserContext) =>
   context.addInitScript(() => {
+    const note = (time: number) => {
+      window.shownAt = time
+    }
     const look = () => {
       const shown = document.getElementById('root')?.textContent?.includes('Айгерим Омарова')
-      requestAnimationFrame(shown ? time => void (window.shownAt = time) : look)
+      requestAnimationFrame(shown ? note : look)
     }
     requestAnimationFrame(look)
   })
