@@ -207,7 +207,7 @@ test('whoever signs out without the network is in another account once it is bac
   await page.route('**/sb/**', route => route.abort())
   await page.getByText('Sign out').click()
   await page.getByText('Get started').waitFor()
-  expect(await stored(page)).not.toContain('Mountain weekend')
+  expect(JSON.parse(await stored(page))).not.toHaveProperty('velmo.cache.list')
   await page.unroute('**/sb/**')
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await page.getByText('Vera Lind').first().waitFor()
