@@ -39,14 +39,14 @@ function Layer({ menu, isOpen, onClose }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   const card = useRef<HTMLDivElement>(null)
   const lift = useRef(0)
-  const moved = useFollowBubble(layer, bubble)
+  const moved = useFollowBubble(layer, reactions)
   return (
     <div ref={layer} className={css.layer}>
       {isOpen && (
         <PickCatcher
           hole={reactions}
           keep={bubble}
-          offset={() => moved.current - lift.current}
+          offset={() => moved.current() - lift.current}
           over={card}
           onClose={onClose}
         />
@@ -59,25 +59,26 @@ function Layer({ menu, isOpen, onClose }: LayerProps) {
 const pickedRow = (layer: RefObject<HTMLElement | null>) =>
   layer.current?.parentElement?.querySelector<HTMLElement>('[data-picked]')
 
-/** Moves the layer along when the chat is scrolled; nothing is drawn for that. */
-function useFollowBubble(layer: RefObject<HTMLDivElement | null>, bubble: Rect | null) {
-  const moved = useRef(0)
+/** Moves the layer along when the chat is scrolled; nothing is drawn for that. Answers how far it has gone. */
+function useFollowBubble(layer: RefObject<HTMLDivElement | null>, placed: Rect | null) {
+  const moved = useRef<() => number>(() => 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: measured anew, it stands elsewhere
   useLayoutEffect(() => {
     const chat = layer.current!.parentElement!
     const topOfRow = () => pickedRow(layer)?.getBoundingClientRect().top
     const start = topOfRow()
-    const follow = () => {
+    let last = 0
+    moved.current = () => {
       const top = topOfRow()
-      if (start === undefined || top === undefined) return
-      moved.current = top - start
-      layer.current?.style.setProperty('translate', `0 ${moved.current}px`)
+      if (start !== undefined && top !== undefined) last = top - start
+      return last
     }
+    const follow = () => layer.current?.style.setProperty('translate', `0 ${moved.current()}px`)
     follow()
     const listening = new AbortController()
     chat.addEventListener('scroll', follow, { capture: true, passive: true, signal: listening.signal })
     return () => listening.abort()
-  }, [layer, bubble])
+  }, [layer, placed])
   return moved
 }
 
