@@ -154,7 +154,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
         transformOrigin: menu.message.mine ? 'top right' : 'top left',
       }}
     >
-      <TabStop role="menu" aria-label={text.chat.messageActions} className={css.rows}>
+      <TabStop takesFocus role="menu" aria-label={text.chat.messageActions} className={css.rows}>
         <MessageActionList
           menu
           {...{ main, danger }}
