@@ -98,6 +98,8 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   const [height, setHeight] = useState(0)
   const [origin, setOrigin] = useState({ x: 0, y: 0, bottom: window.height })
   const safeBottom = useSafeBottom()
+  // Once it is in the page, the menu has the focus.
+  const [before] = useState(() => document.activeElement)
   const around = {
     window,
     top: titleBarInset(),
@@ -129,7 +131,6 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   useLayoutEffect(() => {
     if (!isOpen) return
     const node = card.current!
-    const before = document.activeElement
     // With the focus in it the list keeps the bubble, however far one scrolls.
     pickedRow(layer)?.focus({ preventScroll: true })
     focusFirst(node)
@@ -138,7 +139,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
       if (!(activeElement === document.body || node.contains(activeElement))) return
       if (before instanceof HTMLElement) before.focus({ preventScroll: true })
     }
-  }, [card, layer, isOpen])
+  }, [card, layer, isOpen, before])
 
   return (
     <Glass
