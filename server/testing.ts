@@ -14,7 +14,7 @@ export const password = 'correct horse'
 
 export async function startTestServer(options: ServerOptions = {}) {
   const copy = await copyDatabase()
-  const server = await startServer(copy, options)
+  let server = await startServer(copy, options)
   const open: SupabaseClient[] = []
 
   function client() {
@@ -33,11 +33,19 @@ export async function startTestServer(options: ServerOptions = {}) {
     return { db, id: data.user.id, velmoId, token: data.session.access_token, session: data.session }
   }
 
-  return {
+  const made = {
     ...server,
     copy,
     client,
     signIn,
+    /** Stops the server for a while, and starts it again where it was. */
+    async restart(downMs: number) {
+      await server.close()
+      await new Promise(resolve => setTimeout(resolve, downMs))
+      server = await startServer(copy, { ...options, port: Number(new URL(server.url).port) })
+      const { close: _, ...fresh } = server
+      Object.assign(made, fresh)
+    },
     /** Signs somebody up and in. */
     async join(velmoId: string, displayName = velmoId[0]!.toUpperCase() + velmoId.slice(1)) {
       const { error } = await client().functions.invoke('register-id', {
@@ -67,6 +75,7 @@ export async function startTestServer(options: ServerOptions = {}) {
       await copy.close()
     },
   }
+  return made
 }
 
 const alone = `
