@@ -6,7 +6,7 @@ import { errorCode, errorText, isNetworkError } from '@/lib/errors/errors'
 import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
 import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
 import { goBack } from '@/router/back'
-import { useLeaveGuard } from '@/router/router'
+import { useLeaveGuard, useParams } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -51,6 +51,8 @@ export function RecoveryScreen() {
   const [purpose, setPurpose] = useState<Purpose>('replace')
   const [prompt, setPrompt] = useState({ open: false, busy: false, error: '' })
   const answerLost = useRef(false)
+  /** The account was made a moment ago. */
+  const isNew = useParams().new !== undefined
   useWordsGuard(phrase !== null && !right)
 
   const openPrompt = (next: Purpose) => {
@@ -66,8 +68,8 @@ export function RecoveryScreen() {
       return setStage('words')
     }
     setStage('exists')
-    // Made by the request that got no answer: nobody has seen these words.
-    if (answerLost.current) openPrompt('replace')
+    // Made by a request whose answer was lost: nobody has seen these words.
+    if (answerLost.current || isNew) openPrompt('replace')
   }
   const tell = (error: unknown) => notice(common.error, errorText(error, auth.recoveryFailed))
 
