@@ -47,6 +47,7 @@ export function RecoveryScreen() {
   const { auth, reauth, common } = useI18n().text
   const [stage, setStage] = useState<Stage>('asking')
   const [phrase, setPhrase] = useState<Phrase | null>(null)
+  const [trouble, setTrouble] = useState('')
   const [right, setRight] = useState(false)
   const [purpose, setPurpose] = useState<Purpose>('replace')
   const [prompt, setPrompt] = useState({ open: false, busy: false, error: '' })
@@ -71,8 +72,6 @@ export function RecoveryScreen() {
     // Made by a request whose answer was lost: nobody has seen these words.
     if (answerLost.current || isNew) openPrompt('replace')
   }
-  const tell = (error: unknown) => notice(common.error, errorText(error, auth.recoveryFailed))
-
   async function ask() {
     setStage('asking')
     try {
@@ -81,7 +80,7 @@ export function RecoveryScreen() {
       setStage('failed')
       if (errorCode(error) === PASSWORD_NEEDED) return openPrompt('first')
       answerLost.current ||= isNetworkError(error)
-      tell(error)
+      setTrouble(errorText(error, auth.recoveryFailed))
     }
   }
   const asked = useRef(false)
@@ -102,7 +101,7 @@ export function RecoveryScreen() {
         return setPrompt({ open: true, busy: false, error: errorText(error, reauth.wrong) })
       closePrompt()
       answerLost.current ||= isNetworkError(error)
-      tell(error)
+      notice(common.error, errorText(error, auth.recoveryFailed))
     }
   }
 
@@ -122,7 +121,9 @@ export function RecoveryScreen() {
       {stage === 'asking' && <Loading />}
       {stage === 'failed' && (
         <div className={css.part}>
-          <Txt tone="muted">{first ? reauth.recoveryFirstCopy : auth.recoveryFailed}</Txt>
+          <Txt tone="muted" role="status">
+            {first ? reauth.recoveryFirstCopy : trouble}
+          </Txt>
           <PrimaryButton
             label={first ? reauth.enterCode : reauth.retry}
             icon={first ? 'key' : 'refresh'}
