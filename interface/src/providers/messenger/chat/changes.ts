@@ -110,7 +110,7 @@ export function createChanges(room: Room) {
       await askInTurn(room, first, ask)
     } catch (error) {
       const back = gone.flatMap((message, i) => (known[i]!.gone ? [] : { ...message, ...known[i]!.fields }))
-      if (!back.length) return
+      if (gone.length && !back.length) return
       if (stillMine()) room.change((shown, hasOlder) => addMessages(shown, back, { hasOlder }))
       throw error
     } finally {
