@@ -28,7 +28,8 @@ async function press(page: Page, keys: string) {
     for (let i = 0; key && i < Number(times); i++) {
       await page.keyboard.press(key)
       presses += 1
-      await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
+      if (!(await isSeen(page)))
+        await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
     }
     // Menus and sheets take their time.
     if (/Enter|ContextMenu/.test(part)) await page.waitForTimeout(600)
@@ -90,6 +91,37 @@ test('vote', async () => {
   await page.getByText('Айгерим').first().waitFor()
   await travel(page, ['vote', `${open('Семья')} Shift+Tab ArrowUp Enter`, 'article', /1 vote/])
 })
+
+test('among two thousand chats that change places, the focus stays on its chat and in sight', async () => {
+  const page = await openScripted(
+    server => {
+      for (let i = 0; i < 2000; i++) {
+        server.addChat({ id: `c${i}`, members: ['demo-user', `p${i}`], title: `Chat ${i}.` })
+        server.write(`c${i}`, `p${i}`, 'Hello')
+      }
+    },
+    { path: '/chats' },
+  )
+  await page.getByText('Chat 1999.').waitFor()
+  const focused = () => page.evaluate(() => /Chat \d+/.exec(document.activeElement!.textContent!)?.[0])
+  await press(page, 'Tab*9')
+  while (!(await focused())) await press(page, 'Tab')
+  await press(page, 'End')
+  expect(await focused()).toBe('Chat 0')
+  await press(page, 'Home')
+  expect(await focused()).toBe('Chat 1999')
+  for (let i = 0; i < 100; i++) {
+    await press(page, 'ArrowDown')
+    const chat = await focused()
+    // One from far below comes to the top, and now and then the very chat.
+    const writer = i % 10 === 9 ? chat!.slice(5) : `${i}`
+    await page.evaluate(id => {
+      window.scripted.write(`c${id}`, `p${id}`, 'News')
+      return new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+    }, writer)
+    expect([await focused(), await isSeen(page)]).toEqual([chat, true])
+  }
+}, 120_000)
 
 const journeys: Journey[] = [
   ['open a chat', 'Tab*12 ArrowDown*2 Enter', 'main', /Семья/],
