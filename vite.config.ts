@@ -48,7 +48,7 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },

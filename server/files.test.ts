@@ -214,10 +214,14 @@ test('a dead connection keeps nobody from going on, and a silent one ends', asyn
     await until(async () => (await ask(ann, 'GET', url)).offset === from + piece / 2)
     return socket
   }
-  await hang(piece)
+  await server.limit('silent_upload_ms', 300)
+  const silent = await hang(piece)
+  await until(() => silent.closed)
+  await server.limit('silent_upload_ms', 60_000)
+  await hang(piece * 1.5)
   const start = performance.now()
   let answer = await put(piece)
-  expect(answer).toMatchObject({ status: 409, offset: piece * 1.5 })
+  expect(answer).toMatchObject({ status: 409, offset: piece * 2 })
   while (!answer.receipt) answer = await put(answer.offset)
   expect(performance.now() - start).toBeLessThan(5000)
   await good(send(ann, answer.receipt))

@@ -126,8 +126,8 @@ const followSteps = (page: Page) =>
     window.places = steps
     let before = new Map<Element, number>()
     const note = () => {
-      const drawn = [...document.querySelectorAll('article')].filter(
-        message => getComputedStyle(message).visibility !== 'hidden',
+      const drawn = [...document.querySelectorAll('article')].filter(message =>
+        message.checkVisibility({ opacityProperty: true, visibilityProperty: true }),
       )
       const inView = drawn.map(message => [message, message.getBoundingClientRect().top] as const)
       const known = inView.find(([message, top]) => top > 200 && top < 700 && before.has(message))

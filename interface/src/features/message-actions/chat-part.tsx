@@ -1,5 +1,6 @@
 import type { ChatPart } from '@/ui/chat/parts'
 import { ChatMenu } from './ChatMenu'
+import { linkActions } from './links'
 import { menuActions } from './menu'
 import { ownRows } from './own-rows'
 import { PinnedBar } from './PinnedBar'
@@ -8,7 +9,8 @@ import { SelectRow } from './SelectRow'
 import { Sheets } from './Sheets'
 
 export const part: ChatPart = {
-  actions: menuActions,
+  actions: body => ({ ...menuActions(body), ...linkActions(body) }),
+  allowed: { onOpenForward: ({ message }) => Boolean(message.forwardedFrom) },
   useBubble: ({ id }, body) =>
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,

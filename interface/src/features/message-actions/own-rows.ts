@@ -11,8 +11,10 @@ import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { perChat } from '@/ui/chat/parts'
 import { replyTo } from '@/ui/chat/writing'
+import { askRemovePhoto, removablePhoto } from './album-photo'
 import { askDelete, commonRights } from './deletion'
 import { startForward } from './forwarding'
+import { heldPhoto } from './menu'
 import { pinKey, togglePin } from './pinning'
 import { startSelection } from './selection'
 
@@ -24,6 +26,7 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
   const { chat, invite } = body.text()
   const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
+  const photo = removablePhoto(message, heldPhoto(body, message), forAll)
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
   return {
@@ -38,6 +41,10 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
     ...(mayPin(conversation) &&
       canDo(body.api(), 'pinMessage') && { onTogglePin: message => togglePin(body, message) }),
     ...(canDo(body.api(), 'forwardMessage') && { onForward: message => startForward(body, [message]) }),
+    ...(photo &&
+      canDo(body.api(), 'removeMessagePhoto') && {
+        onRemovePhoto: message => askRemovePhoto(body, message, photo),
+      }),
     onDelete: message => askDelete(body, [message]),
     // What is selected could be carried out of a protected chat.
     ...(!privacy?.protected && { onSelect: message => startSelection(body, message) }),

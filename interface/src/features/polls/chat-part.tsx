@@ -1,5 +1,4 @@
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
+import { attempt } from '@/lib/attempt'
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
 import type { ChatPart } from '@/ui/chat/parts'
@@ -13,11 +12,8 @@ export const part: ChatPart = {
   actions: body => ({
     async onVotePoll(id, choices) {
       haptics.select()
-      try {
-        await body.now().session.votePoll(id, choices)
-      } catch (error) {
-        notice(errorText(error, body.text().polls.voteFailed))
-      }
+      const vote = () => body.now().session.votePoll(id, choices)
+      await attempt(vote, { title: '', otherwise: body.text().polls.voteFailed })
     },
   }),
   allowed: { onVotePoll: ({ id, message }) => Boolean(message.poll) && !isDraft(id) },

@@ -145,6 +145,7 @@ async function run(job: Job) {
 async function warm({ api, chatId, language }: Job) {
   const stillMine = accountScope(api)
   const kept = CHAT_CACHE.get(chatId)
+  const changedUpTo = Date.now()
   const [messages, card] = await Promise.all([
     api.listMessages(chatId, { quiet: true }),
     api.getConversation(chatId, { quiet: true, strict: true }).catch(() => null),
@@ -160,6 +161,7 @@ async function warm({ api, chatId, language }: Job) {
     messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
     conversation,
     complete: messages.at(-1)?.createdAt,
+    changedUpTo,
   }
   remember(chatId, entry)
   writeChat(chatId, entry)

@@ -5,12 +5,12 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
-import { followTexts } from './chat/texts'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
 import { followCalls } from './follow-calls'
 import { createLocalApi } from './local/api'
 import { useNotificationRouting } from './notification-routing'
+import { usePendingLink } from './pending-link'
 import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
@@ -19,11 +19,27 @@ import { tellPresence } from './tell-presence'
 /** In whose name the messenger stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
 
+/** What was written and not sent goes out, whatever is open. The start doesn't wait for what that takes. */
+function sendWaiting(api: MessengerApi): () => void {
+  let stop: (() => void) | null = () => {}
+  void import('./chat/texts').then(
+    ({ followTexts }) => {
+      if (stop) stop = followTexts(api)
+    },
+    () => {},
+  )
+  return () => {
+    stop?.()
+    stop = null
+  }
+}
+
 /** Gives everything below it the one messenger object. Only what others see of me replaces it. */
 export function MessengerProvider({ children }: { children: ReactNode }) {
   const { loading, profile } = useAuth()
   const [api, setApi] = useState<MessengerApi | null>(null)
   useNotificationRouting()
+  usePendingLink()
 
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place
@@ -33,13 +49,11 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
     const built = (remote ?? local)!
     nameAccount(built, profile?.id ?? null)
-    const stopTexts = followTexts(built)
     setApi(built)
-    return () => {
-      stopTexts()
-      local?.dispose()
-    }
+    return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
+
+  useEffect(() => (api?.mode === 'online' ? sendWaiting(api) : undefined), [api])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {

@@ -1,11 +1,10 @@
 import { memo, useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
 import { isDraft } from '@/lib/messenger/ids'
 import { useDoubleTapReaction } from '@/lib/reactions/reactions'
+import { useAttempt } from '@/ui/kit/useAttempt'
 import { Bubble } from '@/ui/message/Bubble'
 import type { BubbleProps } from '@/ui/message/bubble-props'
 import type { ChatActions } from './chat-actions'
@@ -88,7 +87,7 @@ function Message({ row, isFresh }: { row: MessageRow; isFresh: Props['isFresh'] 
 /** Somebody new: the others can greet them. */
 function Joined({ row: { message } }: { row: MessageRow }) {
   const body = useBody()
-  const { common } = useI18n().text
+  const { attempt } = useAttempt()
   const greeting = body.use(({ session, canCompose }) => ({
     waved: session.messages.some(({ mine, replyToId }) => mine && replyToId === message.id),
     canWave: canCompose && !message.mine,
@@ -96,11 +95,7 @@ function Joined({ row: { message } }: { row: MessageRow }) {
   async function wave() {
     haptics.tap()
     body.scrollToNewest()
-    try {
-      await body.now().session.sendSticker(WAVE_STICKER, message.id)
-    } catch (error) {
-      notice(common.error, errorText(error))
-    }
+    await attempt(() => body.now().session.sendSticker(WAVE_STICKER, message.id))
   }
   return <JoinNotice message={message} {...greeting} onWave={wave} />
 }

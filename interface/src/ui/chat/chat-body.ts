@@ -6,6 +6,7 @@ import type { Topic } from '@/lib/messenger/areas/topics'
 import type { HistoryRow } from '@/lib/messenger/history-rows'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
+import type { Profile } from '@/lib/messenger/records/person'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import type { ChatActions } from './chat-actions'
@@ -80,6 +81,7 @@ export type ChatBody = {
   now(): ChatNow
   text(): UiDictionary
   api(): MessengerApi
+  me(): Profile | null
   /** For views: they draw again when what they pick has changed. A record of picked values counts by its fields. */
   use<T>(pick: (now: ChatNow) => T): T
   set(change: Partial<Held>): void

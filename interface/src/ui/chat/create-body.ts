@@ -4,6 +4,7 @@ import { haptics } from '@/lib/haptics'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { createFresh } from '@/lib/messenger/fresh'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
+import type { Profile } from '@/lib/messenger/records/person'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { entryId } from '@/lib/messenger/send-queue'
 import { createStore, type Readable } from '@/lib/store'
@@ -33,6 +34,7 @@ export type Outside = {
   pane: PaneWays
   text: UiDictionary
   api: MessengerApi
+  me: Profile | null
 }
 
 export type OwnBody = ChatBody & {
@@ -106,6 +108,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     now: state.get,
     text: () => around.text,
     api: () => around.api,
+    me: () => around.me,
     pane: () => around.pane,
     use: pick => usePicked(state, pick),
     set: change,

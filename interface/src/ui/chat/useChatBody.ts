@@ -10,6 +10,7 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { mustSubscribe } from '@/lib/messenger/rights'
 import { entryId } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
+import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
 import { useMessenger } from '@/providers/messenger/context'
@@ -130,7 +131,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     rows,
   }
   const { text } = useI18n()
-  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text, api: useMessenger() }
+  const me = useAuth().profile
+  const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text, api: useMessenger(), me }
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
   )

@@ -22,6 +22,8 @@ export type ChatEntry = {
   conversation: ConversationView | null
   /** Up to then nothing is missing between the messages. */
   complete?: string | null
+  /** Edits and deletions up to then have been taken in; by this device's clock, in milliseconds. */
+  changedUpTo?: number | null
 }
 
 let waiting = new Map<string, ChatEntry>()

@@ -33,7 +33,6 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
   const { chatId, topic } = room
   let running = false
   let began = 0
-  let changesSince: number | null = null
   let retrying = false
   let failures = 0
   let stopRetry = () => {}
@@ -64,7 +63,7 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     running = true
     began = start
     const changes = oldest
-      ? api.listChanges(chatId, before(changesSince ?? start, EDITS_MS), oldest).catch(() => null)
+      ? api.listChanges(chatId, before(room.changedUpTo ?? start, EDITS_MS), oldest).catch(() => null)
       : null
     const answer = await Promise.all([takeNews(stillMine), changes]).catch(() => null)
     running = false
@@ -74,7 +73,7 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     const [, changed] = answer
     stop()
     if (!changed) return
-    changesSince = start
+    room.changedUpTo = start
     hear(changed, asked)
   }
 
@@ -112,9 +111,5 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     stop,
     /** Milliseconds since the last one began. */
     age: () => Date.now() - began,
-    /** Whatever was changed before is on the page that was asked for then. */
-    seePage(askedAt: number) {
-      changesSince ??= askedAt
-    },
   }
 }

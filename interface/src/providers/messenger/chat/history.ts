@@ -1,10 +1,8 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
-import { applyPage } from '@/lib/messenger/chat-merge'
-import { markReadUpTo, olderToKeep } from '@/lib/messenger/message-list'
+import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
 import { every, later } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
@@ -12,12 +10,10 @@ import { holdConversation, refreshQuietly } from './conversation'
 import { createPages } from './pages'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
-import { cover, leaveStretch, showOldStretch } from './stretch'
+import { leaveStretch, showNewest, showOldStretch } from './stretch'
 
-const FULL_PAGE = 60
 /** So many after the wanted message: there are more. */
 const FULL_SIDE = 150
-const BEGINNING = '1970-01-01T00:00:00Z'
 const RETRY_MS = 2500
 const REFRESH_MS = 30_000
 
@@ -36,35 +32,17 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
   let standsAround: string | null = null
   const pages = createPages(room, reload)
 
-  /** With what was written here before and neither sent nor given up: the list may have been begun anew since. */
-  function withUnsent(shown: Messages): Messages {
-    const known = new Set(shown.map(({ id }) => id))
-    const left = unsentOf(key).filter(({ id }) => !known.has(id))
-    return left.length ? [...shown, ...left] : shown
-  }
-
   function apply(page: Messages, { asked, askedAt, around }: Request, peerReadAt?: string | null) {
     const place = page.findIndex(({ id }) => id === around)
     // It has been deleted.
     if (around && place < 0) return room.around.leaveFocus()
     standsAround = around ?? standsAround
     retried = false
-    catchUp.seePage(askedAt)
     chatDiag('history:apply', chatId, { n: page.length, last: diagIds(page) })
+    const answer = { page: peerReadAt ? markReadUpTo(page, peerReadAt) : page, asked, askedAt }
+    if (around && page.length - 1 - place >= FULL_SIDE) showOldStretch(room, answer)
+    else showNewest(room, answer)
     room.set({ loading: false, failed: false })
-    const read = peerReadAt ? markReadUpTo(page, peerReadAt) : page
-    if (around && page.length - 1 - place >= FULL_SIDE) return showOldStretch(room, read, asked)
-
-    const anew = !olderToKeep(room.now().messages, page).length
-    if (anew) room.complete = page.at(-1)?.createdAt ?? BEGINNING
-    else cover(room, page[0]!.createdAt, page)
-    room.below.clear()
-    room.set({
-      messages: applyPage(withUnsent(room.now().messages), read, { asked, findDraft: takeDraft }),
-      hasNewer: false,
-      arrivedBelow: 0,
-      ...(anew && { hasOlder: page.length >= FULL_PAGE }),
-    })
   }
 
   /** One load, with the live changes that follow it. The answer ends both. */

@@ -94,6 +94,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     isSketch: !kept?.entry?.conversation,
     /** Up to then nothing is missing from the list. Messages that come by themselves don't move it. */
     complete: kept?.complete ?? null,
+    /** Edits and deletions up to then have been taken in. */
+    changedUpTo: kept?.entry?.changedUpTo ?? null,
     /** Another number: the list was begun anew, and what was asked for before doesn't join on. */
     stretch: 0,
     /** Messages that others have written since, further down than the list reaches. */
@@ -151,7 +153,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     const { messages, hasNewer } = state.get()
     const conversation = room.isSketch ? null : state.get().conversation
     if (hasNewer || !(messages.length || conversation) || !accountScope(api)()) return
-    const entry = { messages, conversation, complete: room.complete }
+    const { complete, changedUpTo } = room
+    const entry = { messages, conversation, complete, changedUpTo }
     remember(key, entry)
     if (api.mode === 'online' && isWhole) writeChat(chatId, entry)
   }

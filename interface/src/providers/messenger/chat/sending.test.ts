@@ -115,16 +115,22 @@ describe('a text', () => {
     expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
   })
 
-  it('is sent by itself when the network is back, three times', async () => {
+  it.each([
+    ['was refused, three times', { code: 'VE030' }, 'failed', 4],
+    ['never got through, until it does', new TypeError('Failed to fetch'), 'sent', 6],
+  ])('is sent by itself when the network is back if it %s', async (_what, error, status, tries) => {
     const chat = now.page.open('c')
     await pass(10)
-    fail('sendMessage')
+    const { sendMessage } = now.page.api
+    const send = vi.fn(sendMessage)
+    for (let i = 0; i < 5; i++) send.mockRejectedValueOnce(error)
+    now.page.api.sendMessage = send
     await chat.send('Hello')
-    for (let i = 0; i < 5; i++) {
+    for (let i = 0; i < 6; i++) {
       window.dispatchEvent(new Event('online'))
       await pass(100)
     }
-    expect([texts(chat), requests('sendMessage').length]).toEqual([['Hello failed'], 4])
+    expect([texts(chat), send.mock.calls.length]).toEqual([[`Hello ${status}`], tries])
   })
 
   it.each([

@@ -1,7 +1,8 @@
 import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
+import { olderToKeep } from '@/lib/messenger/message-list'
 import { laterOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { unsentOf } from '@/lib/messenger/send-queue'
+import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { readKept } from './kept'
 import type { Room } from './room'
 
@@ -10,20 +11,48 @@ import type { Room } from './room'
 
 type Messages = readonly MessageView[]
 
+const FULL_PAGE = 60
+const BEGINNING = '1970-01-01T00:00:00Z'
+
 /** The server has told all that there is between that time and the page's end. */
 export function cover(room: Room, from: string, page: Messages) {
   const last = page.at(-1)?.createdAt
   if (last && laterOf(from, room.complete) === room.complete) room.complete = laterOf(room.complete, last)
 }
 
-/** `asked`: what was shown when the page was asked for. */
-export function showOldStretch(room: Room, page: Messages, asked: Messages) {
+/** What was shown when the page was asked for, and when that was by this device's clock. */
+type Answer = { page: Messages; asked: Messages; askedAt: number }
+
+/** The server's newest messages, with what was shown before them as far as they join on. */
+export function showNewest(room: Room, { page, asked, askedAt }: Answer) {
+  const { messages } = room.now()
+  const anew = !olderToKeep(messages, page).length
+  if (anew) {
+    room.complete = page.at(-1)?.createdAt ?? BEGINNING
+    room.changedUpTo = askedAt
+  } else cover(room, page[0]!.createdAt, page)
+  // Older pages that are on their way belong before what has gone.
+  if (!messages.some(({ id }) => id === page[0]?.id)) room.stretch += 1
+  room.below.clear()
+  const known = new Set(messages.map(({ id }) => id))
+  const unsent = unsentOf(room.key).filter(({ id }) => !known.has(id))
+  const all = unsent.length ? [...messages, ...unsent] : messages
+  room.set({
+    messages: applyPage(all, page, { asked, findDraft: takeDraft }),
+    hasNewer: false,
+    arrivedBelow: 0,
+    ...(anew && { hasOlder: page.length >= FULL_PAGE }),
+  })
+}
+
+export function showOldStretch(room: Room, { page, asked, askedAt }: Answer) {
   const known = new Set([...asked, ...page].map(({ id }) => id))
   const { messages } = room.now()
   const arrived = messages.filter(message => !known.has(message.id) && !message.mine && !isUnsent(message))
   const shown = messages.filter(({ id }) => page.some(message => message.id === id))
   room.stretch += 1
   room.complete = page.at(-1)!.createdAt
+  room.changedUpTo = askedAt
   room.below = new Set(arrived.map(({ id }) => id))
   room.set({
     messages: applyPage(shown, page, { asked }),
@@ -53,10 +82,11 @@ export function arriveBelow(room: Room, { id }: MessageView) {
 
 /** Back to the newest messages, as far as they are known. */
 export function leaveStretch(room: Room) {
-  const { messages, complete } = readKept(room.chatId, room.topic)
+  const { entry, messages, complete } = readKept(room.chatId, room.topic)
   room.seeded = messages.length > 0
   room.stretch += 1
   room.complete = complete
+  room.changedUpTo = entry?.changedUpTo ?? null
   room.below.clear()
   room.set({ messages, loading: !room.seeded, hasOlder: true, hasNewer: false, arrivedBelow: 0 })
 }

@@ -1,11 +1,43 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import { en } from '@/i18n/en'
 import { createFormatter } from '@/i18n/format'
+import type { MessengerApi } from '@/lib/messenger/api'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
 
-/** A page of one person's own, with nothing in memory that another page has. Call it again for the next one. */
-export async function startPage(server: ScriptedServer, person: string) {
+/** What a device keeps while the app is closed. */
+export type Disk = Map<string, string>
+
+function storageOn(disk: () => Disk): typeof import('@/lib/storage/storage') {
+  const get = (key: string) => disk().get(key) ?? null
+  const set = (key: string, text: string) => Boolean(disk().set(key, text))
+  return {
+    storage: {
+      get,
+      mustGet: get,
+      set,
+      remove: key => void disk().delete(key),
+      getJson: (key, fallback) => JSON.parse(get(key) ?? 'null') ?? fallback,
+      setJson: (key, value) => set(key, JSON.stringify(value)),
+    },
+    pageKeys: () => [...disk().keys()],
+    onMakeRoom() {},
+    onStoredElsewhere: () => () => {},
+    makeRoom: () => false,
+    tuneStorage() {},
+    durably: run => run(),
+    storageKeys: () => null,
+    storageChars: () => null,
+  }
+}
+
+/**
+ * A page of one person's own, with nothing in memory that another page has. Call it again for the next one. Pages
+ * without a disk share the one of the test's window.
+ */
+export async function startPage(server: ScriptedServer, person: string, disk?: Disk) {
   vi.resetModules()
+  let ended = false
+  if (disk) vi.doMock('@/lib/storage/storage', () => storageOn(() => (ended ? new Map() : disk)))
   const { nameAccount, passArea } = await import('@/lib/messenger/account-scope')
   const { appActive } = await import('@/lib/app-active')
   const { setReadsProbe } = await import('@/lib/reads-gate')
@@ -14,7 +46,11 @@ export async function startPage(server: ScriptedServer, person: string) {
   const { followTexts } = await import('./texts')
   let stopTexts = () => {}
   const connect = (name: string) => {
-    const api = server.connect(name)
+    const operations = Object.entries(server.connect(name)).map(([operation, run]) => [
+      operation,
+      typeof run === 'function' ? (...args: never[]) => (ended ? new Promise(() => {}) : run(...args)) : run,
+    ])
+    const api: MessengerApi = Object.fromEntries(operations)
     nameAccount(api, name)
     stopTexts()
     stopTexts = followTexts(api)
@@ -67,6 +103,10 @@ export async function startPage(server: ScriptedServer, person: string) {
     },
     get api() {
       return api
+    },
+    /** The app is gone from one moment to the next: nothing more is asked for or stored. */
+    end() {
+      ended = true
     },
   }
 }

@@ -19,7 +19,7 @@ import { isWithdrawn, takeBack } from './withdrawals'
 const BY_ITSELF = 3
 const TOO_OLD_MS = 3_600_000
 
-/** Client id → how often a text was sent again without being asked to. */
+/** Client id → how often a text that the server refuses was sent again without being asked to. */
 const resent = new Map<string, number>()
 /** Drafts that never got through. The server has refused none of them. */
 const lost = new Set<string>()
@@ -131,10 +131,10 @@ export function followTexts(api: MessengerApi): () => void {
   function sendAgain() {
     for (const [draftId, { chatKey, message }] of [...UNSENT]) {
       const clientId = DRAFT_SEND_IDS.get(draftId)
-      const times = resent.get(clientId ?? '') ?? 0
-      if (message.status !== 'failed' || !clientId || times >= BY_ITSELF) continue
-      resent.set(clientId, times + 1)
-      send(draftId, chatKey)
+      if (message.status !== 'failed' || !clientId) continue
+      const times = resent.get(clientId) ?? 0
+      if (!lost.has(draftId)) resent.set(clientId, times + 1)
+      if (lost.has(draftId) || times < BY_ITSELF) send(draftId, chatKey)
     }
   }
 

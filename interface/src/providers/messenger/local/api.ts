@@ -9,6 +9,7 @@ import { channels } from './channels'
 import { chatImport } from './chatImport'
 import { comments } from './comments'
 import { conversations } from './conversations'
+import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
 import { games } from './games'
@@ -80,12 +81,12 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
       return (run as (...args: unknown[]) => unknown)(...args)
     },
   ])
-  globalThis.addEventListener?.('storage', services.takeOthers)
+  const stopListening = onOthers(services.takeOthers)
   return Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
     placeholder: !demo,
     dispose() {
-      globalThis.removeEventListener?.('storage', services.takeOthers)
+      stopListening()
       services.timers.end()
     },
   } satisfies Partial<LocalApi>)

@@ -2,7 +2,7 @@ import { refuseAnswers } from '@/lib/messenger/account-scope'
 import { passTime } from '@/lib/messenger/clock'
 import { newUuid } from '@/lib/messenger/ids'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import type { DemoState } from './records'
 import { seed } from './seed'
 
@@ -39,6 +39,8 @@ export function openDemo(): DemoState {
   passIdsOf(current)
   return current
 }
+
+export const onOthers = (tell: () => void) => onStoredElsewhere(STAMP_KEY, tell)
 
 /** What another tab has made of the state since; null when it hasn't touched it. */
 export function readOthers(state: DemoState): DemoState | null {

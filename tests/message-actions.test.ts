@@ -1,0 +1,166 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { newPerson } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
+import { closeScripted, openScripted } from './support/scripted'
+
+afterAll(closeScripted)
+
+type Server = Parameters<Parameters<typeof openScripted>[0]>[0]
+
+function talk(server: Server) {
+  server.addPerson('anna', 'Anna Petrova')
+  server.addChat({ id: 'c', members: ['demo-user', 'anna'] })
+  for (let i = 0; i < 200; i++)
+    server.write(
+      'c',
+      i % 2 ? 'anna' : 'demo-user',
+      `No ${i}. ${'We met by the bridge. '.repeat(1 + (i % 5))}`,
+    )
+  void server.connect('demo-user').markRead('c')
+}
+
+const list = '[data-settled]'
+const menu = (page: Page) => page.getByRole('menu')
+
+type Box = { x: number; y: number; width: number; height: number }
+const isInside = ({ x, y, width, height }: Box, page: Page) => {
+  const window = page.viewportSize()!
+  return x >= 0 && y >= 0 && x + width <= window.width && y + height <= window.height
+}
+
+/** The first, the last or a middle one of the messages that are wholly in view. */
+async function openMenu(page: Page, which: 'first' | 'middle' | 'last') {
+  const at = await page.evaluate(which => {
+    const bubbles = [...document.querySelectorAll('article [data-item]')]
+      .map(row => row.querySelector('[class*=_bubble_]')!.getBoundingClientRect())
+      .filter(({ top, bottom }) => top > 70 && bottom < innerHeight - 60)
+    const places = { first: 0, middle: Math.floor(bubbles.length / 2), last: bubbles.length - 1 }
+    const { x, y } = bubbles[places[which]]!
+    return { x: x + 12, y: y + 12 }
+  }, which)
+  await page.mouse.click(at.x, at.y, { button: 'right' })
+  await menu(page).waitFor()
+  // Until bubble and menu have come to rest.
+  await page.waitForTimeout(700)
+}
+
+const placeOf = async (page: Page, selector: string) => (await page.locator(selector).boundingBox())!
+const bubble = '[data-picked] [class*=_bubble_]'
+
+test.each([
+  [1180, 820],
+  [420, 800],
+  [320, 500],
+])('at %i × %i the whole menu is within reach, and its message in view', async (width, height) => {
+  const page = await openScripted(talk, { path: '/chat/c', width, height })
+  await page.locator(list).waitFor()
+  for (const which of ['first', 'middle', 'last'] as const) {
+    await openMenu(page, which)
+    const [card, picked] = [await placeOf(page, '[role=menu]'), await placeOf(page, bubble)]
+    expect(isInside(card, page), `${which}: ${JSON.stringify(card)}`).toBe(true)
+    for (const row of await menu(page).getByRole('menuitem').all()) {
+      await row.focus()
+      expect(isInside((await row.boundingBox())!, page)).toBe(true)
+    }
+    if (height > 500) {
+      expect(isInside(picked, page)).toBe(true)
+      expect(picked.y + picked.height).toBeLessThanOrEqual(card.y + 2)
+    }
+    await page.keyboard.press('Escape')
+    await expect.poll(() => menu(page).count()).toBe(0)
+  }
+  expect(page.errors).toEqual([])
+})
+
+test('under an open menu nothing moves and nothing is drawn again, whatever arrives', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(talk, { path: '/chat/c', context })
+  await page.locator(list).waitFor()
+  await page.mouse.move(600, 400)
+  await openMenu(page, 'middle')
+  const places = async () =>
+    [await placeOf(page, bubble), await placeOf(page, '[role=menu]')].map(({ y }) => y)
+  const before = await places()
+  await page.evaluate(async () => {
+    for (let i = 0; i < 30; i++) {
+      window.scripted.write('c', 'anna', `New ${i}.`)
+      await new Promise(done => setTimeout(done, 20))
+    }
+  })
+  const after = await places()
+  for (const [i, y] of after.entries()) expect(Math.abs(y - before[i]!)).toBeLessThanOrEqual(1)
+
+  const shown = () =>
+    page.locator('article').evaluateAll(all => all.map(({ textContent }) => /No \d+/.exec(textContent)?.[0]))
+  const known = await shown()
+  await takeDrawnRows(page)
+  const { x, y } = (await page.locator(list).boundingBox())!
+  await page.mouse.move(x + 200, y + 200)
+  for (let i = 0; i < 5; i++) {
+    await page.mouse.wheel(0, -100)
+    await page.waitForTimeout(60)
+  }
+  const scrolled = await places()
+  expect(scrolled.map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
+  const drawn = await takeDrawnRows(page)
+  const words = await page.evaluate(
+    ids => window.scripted.messagesOf('c', 'anna').flatMap(m => (ids.includes(m.id) ? m.body : [])),
+    drawn,
+  )
+  expect(words.map(body => /No \d+/.exec(body)?.[0]).filter(name => known.includes(name))).toEqual([])
+
+  await page.keyboard.press('Escape')
+  await page.getByText('To the latest').click()
+  for (const i of [29, 15, 0])
+    await expect
+      .poll(async () => {
+        await page.mouse.wheel(0, -100)
+        return page.getByText(`New ${i}.`).isVisible()
+      })
+      .toBe(true)
+  expect(page.errors).toEqual([])
+})
+
+test('by keyboard alone a message is answered, and several are selected and deleted', async () => {
+  const page = await openScripted(talk, { path: '/chat/c', width: 420, height: 800 })
+  await page.locator(list).waitFor()
+  const focused = () => page.evaluate(() => document.activeElement?.textContent ?? '')
+  await page.getByPlaceholder('Message').focus()
+  for (let i = 0; i < 5 && !(await focused()).startsWith('No 199'); i++)
+    await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Reply')
+  await page.keyboard.press('ArrowUp')
+  expect(await focused()).toBe('More')
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toContain('No 199')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Reply')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.matches('textarea'))).toBe(true)
+  await page.keyboard.type('Yes')
+  await page.keyboard.press('Enter')
+  await page.locator('article', { hasText: /^(Anna Petrova)?.*No 199.*Yes/ }).waitFor()
+
+  await page.getByText('No 198.').last().click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Select' }).click()
+  const mark = page.getByRole('checkbox')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('checkbox')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Space')
+  await page.getByText('Selected: 2').waitFor()
+  // One of them goes meanwhile.
+  await page.evaluate(() => {
+    const id = window.scripted.messagesOf('c', 'anna').find(({ body }) => body.startsWith('No 197'))!.id
+    return window.scripted.connect('anna').deleteMessage(id)
+  })
+  await page.getByText('Selected: 1').waitFor()
+  await page.getByLabel('Delete').click()
+  await page.getByRole('dialog').getByText('Delete', { exact: true }).click()
+  await expect.poll(() => page.getByText('No 198.').count()).toBe(0)
+  expect(await mark.count()).toBe(0)
+  expect(page.errors).toEqual([])
+})
