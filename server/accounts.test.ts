@@ -159,6 +159,11 @@ test('twelve words bring a person back in', async () => {
   const renew = (body: object) => invoke('recovery-code', { regenerate: true, ...body }, ann.db)
   expect(await renew({})).toMatchObject({ code: 'password_needed' })
   expect(await renew({ password: 'wrong password' })).toMatchObject({ code: 'password_wrong' })
+  expect(await invoke('recovery-code', { regenerate: true, password }, other.db)).toMatchObject({
+    code: 'phrase_too_soon',
+  })
+  // As if the first answer had been lost.
+  expect(await renew({ password })).toHaveProperty('phrase')
   expect(await renew({ password })).toMatchObject({ code: 'phrase_too_soon' })
   await server.advance(25 * 3600_000)
   const renewed = await renew({ password })

@@ -8,7 +8,16 @@ export type Account = {
   password: string
   recovery: string | null
   created_at: string
+  /** Their authenticator apps, as the client reads them. */
+  factors: { id: string; status: 'verified' | 'unverified' }[]
 }
+
+/** Somebody with a session. */
+export type Member = Account & { aal2: boolean }
+
+/** Some changes want the second step from whoever has one. */
+export const lacksSecondStep = ({ factors, aal2 }: Member) =>
+  !aal2 && factors.some(({ status }) => status === 'verified')
 
 /** Too long to be anybody's, which the table of tries needn't know. */
 export const isVelmoId = (value: unknown): value is string => typeof value === 'string' && value.length <= 20
@@ -27,17 +36,22 @@ export function accounts({ own }: Database) {
 
   const find = (column: 'id' | 'velmo_id', value: string) =>
     own(async query => {
-      const sql = `select id, velmo_id, password, recovery, created_at from app.people where ${column} = $1 and not is_bot`
+      const sql = `select id, velmo_id, password, recovery, created_at, array(
+          select json_build_object('id', f.id, 'factor_type', 'totp', 'friendly_name', f.friendly_name,
+            'status', case when verified then 'verified' else 'unverified' end, 'created_at', f.created_at)
+          from app.factors f where f.user_id = p.id order by f.created_at) as factors
+        from app.people p where ${column} = $1 and not is_bot`
       return (await query<Account>(sql, [value]))[0]
     })
 
   return {
     byVelmoId: (velmoId: string) => find('velmo_id', velmoId),
     /** The account behind a token whose session still lives. */
-    async signedIn({ id, session }: Person): Promise<Account | undefined> {
-      const sql = 'select 1 from app.sessions where id = $1 and user_id = $2'
-      const [alive] = await own(query => query(sql, [session, id]))
-      return alive && find('id', id)
+    async signedIn({ id, session }: Person): Promise<Member | undefined> {
+      const sql = 'select aal2 from app.sessions where id = $1 and user_id = $2'
+      const [alive] = await own(query => query<{ aal2: boolean }>(sql, [session, id]))
+      const account = alive && (await find('id', id))
+      return account && { ...account, ...alive }
     },
     mayTry,
     forgetTries,

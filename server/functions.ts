@@ -72,8 +72,10 @@ export function functions(database: Database, accounts: Accounts) {
       const { session } = request.person()
       const replaces = Boolean(account.recovery)
       if (replaces && regenerate !== true) return { exists: true }
+      // The words of a first issue may have been lost on their way: then nobody has ever seen them.
       const sql = `select s.started_at > app.now() - interval '10 minutes' as fresh,
-          p.recovery_at > app.now() - interval '1 day' as recent
+          p.recovery_at > app.now() - interval '1 day' and
+            (p.recovery_session is distinct from s.id or p.recovery_at < app.now() - interval '10 minutes') as recent
         from app.sessions s join app.people p on p.id = s.user_id where s.id = $1`
       const [state] = await own(query => query(sql, [session]))
       if (replaces || !state?.fresh || password) await confirm(account, password)
@@ -82,9 +84,10 @@ export function functions(database: Database, accounts: Accounts) {
       const hash = await hashSecret(plainPhrase(phrase))
       const issued = await own(async query => {
         // Of two requests at a time only one may show its words.
-        const update = `update app.people set recovery = $2, recovery_at = app.now()
+        const update = `update app.people set recovery = $2, recovery_at = app.now(), recovery_session = $4
           where id = $1 and recovery is not distinct from $3 returning id`
-        const [changed] = await query(update, [account.id, hash, account.recovery])
+        const first = replaces ? null : session
+        const [changed] = await query(update, [account.id, hash, account.recovery, first])
         if (changed && replaces) {
           await query('delete from app.sessions where user_id = $1 and id <> $2', [account.id, session])
         }

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
+import type { Relay } from './calls/relay'
 import type { Faults } from './faults'
 import type { Live } from './live'
 import type { Tokens } from './tokens'
@@ -40,10 +41,11 @@ type Parts = {
   tokens: Tokens
   trouble: Faults
   channels: Live
+  relay: Relay
   answer: (request: Request) => Promise<Answer>
 }
 
-export async function listen({ port, tokens, trouble, channels, answer }: Parts) {
+export async function listen({ port, tokens, trouble, channels, relay, answer }: Parts) {
   async function serve(message: IncomingMessage, response: ServerResponse) {
     const gone = new AbortController()
     response.once('close', () => gone.abort())
@@ -68,6 +70,7 @@ export async function listen({ port, tokens, trouble, channels, answer }: Parts)
   })
   http.on('upgrade', (message, socket, head) => {
     if (message.url?.startsWith('/sb/realtime/v1/websocket')) channels.connect(message, socket, head)
+    else if (message.url?.startsWith('/lk/rtc?')) relay.connect(message, socket, head)
     else socket.destroy()
   })
   await new Promise<void>((resolve, reject) => {

@@ -53,7 +53,7 @@ function matches(wish: Wish, change: Change): boolean {
   return !wish.column || String(change.content[wish.column]) === wish.value
 }
 
-export function live(database: Database, tokens: Tokens, catalog: Catalog) {
+export function live(database: Database, tokens: Tokens, catalog: Catalog, endSeat: (id: string) => void) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
   /** The open channels of each person. */
   const online = new Map<string, Set<Channel>>()
@@ -117,7 +117,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog) {
       }))
     })
     for (const { change } of told) {
-      if (change.event === 'END') endSession(change.content.id, change.content.user_id)
+      if (change.event !== 'END') continue
+      if (change.name === 'call_seats') endSeat(change.content.id)
+      else endSession(change.content.id, change.content.user_id)
     }
     for (const { change, people } of told) {
       for (const person of people) for (const channel of online.get(person) ?? []) deliver(channel, change)

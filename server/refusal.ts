@@ -12,6 +12,12 @@ export class Refusal extends Error {
 export const refuse = (status: number, code: string, message: string, details: string | null = null) =>
   new Refusal(status, { code, message, details, hint: null })
 
+/** What the accounts service refuses, in a form of its own. */
+export const denied = (status: number, error_code: string, msg: string) =>
+  new Refusal(status, { code: status, error_code, msg })
+
+export const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit reached')
+
 // 42501 would send the client through all its poorer selects.
 export const notSignedIn = () => refuse(401, 'PGRST301', 'Authentication required')
 

@@ -70,6 +70,11 @@ async function furnish(conversation: string) {
   const { data: faces } = await bob.db.rpc('avatar_list', { p_conversation })
   await good(bob.db.rpc('pin_message', { p_message: mine }))
   const fresh = await photo('3')
+  const { data: call } = await ann.db
+    .from('call_sessions')
+    .insert({ conversation_id: conversation })
+    .select('id')
+    .maybeSingle()
   const [file] = await server.own(query =>
     query(
       `insert into app.service_files (owner_id, conversation_id, kind, size, ext, mime, ready_at, receipt)
@@ -82,6 +87,7 @@ async function furnish(conversation: string) {
     given: {
       p_conversation,
       p_conversation_id: conversation,
+      p_call_id: call?.id ?? null,
       p_to: conversation,
       p_topic: topic ?? null,
       p_id: faces?.[0]?.id,
@@ -204,6 +210,7 @@ const member: Reasons = {
   'changes what is theirs': `close_poll, edit_message, rename_topic, replace_message_photo, set_message_effect,
     set_post_comments`,
   'takes part': 'insert message_reactions, retract_poll_vote, vote_poll',
+  'ends a call that nobody else is in': 'finish_call',
 }
 const subscriber: Reasons = {
   ...postReader,
@@ -217,7 +224,7 @@ test('a blocked person changes nothing in the direct chat', async () => {
   const rights = 'edit_message, insert message_reactions, pin_message, set_auto_delete, unpin_message'
   expect(await whatPasses(there)).toEqual(expect.arrayContaining(rights.split(', ')))
   await ann.db.from('blocks').insert({ blocked_id: bob.id })
-  const both = { 'belongs to both, whatever happened': 'delete_conversation' }
+  const both = { 'belongs to both, whatever happened': 'delete_conversation, finish_call' }
   expect(await whatPasses(there)).toEqual(namesOf({ ...reader, ...both }))
   await ann.db.from('blocks').delete().eq('blocked_id', bob.id)
 })

@@ -63,7 +63,9 @@ beforeAll(async () => {
   await ann.db.from('person_notes').insert({ person_id: eve.id, note: 'Odd' })
   await ann.db.from('contact_names').insert({ person_id: eve.id, name: 'Eve' })
   await good(ann.db.from('chat_folders').insert({ title: 'Close' }).select('id'))
-  await good(ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id'))
+  const call = await good(
+    ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single(),
+  )
   await server.own(query => query("insert into message_translations values ($1, 'en', 'Private')", [message]))
   await ann.db.rpc('report_content', {
     p_conversation: chat,
@@ -84,6 +86,7 @@ beforeAll(async () => {
   theirs = {
     p_conversation: chat,
     p_conversation_id: chat,
+    p_call_id: call.id,
     p_to: chat,
     p_topic: topic,
     p_message: message,

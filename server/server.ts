@@ -1,6 +1,8 @@
 // The gateway: one address for tables, functions, accounts, buckets, live channels and the file service.
 import { randomBytes } from 'node:crypto'
 import { accounts } from './accounts'
+import { callToken, checkPass } from './calls/pass'
+import { openRelay } from './calls/relay'
 import { readCatalog } from './catalog'
 import type { Copy } from './cluster'
 import { type Database, openDatabase, type Row } from './database'
@@ -26,6 +28,8 @@ export type Settings = {
   /** The life of an access token and of a link to a file. */
   tokenSeconds: number
   linkSeconds: number
+  /** The program that looks for viruses in uploads; without one only the scanners' own test file counts. */
+  scanner: string
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -51,6 +55,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     accountsDomain: 'accounts.velmo.example',
     tokenSeconds: 3600,
     linkSeconds: 3600,
+    scanner: '',
     ...options,
   }
   const database = openDatabase(copy)
@@ -58,7 +63,10 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const catalog = await database.own(readCatalog)
   const trouble = faults(catalog)
   const stored = disk(copy.files)
-  const channels = live(database, tokens, catalog)
+  const relay = openRelay(database, tokens)
+  // Whoever was in a call has lost the line with the last server.
+  await database.own(query => query('delete from app.call_seats'))
+  const channels = live(database, tokens, catalog, relay.endSeat)
   const jobs = startJobs(database, channels, stored, 1000)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
@@ -90,6 +98,11 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     return { status: 202 }
   }
 
+  function cutSockets() {
+    channels.cut()
+    relay.cut()
+  }
+
   const limit = (name: string, amount: number) =>
     database.own(query => query('update app.limits set amount = $2 where name = $1', [name, amount]))
 
@@ -97,7 +110,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     fail: body => void trouble.fail(body as Fault),
     hide: body => void trouble.hide(...body.names),
     heal: trouble.clear,
-    cut: channels.cut,
+    cut: cutSockets,
     clock: body => jobs.advance(body.ms),
     limit: body => limit(body.name, body.amount),
   }
@@ -111,11 +124,13 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const areas: [prefix: string, answer: (rest: string, request: Request) => Promise<Answer>][] = [
     ['/sb/rest/v1/', data],
     ['/sb/auth/v1/', signIn(database, people, tokens, settings)],
+    ['/sb/functions/v1/call-token', callToken(database, tokens, settings)],
     ['/sb/functions/v1/', functions(database, people)],
     ['/sb/storage/v1/object/', storage(database, tokens, stored)],
     ['/sb/realtime/v1/api/broadcast', broadcast],
     ['/v1/', (rest, request) => service(`v1/${rest}`, request)],
     ['/f/', (rest, request) => service(`f/${rest}`, request)],
+    ['/lk/rtc/validate', checkPass(tokens)],
     ['/test/', control],
   ]
 
@@ -138,7 +153,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     await database.close()
   }
 
-  const http = await listen({ port: options.port ?? 0, tokens, trouble, channels, answer }).catch(
+  const http = await listen({ port: options.port ?? 0, tokens, trouble, channels, relay, answer }).catch(
     async error => {
       await stop()
       throw error
@@ -158,9 +173,9 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     fail: trouble.fail,
     hide: trouble.hide,
     heal: trouble.clear,
-    cutSockets: channels.cut,
+    cutSockets,
     async close() {
-      channels.cut()
+      cutSockets()
       await http.close()
       await stop()
     },

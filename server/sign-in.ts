@@ -1,16 +1,19 @@
 // Signing in and out, refreshing tokens, changing the password.
-import { type Account, type Accounts, goodPassword, isVelmoId } from './accounts'
+import {
+  type Account,
+  type Accounts,
+  goodPassword,
+  isVelmoId,
+  lacksSecondStep,
+  type Member,
+} from './accounts'
 import type { Database, Row } from './database'
+import { factors } from './factors'
 import { hashSecret, isSecret } from './passwords'
-import { Refusal } from './refusal'
+import { denied, hurried } from './refusal'
 import type { Settings } from './server'
 import { nowInSeconds, type Tokens } from './tokens'
 import type { Answer, Request } from './web'
-
-const denied = (status: number, error_code: string, msg: string) =>
-  new Refusal(status, { code: status, error_code, msg })
-
-const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit reached')
 
 const agents: [form: RegExp, kind: string][] = [
   [/iPhone/, 'iphone'],
@@ -23,8 +26,9 @@ const agents: [form: RegExp, kind: string][] = [
 ]
 const deviceKind = (agent = '') => agents.find(([form]) => form.test(agent))?.[1] ?? 'unknown'
 
-export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, settings: Settings) {
-  const userOf = ({ id, velmo_id, created_at }: Account) => ({
+export function signIn(database: Database, accounts: Accounts, tokens: Tokens, settings: Settings) {
+  const { own } = database
+  const userOf = ({ id, velmo_id, created_at, factors }: Account) => ({
     id,
     aud: 'authenticated',
     role: 'authenticated',
@@ -33,18 +37,19 @@ export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, se
     app_metadata: { provider: 'email', providers: ['email'] },
     user_metadata: {},
     identities: [],
-    factors: [],
+    factors,
   })
 
   // Derived from the session and its number, so none is stored and a lost answer can be given again.
   const refreshToken = (session: string, number: number) =>
     `${session}.${number}.${tokens.mac(`refresh ${session} ${number}`)}`
 
-  function sessionOf(account: Account, session: string, number: number): Answer {
+  function sessionOf(account: Account & Partial<Member>, session: string, number: number): Answer {
     const iat = nowInSeconds()
     const exp = iat + settings.tokenSeconds
     const role = 'authenticated'
-    const claims = { sub: account.id, aud: role, role, session_id: session, aal: 'aal1', iat, exp }
+    const aal = account.aal2 ? 'aal2' : 'aal1'
+    const claims = { sub: account.id, aud: role, role, session_id: session, aal, iat, exp }
     const json = {
       access_token: tokens.sign(claims),
       token_type: 'bearer',
@@ -101,7 +106,7 @@ export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, se
     return sessionOf(account, id, next)
   }
 
-  async function me(request: Request): Promise<Account> {
+  async function me(request: Request): Promise<Member> {
     const account = await accounts.signedIn(request.person())
     if (account) return account
     throw denied(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
@@ -111,6 +116,7 @@ export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, se
     const account = await me(request)
     const { password, current_password: current } = ((await request.json()) ?? {}) as Row
     if (password === undefined) return { status: 200, json: userOf(account) }
+    if (lacksSecondStep(account)) throw denied(403, 'insufficient_aal', 'AAL2 session is required')
     if (!current) throw denied(400, 'current_password_required', 'Current password required')
     if (!(await accounts.mayTry('passwords', account.id))) throw hurried()
     if (!(await isSecret(current, account.password))) {
@@ -149,7 +155,18 @@ export function signIn({ own }: Database, accounts: Accounts, tokens: Tokens, se
     'POST logout': signOut,
   }
 
+  /** The second step makes the session a new one in all but its name. */
+  async function afterSecondStep(request: Request): Promise<Answer> {
+    const { session } = request.person()
+    const sql =
+      'update app.sessions set aal2 = true, refreshes = refreshes + 1 where id = $1 returning refreshes'
+    const [moved] = await own(query => query(sql, [session]))
+    return sessionOf(await me(request), session, moved?.refreshes)
+  }
+  const secondStep = factors(database, accounts, tokens, { me, afterSecondStep })
+
   return (path: string, request: Request): Promise<Answer> => {
+    if (path.split('/')[0] === 'factors') return secondStep(path, request)
     const kind = request.query.get('grant_type')
     const route = `${request.method} ${path}${kind ? ` ${kind}` : ''}`
     if (!Object.hasOwn(routes, route)) throw denied(404, 'not_found', 'Not found')

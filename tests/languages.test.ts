@@ -29,7 +29,7 @@ const SAMPLES = '/workspace?panel=languages'
 
 test.each(['/', '/no/such/page'])('A cold start in English at %s shows no Russian letter', async path => {
   // The people of the demo write in Russian.
-  const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
+  const context = await newPerson({ storage: { 'velmo.cache.owner': '-' } })
   await watchTexts(context)
   const page = await openApp({ context, path })
   await page.waitForFunction(() => /\p{L}/u.test(document.getElementById('root')?.textContent ?? ''))
@@ -79,7 +79,7 @@ test('Offline the language stays, and can be chosen again later', async () => {
   await page.context().close()
 })
 
-test.each(['en', 'kit', 'start'])('A start without its file "%s" says so', async file => {
+test.each(['en', 'start'])('A start without its file "%s" says so', async file => {
   const context = await newPerson()
   await context.route(`**/assets/${file}-*.js`, route => route.abort())
   const page = await openApp({ context })
@@ -88,7 +88,7 @@ test.each(['en', 'kit', 'start'])('A start without its file "%s" says so', async
 })
 
 /** No dictionary holds the product's name, that of a key, and my own note on somebody. */
-const MAY_STAND = new Set(['Velmo', 'Ctrl', 'Архитектор', 'бюро', 'Двор'])
+const MAY_STAND = new Set(['Velmo', 'Ctrl', 'quietfox', 'Архитектор', 'бюро', 'Двор'])
 
 const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']
 

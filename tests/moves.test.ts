@@ -69,11 +69,11 @@ test('a screen that could not load leaves the others usable, and comes with the 
 })
 
 test('who is not signed in is sent to the start, but may follow a link', async () => {
-  const context = await newPerson({ storage: { 'velmo.demo.auth': 'nobody' } })
+  const context = await newPerson({ storage: { 'velmo.cache.owner': '-' } })
   const page = await openApp({ context, path: '/chat/1' })
   await front(page, 'index').waitFor()
   expect(path(page)).toBe('/')
-  for (const open of ['/u/1', '/j/1', '/g', '/browser', '/recovery', '/no/such/place']) {
+  for (const open of ['/g', '/browser', '/recovery', '/no/such/place']) {
     await page.goto(new URL(open, page.url()).href)
     await front(page).waitFor()
     expect(path(page)).toBe(open)

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { disk } from '../server/disk'
 import { accessCode, seed } from '../server/seed'
 import { startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -72,17 +72,6 @@ const stored = async () =>
       query("select body from messages where body ~ ' no \\d+\\.$' order by created_at"),
     )
   ).map(({ body }) => body.slice(0, -1))
-
-test('one signs in on the server’s own page, and stays signed in', async () => {
-  await start()
-  const page = await openApp({ url: server.url, path: '/chats' })
-  await page.getByPlaceholder('Velmo ID').fill('@QuietFox ')
-  await page.locator('input[type=password]').fill(accessCode)
-  await page.keyboard.press('Enter')
-  await page.getByText('Tom Wood').waitFor()
-  await page.reload()
-  await page.getByText('Tom Wood').waitFor()
-})
 
 test('each text arrives once and in order, although answers are lost', async () => {
   await start()

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
 import { NoteFloating, NotePlaybackProvider, VoicePlaybackProvider } from '@/features/playback/entry'
@@ -6,6 +7,7 @@ import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/i18n'
 import { noteRoute } from '@/lib/crash/crash-log'
 import { desktopBridge, setDesktopInCall } from '@/lib/desktop/desktop'
+import { listenForFiles } from '@/lib/media/drops'
 import { lockPortrait } from '@/lib/orientation'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -33,6 +35,7 @@ import { screens } from './screens'
 keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
+listenForFiles()
 startScreens(screens, ScreenBoundary)
 provideChatParts(() => import('./chat-parts'))
 
@@ -95,6 +98,7 @@ export function RootLayout() {
                     <UpdateBanner />
                     <IncomingCallSheet />
                     <NoteFloating />
+                    <CameraHost />
                     <AppLockWatcher />
                     <ToastHost />
                     <DownloadToasts />

@@ -2,7 +2,8 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { AuthProvider, demoAuth } from '@/providers/auth/auth'
+import { AuthProvider } from '@/providers/auth/auth'
+import { authState, changeAuth } from '@/providers/auth/state'
 import { pathOf, router, stack } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { AuthGuard } from './auth-guard'
@@ -11,11 +12,11 @@ const path = () => pathOf(topOf(stack.get()))
 
 test('a signed-out person finds only the start and what is open to all', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  const someone = demoAuth.get()
+  const someone = authState.get()
   const nobody = { loading: false, profile: null }
   const root = createRoot(document.body)
   router.replace('/(tabs)/chats')
-  demoAuth.set({ loading: true, profile: null })
+  changeAuth({ loading: true, profile: null })
   act(() =>
     root.render(
       <AuthProvider>
@@ -24,7 +25,7 @@ test('a signed-out person finds only the start and what is open to all', async (
     ),
   )
   expect(path()).toBe('/chats')
-  act(() => demoAuth.set(nobody))
+  act(() => changeAuth(nobody))
   expect(path()).toBe('/')
   expect(router.canGoBack()).toBe(false)
 
@@ -32,10 +33,10 @@ test('a signed-out person finds only the start and what is open to all', async (
   expect(path()).toBe('/')
   act(() => router.push('/u/anna'))
   expect(path()).toBe('/u/anna')
-  act(() => demoAuth.set(someone))
+  act(() => changeAuth(someone))
   act(() => router.push('/chat/1'))
   expect(path()).toBe('/chat/1')
-  act(() => demoAuth.set(nobody))
+  act(() => changeAuth(nobody))
   expect(path()).toBe('/')
   act(() => root.unmount())
 })

@@ -1,5 +1,6 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { useAuth } from '@/providers/auth/auth'
+import { cards } from '@/router/cards'
 import { router, useSegments } from '@/router/router'
 
 /** Where a person may stay without being signed in, by the first part of the route. */
@@ -9,10 +10,19 @@ const OPEN_SEGMENTS = ['index', 'recovery', 'restore', 'u', 'c', 'j', 'g', 'brow
 export function AuthGuard() {
   const { loading, profile } = useAuth()
   const segments = useSegments()
+  const shown = useRef<string>(undefined)
   // Before the screen is seen.
   useLayoutEffect(() => {
     const [first] = segments
     if (!loading && !profile && first !== undefined && !OPEN_SEGMENTS.includes(first)) router.reset('/')
   }, [loading, profile, segments])
+  useLayoutEffect(() => {
+    const left = shown.current !== undefined && shown.current !== profile?.id
+    shown.current = profile?.id
+    if (!left) return
+    // Or the screens of the account that was left would stand there, and take words, until the next one has loaded.
+    cards.set([])
+    router.reset('/')
+  }, [profile])
   return null
 }

@@ -1,17 +1,15 @@
 import { useEffect } from 'react'
-import { backendClient } from '@/lib/backend/client'
+import { StartScreen } from '@/features/account/entry'
 import { useAuth } from '@/providers/auth/auth'
-import { router, useFocused } from '@/router/router'
-import LaterScreen from '@/ui/later/LaterScreen'
-import { PlainSignIn } from './plain-sign-in'
+import { router, useSegments } from '@/router/router'
 
 /** Signed-in people go on to their chats; the others sign in here. */
 export default function Start() {
-  const { loading, profile } = useAuth()
-  const focused = useFocused()
+  const { profile } = useAuth()
+  // What opens over this screen may still be loading, and must not be replaced.
+  const inFront = useSegments().length === 0
   useEffect(() => {
-    if (profile && focused) router.replace('/(tabs)/chats')
-  }, [profile, focused])
-  if (loading || profile) return null
-  return backendClient ? <PlainSignIn /> : <LaterScreen />
+    if (profile && inFront) router.replace('/(tabs)/chats')
+  }, [profile, inFront])
+  return <StartScreen />
 }

@@ -7,6 +7,8 @@ create table app.people (
   password text,
   recovery text,
   recovery_at timestamptz,
+  -- The session that was given the first words, until it has used its right to have them made anew.
+  recovery_session uuid,
   created_at timestamptz not null default app.now(),
   display_name text not null check (app.units(display_name) between 2 and 48),
   avatar_color text not null default '#1B6EF3' check (avatar_color ~ '^#[0-9A-Fa-f]{6}$'),
@@ -40,10 +42,31 @@ create table app.sessions (
   user_id uuid not null references app.people on delete cascade,
   refreshes int not null default 0,
   device text not null default 'unknown',
+  -- The second step was taken.
+  aal2 boolean not null default false,
   started_at timestamptz not null default app.now(),
   seen_at timestamptz not null default app.now()
 );
 create index on app.sessions (user_id);
+
+-- An authenticator app of a person. What it shares with the server is derived from the id; `used` is the newest step of
+-- time whose code has counted.
+create table app.factors (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references app.people on delete cascade,
+  friendly_name text check (app.units(friendly_name) <= 120),
+  verified boolean not null default false,
+  used bigint not null default 0,
+  created_at timestamptz not null default app.now()
+);
+create index on app.factors (user_id);
+
+create table app.challenges (
+  id uuid primary key default gen_random_uuid(),
+  factor_id uuid not null references app.factors on delete cascade,
+  ends_at timestamptz not null default app.now() + interval '5 minutes'
+);
+create index on app.challenges (factor_id);
 
 -- The gateway closes the sockets of an ended session when it reads this.
 create function app.note_end() returns trigger language plpgsql security definer as $$ begin

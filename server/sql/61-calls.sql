@@ -1,6 +1,17 @@
 -- Calls: who rings in which chat. Members only start them; functions change them.
 
-insert into app.limits values ('calls', 10, '1 minute');
+insert into app.limits values
+  ('calls', 10, '1 minute'),
+  ('call_history', 100, null),
+  ('unanswered_calls', null, '60 seconds'),
+  -- "Declined" is what the called person says while it rings.
+  ('declined_calls', null, '40 seconds'),
+  -- Time to come back after everybody lost the line.
+  ('empty_calls', null, '30 seconds'),
+  ('device_keys', 20, null),
+  -- Switches: 1 is on.
+  ('sealed_calls', 1, null),
+  ('call_journals', 0, null);
 
 create table call_sessions (
   id uuid primary key default gen_random_uuid(),
@@ -19,6 +30,28 @@ create policy start on call_sessions for insert with check (started_by = app.me(
 grant select, insert on call_sessions to authenticated;
 create trigger live after insert or update on call_sessions for each row execute function app.note_change();
 
+create table app.call_times (
+  call_id uuid primary key references call_sessions on delete cascade,
+  -- When the second person joined.
+  talk_at timestamptz,
+  empty_at timestamptz,
+  ended_at timestamptz
+);
+
+-- Who is in a call's room, a row for each device. A seat goes with whatever gave the right to it, and the relay
+-- closes the line of a seat that is gone.
+create table app.call_seats (
+  id text primary key,
+  call_id uuid not null references call_sessions on delete cascade,
+  conversation_id uuid not null,
+  user_id uuid not null,
+  session_id uuid not null references app.sessions on delete cascade,
+  foreign key (conversation_id, user_id) references conversation_members on delete cascade
+);
+create index on app.call_seats (call_id);
+create index on app.call_seats (session_id);
+create index on app.call_seats (conversation_id, user_id);
+
 create function app.take_call() returns trigger language plpgsql security definer as $$ begin
   perform app.need_voice(new.conversation_id);
   perform app.need((select kind <> 'channel' from conversations where id = new.conversation_id), 'cannot_post');
@@ -28,3 +61,166 @@ create function app.take_call() returns trigger language plpgsql security define
   return new;
 end $$;
 create trigger take before insert on call_sessions for each row execute function app.take_call();
+
+create function app.start_times() returns trigger language plpgsql security definer as $$ begin
+  insert into app.call_times (call_id) values (new.id);
+  return null;
+end $$;
+create trigger start_times after insert on call_sessions for each row execute function app.start_times();
+
+-- Rooms --------------------------------------------------------------------------------------------------
+
+-- The running call that is meant, or the newest one of the chat. A second call there has a room of its own.
+create function app.call_to_join(conversation uuid, call uuid) returns uuid language sql stable as $$
+  select id from call_sessions
+  where conversation_id = conversation and status = 'active' and (call is null or id = call)
+  order by created_at desc limit 1
+$$;
+grant execute on function app.call_to_join(uuid, uuid) to authenticated;
+
+create function app.take_seat(call uuid, seat text) returns void language plpgsql security definer as $$
+declare running call_sessions;
+begin
+  select * into running from call_sessions where id = call and status = 'active' for share;
+  perform app.need(found, 'call_over');
+  perform app.need_voice(running.conversation_id);
+  insert into app.call_seats values (seat, call, running.conversation_id, app.me(), app.my_session());
+  update app.call_times t
+  set empty_at = null, talk_at = coalesce(talk_at, case when 1 < (
+    select count(distinct user_id) from app.call_seats s where s.call_id = call) then app.now() end)
+  where t.call_id = call;
+end $$;
+grant execute on function app.take_seat(uuid, text) to authenticated;
+
+create function app.leave_seat() returns trigger language plpgsql security definer as $$ begin
+  insert into app.changes (name, event, content, only_for) values ('call_seats', 'END', to_jsonb(old), old.user_id);
+  update app.call_times t set empty_at = app.now()
+  where t.call_id = old.call_id and not exists (select from app.call_seats s where s.call_id = old.call_id);
+  return null;
+end $$;
+create trigger leave after delete on app.call_seats for each row execute function app.leave_seat();
+
+create function app.end_call() returns trigger language plpgsql security definer as $$ begin
+  update app.call_times set ended_at = app.now() where call_id = new.id;
+  delete from app.call_seats where call_id = new.id;
+  return null;
+end $$;
+create trigger end_call after update on call_sessions for each row
+  when (old.status = 'active' and new.status <> 'active') execute function app.end_call();
+
+create function app.leave_blocked_calls() returns trigger language plpgsql security definer as $$ begin
+  delete from app.call_seats s using app.direct_chats d
+  where d.conversation_id = s.conversation_id and d.low = least(new.blocker_id, new.blocked_id)
+    and d.high = greatest(new.blocker_id, new.blocked_id);
+  return null;
+end $$;
+create trigger leave_calls after insert on blocks for each row execute function app.leave_blocked_calls();
+
+create function app.end_left_calls() returns void language sql as $$
+  update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
+  from app.call_times t
+  where t.call_id = c.id and c.status = 'active'
+    and ((t.talk_at is null and c.created_at < app.since('unanswered_calls')) or t.empty_at < app.since('empty_calls'))
+$$;
+
+-- What members do with a call ------------------------------------------------------------------------------
+
+create function finish_call(p_call_id uuid, p_missed boolean) returns void language plpgsql security definer as $$
+declare
+  call call_sessions;
+  chat conversations;
+begin
+  select * into call from call_sessions where id = p_call_id for update;
+  chat := app.my_chat(call.conversation_id);
+  if call.status <> 'active' then return; end if;
+  if chat.kind <> 'dm' then perform app.need_part(chat.id); end if;
+  perform app.need(chat.kind = 'dm' or call.started_by = app.me()
+    or exists (select from conversation_members
+      where conversation_id = chat.id and user_id = app.me() and role <> 'member')
+    or not exists (select from app.call_seats where call_id = call.id and user_id <> app.me()), 'VE031', 'VE031');
+  update call_sessions set status = case
+    when not p_missed then 'ended'
+    when call.started_by is distinct from app.me() and call.created_at > app.since('declined_calls') then 'declined'
+    else 'missed'
+  end where id = call.id;
+end $$;
+
+-- In a group others still hear it ring.
+create function answer_call(p_call_id uuid, p_device text) returns void language plpgsql security definer as $$
+declare call call_sessions;
+begin
+  select * into call from call_sessions where id = p_call_id for update;
+  perform app.need_voice(call.conversation_id);
+  perform app.need(length(p_device) between 1 and 100, 'bad_device');
+  update call_sessions c set answered_device = p_device
+  where c.id = call.id and c.status = 'active' and c.answered_device is null and c.started_by <> app.me()
+    and exists (select from conversations where id = c.conversation_id and kind = 'dm');
+end $$;
+
+create function list_calls() returns table (
+  id uuid, conversation_id uuid, title text, color text, video boolean, incoming boolean, missed boolean,
+  created_at timestamptz, duration_seconds int
+) language sql stable security definer as $$
+  select s.id, c.id, coalesce(c.title, peer.display_name, ''), peer.avatar_color, s.video,
+    s.started_by is distinct from app.me(), s.status in ('missed', 'declined'), s.created_at,
+    coalesce(extract(epoch from t.ended_at - t.talk_at)::int, 0)
+  from call_sessions s
+  join conversations c on c.id = s.conversation_id
+  join app.call_times t on t.call_id = s.id
+  left join app.direct_chats pair on pair.conversation_id = c.id
+  left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
+  where s.conversation_id in (select app.my_conversations())
+  order by s.created_at desc limit app.allowed('call_history')
+$$;
+
+-- Keys -----------------------------------------------------------------------------------------------------
+
+create table device_keys (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null default app.me() references app.people on delete cascade,
+  public_key text not null check (public_key ~ '^[A-Za-z0-9+/]{43}=$'),
+  added_at timestamptz not null default clock_timestamp()
+);
+create index on device_keys (user_id, added_at);
+alter table device_keys enable row level security;
+
+create function app.my_known_people() returns setof uuid language sql stable security definer as
+$$ select app.known_people(app.me()) $$;
+grant execute on function app.my_known_people() to authenticated;
+
+create policy mine on device_keys using (user_id = app.me());
+create policy acquaintances_read on device_keys for select using (user_id in (select app.my_known_people()));
+grant select, delete on device_keys to authenticated;
+grant insert (public_key) on device_keys to authenticated;
+
+-- Devices that were thrown away never take their key back.
+create function app.drop_old_keys() returns trigger language plpgsql security definer as $$ begin
+  delete from device_keys where id in (
+    select k.id from device_keys k where k.user_id = new.user_id
+    order by k.added_at desc offset app.allowed('device_keys'));
+  return null;
+end $$;
+create trigger drop_old after insert on device_keys for each row execute function app.drop_old_keys();
+
+-- Journals of calls that went wrong, when the server wants them ---------------------------------------------
+
+create table app.call_journals (
+  user_id uuid not null references app.people on delete cascade,
+  at timestamptz not null default app.now(),
+  conversation_id uuid,
+  call_id uuid,
+  platform text not null,
+  app text not null,
+  lines text[] not null
+);
+
+create function call_journal_wanted() returns boolean language sql stable security definer as
+$$ select app.allowed('call_journals') = 1 $$;
+
+create function call_journal_add(p_conversation uuid, p_call uuid, p_platform text, p_app text, p_lines text[])
+returns void language plpgsql security definer as $$ begin
+  if not call_journal_wanted() then return; end if;
+  insert into app.call_journals (user_id, conversation_id, call_id, platform, app, lines)
+  values (app.me(), p_conversation, p_call, left(p_platform, 100), left(p_app, 100),
+    array(select left(line, 500) from unnest(p_lines[1:600]) line));
+end $$;

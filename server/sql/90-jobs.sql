@@ -2,6 +2,7 @@
 
 create function app.tick() returns void language plpgsql as $$ begin
   perform app.erase(array(select id from messages where expires_at <= app.now() and deleted_at is null));
+  perform app.end_left_calls();
   delete from app.service_files where ready_at is null and arrived_at < app.since('unfinished_uploads');
   delete from app.service_files f where created_at < app.now() - interval '2 days'
     and not exists (select from message_attachments a where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));

@@ -70,6 +70,9 @@ function show(setting: LanguageSetting, text: UiDictionary) {
   })
 }
 
+/** For what fails outside of the views; a view asks `useI18n`. */
+export const currentText = (): UiDictionary => current.get()!.text
+
 const I18nContext = createContext<I18nValue | null>(null)
 
 export function I18nProvider({ children }: { children: ReactNode }) {

@@ -12,6 +12,18 @@ export function every(ms: number, run: () => void): () => void {
 
 export const pause = (ms: number) => new Promise<void>(done => later(ms, done))
 
+/** For what may hang: the answer, or nothing when it fails or takes longer. It never fails. */
+export function boundedWait<T>(answer: PromiseLike<T>, ms = 5000): Promise<T | undefined> {
+  return new Promise(done => {
+    const stop = later(ms, () => done(undefined))
+    const end = (value?: T) => {
+      stop()
+      done(value)
+    }
+    answer.then(end, () => end())
+  })
+}
+
 /** What a rule that waits is given instead of the page's time, so that its tests run at once. */
 export type Clock = { now(): number; later: typeof later; random(): number }
 

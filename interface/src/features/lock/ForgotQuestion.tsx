@@ -1,7 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { resetAppLock } from '@/lib/lock/lock'
 import { until } from '@/lib/store'
-import { logoutDevice } from '@/providers/auth/auth'
+import { logoutDevice } from '@/providers/auth/accounts'
 import { cards } from '@/router/cards'
 import { router } from '@/router/router'
 import { ActionSheet } from '@/ui/kit/ActionSheet'

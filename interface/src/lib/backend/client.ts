@@ -4,7 +4,7 @@ import { setWakeSink } from '@/lib/net/wake-report'
 import { noteHeartbeat } from './health'
 import { joinChannelsWithToken } from './join-gate'
 import { createRequests, plainFetch } from './requests'
-import { holdsSession, sessionKeyOf, sessionStorage } from './session'
+import { doubtSession, holdsSession, sessionKeyOf, sessionStorage } from './session'
 import { createProbe, followWakeUps } from './wake-up'
 
 export type BackendClient = SupabaseClient
@@ -16,6 +16,7 @@ export function createBackendClient(address: string, key: string): BackendClient
     key,
     signedIn: () => holdsSession(storageKey),
     onTokenMissing: () => void probe(),
+    onSessionEnded: doubtSession,
   })
   const client = createClient(address, key, {
     global: { fetch: requests.fetch },

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { pause } from '@/lib/timers'
+import { doubtSession } from './session'
 
 type Channel = ReturnType<SupabaseClient['channel']>
 
@@ -54,6 +55,8 @@ export function joinChannelsWithToken({ realtime, auth }: SupabaseClient, key: s
       const join = () =>
         subscribe((status, error) => {
           if (missedToken.delete(channel) && status === 'SUBSCRIBED') tellTokenAgain()
+          // Perhaps it was refused because the session has ended.
+          if (status === 'CHANNEL_ERROR') doubtSession()
           report?.(status, error)
         }, timeout)
       if (hasToken()) {

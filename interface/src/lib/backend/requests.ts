@@ -38,10 +38,12 @@ type Options = {
   signedIn(): boolean
   /** A request was kept back because the library has no token for it. */
   onTokenMissing(): void
+  /** The session was ended from elsewhere. */
+  onSessionEnded(): void
 }
 
 /** What stands between the client library and the network. */
-export function createRequests({ key, signedIn, onTokenMissing }: Options) {
+export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded }: Options) {
   let refreshHeldUntil = 0
   let refreshFailure: 'server' | 'network' | null = null
 
@@ -87,6 +89,7 @@ export function createRequests({ key, signedIn, onTokenMissing }: Options) {
       wakeRequestEnd(address, answer.ok, refresh)
       noteRequestOk()
       if (ordinary) noteResponse(Date.now() - startedAt)
+      if (answer.status === 401 && (await answer.clone().text()).includes('session_revoked')) onSessionEnded()
       return refresh ? afterRefresh(answer) : withCleanNames(address, answer)
     } catch (error) {
       if (refresh) refreshFailure = 'network'

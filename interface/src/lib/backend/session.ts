@@ -1,8 +1,9 @@
+import type { Session } from '@supabase/supabase-js'
 import { config } from '@/lib/config'
 import { parseUrl } from '@/lib/links/links'
 import { storage } from '@/lib/storage/storage'
 
-type Stored = { user?: { id?: string }; refresh_token?: string; velmo_keychain?: boolean }
+type Stored = Partial<Session> & { velmo_keychain?: boolean }
 
 /** Where the session of the backend at this address is stored; null when the address has no host. */
 export function sessionKeyOf(address: string): string | null {
@@ -20,15 +21,23 @@ export function holdsSession(key: string | null): boolean {
   return Boolean(session?.refresh_token) || session?.velmo_keychain === true
 }
 
-export function readStoredSession() {
+export function readStoredSession(): Session | null {
   const session = stored(authStorageKey())
-  return session?.user?.id && session.refresh_token ? session : null
+  return session?.user?.id && session.refresh_token ? (session as Session) : null
 }
 
 export function forgetStoredSession() {
   const key = authStorageKey()
   if (key) storage.remove(key)
 }
+
+let doubt = () => {}
+
+/** Hears when the server refuses something as if the session had ended. */
+export function onSessionDoubt(hear: () => void) {
+  doubt = hear
+}
+export const doubtSession = () => doubt()
 
 /** What the client library keeps its session in. */
 export const sessionStorage = {

@@ -1,3 +1,4 @@
+import type { AlbumItem } from '@/lib/media-kinds/albums'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
@@ -7,12 +8,12 @@ import { restored, storeSafely } from './last-writes'
 
 export const ALBUM_DRAFTS_KEY = 'velmo.draft.album'
 
-export type AlbumPhoto = { uri: string; width: number; height: number }
 type StoredPhoto = { id: string; width: number; height: number }
 type Albums = Record<string, StoredPhoto[]>
 
 /** What the composer holds, by draft key. */
-const albums = new Map<string, readonly AlbumPhoto[]>()
+const albums = new Map<string, readonly AlbumItem[]>()
+const NOTHING: readonly AlbumItem[] = []
 /** Which kept photo an address shows. */
 const keptAs = new Map<string, string>()
 let stored: Albums | null = null
@@ -44,16 +45,21 @@ function store(key: string, photos: StoredPhoto[]) {
   storeSafely(ALBUM_DRAFTS_KEY, Object.keys(stored).length ? JSON.stringify(stored) : null)
 }
 
-export const albumDraftCount = (key: string) => (albums.get(key) ?? readStored()[key] ?? []).length
+const photosIn = (album: readonly AlbumItem[]) => album.filter(({ video }) => !video)
+
+export const albumDraftCount = (key: string) => {
+  const album = albums.get(key)
+  return album ? photosIn(album).length : (readStored()[key] ?? []).length
+}
 
 export const albumDraftKeys = () =>
   [...new Set([...Object.keys(readStored()), ...albums.keys()])].filter(albumDraftCount)
 
 /** Only what this page has picked or loaded. */
-export const readAlbumDraft = (key: string): readonly AlbumPhoto[] => albums.get(key) ?? []
+export const readAlbumDraft = (key: string): readonly AlbumItem[] => albums.get(key) ?? NOTHING
 
 /** Also brings back photos from before the last start. */
-export async function loadAlbumDraft(key: string): Promise<readonly AlbumPhoto[]> {
+export async function loadAlbumDraft(key: string): Promise<readonly AlbumItem[]> {
   const known = albums.get(key)
   if (known) return known
   // Before that the sweep would take the photos for lost.
@@ -63,7 +69,7 @@ export async function loadAlbumDraft(key: string): Promise<readonly AlbumPhoto[]
   const addresses = await Promise.all(photos.map(({ id }) => restorePhoto(id)))
   const picked = albums.get(key)
   // Emptied, or another account's by now.
-  if (picked || readStored()[key] !== photos) return picked ?? []
+  if (picked || readStored()[key] !== photos) return picked ?? NOTHING
 
   const found = photos.filter((_, i) => addresses[i])
   if (found.length < photos.length) store(key, found)
@@ -72,13 +78,15 @@ export async function loadAlbumDraft(key: string): Promise<readonly AlbumPhoto[]
     if (uri) keptAs.set(uri, id)
     return uri ? [{ uri, width, height }] : []
   })
-  if (album.length) albums.set(key, album)
+  if (album.length) {
+    albums.set(key, album)
+    tell()
+  }
   return album
 }
 
-/** Videos are not kept: they may be huge. */
-export function writeAlbumDraft(key: string, items: readonly (AlbumPhoto & { video?: unknown })[]) {
-  const album = items.filter(({ video }) => !video)
+/** Of videos only the page knows: they may be too large to keep. */
+export function writeAlbumDraft(key: string, album: readonly AlbumItem[]) {
   const before = albums.get(key)
   const same = before?.length === album.length && album.every(({ uri }, i) => uri === before[i]!.uri)
   if (same || (!before && !album.length)) return
@@ -87,9 +95,9 @@ export function writeAlbumDraft(key: string, items: readonly (AlbumPhoto & { vid
   writing = writing.then(() => keepAlbum(key, album))
 }
 
-async function keepAlbum(key: string, album: readonly AlbumPhoto[]) {
+async function keepAlbum(key: string, album: readonly AlbumItem[]) {
   const photos: StoredPhoto[] = []
-  for (const { uri, width, height } of album) {
+  for (const { uri, width, height } of photosIn(album)) {
     // Changed again, or another account's by now: the next write sees to it.
     if (albums.get(key) !== album) break
     const id = keptAs.get(uri) ?? (await keepPhoto(uri))

@@ -79,7 +79,8 @@ it('marks a chat by its own draft before those of its topics', () => {
   expect(mark.draftOf('c')).toEqual({ text: 'from a topic', photos: 0 })
   texts.writeDraft('c', ' \n  first line \nsecond')
   albums.writeAlbumDraft('c', [photo('a'), photo('b')])
-  albums.writeAlbumDraft('c~1', [photo('c'), { ...photo('film'), video: {} }])
+  const video = { ...photo('film'), mime: 'video/mp4', size: 1, durationMs: 1 }
+  albums.writeAlbumDraft('c~1', [photo('c'), { ...photo('film'), video }])
   expect(mark.draftOf('c')).toEqual({ text: 'first line', photos: 3 })
 })
 

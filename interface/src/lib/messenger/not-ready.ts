@@ -210,7 +210,14 @@ export const notReadyAreas: Areas = {
     addStory: refuse,
     removeStory: refuse,
   },
-  calls: { activeCall: nothing, listCalls: none, startCall: nothing, finishCall: done, answerCall: done },
+  calls: {
+    activeCall: nothing,
+    runningCall: nothing,
+    listCalls: none,
+    startCall: nothing,
+    finishCall: done,
+    answerCall: done,
+  },
   transcripts: { transcribeVoice: refuse },
   messageTranslate: {
     // This word, unlike "not_ready", keeps views from asking again for every message.

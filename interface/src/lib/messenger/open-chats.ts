@@ -58,7 +58,7 @@ onAccountLeft(() => {
 })
 
 /** Addresses that lead into the page's memory. */
-function copiesOf({ attachment, attachments = [] }: MessageView): Set<string> {
+function copiesOf({ attachment, attachments = [] }: Shown): Set<string> {
   const media = attachment ? [attachment, ...attachments] : attachments
   const addresses = media.flatMap(({ url, posterUrl = '', downloadUrl = '' }) => [
     url,
@@ -68,8 +68,10 @@ function copiesOf({ attachment, attachments = [] }: MessageView): Set<string> {
   return new Set(addresses.filter(address => address.startsWith('blob:')))
 }
 
+type Shown = Pick<MessageView, 'attachment' | 'attachments'>
+
 /** Frees the copies that a draft showed, a while later: pictures may still be fading over to the sent ones. */
-export function releaseDraftMedia(draft: MessageView, sent?: MessageView) {
+export function releaseDraftMedia(draft: Shown, sent?: Shown) {
   const unused = copiesOf(draft)
   for (const address of sent ? copiesOf(sent) : []) unused.delete(address)
   if (!unused.size || typeof URL.revokeObjectURL !== 'function') return

@@ -2,17 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { VelmoDesktop } from '@/lib/desktop/bridge'
 
 const sealed = new Map<string, unknown>()
+const onPage = new Map<string, unknown>()
+const stored = (database: string) => (database === 'velmo-secure' ? sealed : onPage)
 const page = new Map<string, string>()
 const keys = new Map<string, string>()
 let answers: boolean
 
 vi.mock('./database', () => ({
-  openDatabase: () => async (_mode: string, work: (records: unknown) => unknown) =>
+  openDatabase: (database: string) => async (_mode: string, work: (records: unknown) => unknown) =>
     work({
-      get: (name: string) => sealed.get(name),
-      count: () => sealed.size,
-      put: (record: unknown, name: string) => sealed.set(name, record) && name,
-      delete: (name: string) => void sealed.delete(name),
+      get: (name: string) => stored(database).get(name),
+      count: () => stored(database).size,
+      add: (record: unknown, name: string) => stored(database).set(name, record) && name,
+      put: (record: unknown, name: string) => stored(database).set(name, record) && name,
+      delete: (name: string) => void stored(database).delete(name),
     }),
 }))
 
@@ -30,7 +33,7 @@ async function start(desktop = true) {
 }
 
 beforeEach(() => {
-  for (const store of [sealed, page, keys]) store.clear()
+  for (const store of [sealed, onPage, page, keys]) store.clear()
   answers = true
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => page.get(key) ?? null,
@@ -73,5 +76,20 @@ test.each(['a browser page', 'a desktop without protection'])(
     const secure = await start(place !== 'a browser page')
     expect(await secure.setSecret('list', 'accounts')).toBe(true)
     expect([await secure.getSecret('list'), page.get('list')]).toEqual(['accounts', 'accounts'])
+  },
+)
+
+test.each(['a browser page', 'a desktop without protection'])(
+  'our own keys never lie in the clear, not even in %s',
+  async place => {
+    answers = false
+    page.set('device', 'secret half')
+    const desktop = place !== 'a browser page'
+    expect(await (await start(desktop)).getSealed('device')).toBe('secret half')
+    const secure = await start(desktop)
+    expect([await secure.getSealed('device'), page.size, sealed.size]).toEqual(['secret half', 0, 0])
+    expect((onPage.get('key') as CryptoKey).extractable).toBe(false)
+    await secure.removeSealed('device')
+    expect(await secure.getSealed('device')).toBeNull()
   },
 )

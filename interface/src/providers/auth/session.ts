@@ -1,62 +1,117 @@
+import { savedAccountIds } from '@/lib/accounts/areas'
+import { forgetAccount, listAccounts } from '@/lib/accounts/saved'
+import { keysRefused } from '@/lib/accounts/switch'
 import type { BackendClient } from '@/lib/backend/client'
-import { forgetStoredSession, readStoredSession } from '@/lib/backend/session'
-import type { Profile } from '@/lib/messenger/records/person'
+import { authStorageKey, readStoredSession } from '@/lib/backend/session'
+import { inTurn } from '@/lib/in-turn'
 import { onNetworkBack } from '@/lib/net-wake'
-import { storage } from '@/lib/storage/storage'
-import type { Store } from '@/lib/store'
-import { pause } from '@/lib/timers'
-import type { AuthValue } from './auth'
+import { onStoredElsewhere } from '@/lib/storage/storage'
+import { boundedWait, later } from '@/lib/timers'
+import { addingFrom, endAdding } from './adding'
+import { cacheOwner, claimCacheOwner, OWNER_KEY, shareStorage, wipeAfterSignOut } from './cache-owner'
+import { checkUserOften, isAtWork, noteRefresh } from './operations'
+import { keepAccount, keptProfile, reloadAccounts, requestProfile, showLastSeen } from './shown-profile'
+import { authState, changeAuth } from './state'
 
-const KEPT = 'velmo.profile'
+// Who is signed in is whoever the stored session belongs to. All tabs read it there, and each tab follows it: what the
+// client library tells in one tab may reach another one late, or after the next change.
 
-/** Who is signed in is whoever the client's session belongs to. A kept profile opens the chats without the network. */
-export function followSession(db: BackendClient, auth: Store<AuthValue>) {
-  let person = readStoredSession()?.user?.id ?? null
-  const kept = storage.getJson<Profile | null>(KEPT, null)
-  auth.set({ loading: Boolean(person) && kept?.id !== person, profile: kept?.id === person ? kept : null })
+const PATIENCE_MS = 10_000
 
-  async function load() {
-    const asked = person
-    if (!asked) return
-    const { data } = await db.from('profiles').select('*').eq('id', asked).single()
-    if (!data || person !== asked) return
-    const profile: Profile = {
-      id: data.id,
-      velmoId: data.velmo_id,
-      displayName: data.display_name,
-      avatarColor: data.avatar_color,
-      avatarUrl: data.avatar_path
-        ? db.storage.from('velmo-avatars').getPublicUrl(data.avatar_path).data.publicUrl
-        : undefined,
-      nameColor: data.name_color,
-      showLastSeen: data.show_last_seen,
-      sendReadReceipts: data.send_read_receipts,
-    }
-    storage.setJson(KEPT, profile)
-    auth.set({ loading: false, profile })
-  }
+/** Whose session this tab follows, and whether their data is still being put in its place. */
+let followed: string | null = null
+let arriving = false
 
-  db.auth.onAuthStateChange((event, session) => {
-    if (event === 'SIGNED_OUT') {
-      person = null
-      storage.remove(KEPT)
-      auth.set({ loading: false, profile: null })
-    } else if (session && (event === 'INITIAL_SESSION' || session.user.id !== person)) {
-      person = session.user.id
-      void load()
-    }
-  })
-  onNetworkBack(() => auth.get().loading && void load())
+/** While somebody types in the wizard, no saved account comes in between. */
+let typing = false
+export function noteTyping(on: boolean) {
+  typing = on
 }
 
-const LONGEST_GOODBYE_MS = 5000
+/** While nobody is signed in: the first saved account whose keys still work. */
+export async function signInSaved(db: BackendClient) {
+  // Another tab may be at it.
+  await inTurn('velmo-saved-sign-in', async () => {
+    for (const { id, accessToken, refreshToken } of (await boundedWait(listAccounts())) ?? []) {
+      if (readStoredSession() || typing) return
+      const keys = { access_token: accessToken, refresh_token: refreshToken }
+      const answer = await boundedWait(db.auth.setSession(keys))
+      if (!keysRefused(answer?.error)) return
+      await forgetAccount(id)
+    }
+  }).catch(() => {})
+  await reloadAccounts()
+  if (!readStoredSession()) changeAuth({ loading: false })
+}
 
-export async function endSession(db: BackendClient) {
-  const signOut = () => db.auth.signOut({ scope: 'local' })
-  await Promise.race([signOut(), pause(LONGEST_GOODBYE_MS)])
-  storage.remove(KEPT)
-  if (!readStoredSession()) return
-  // The client keeps what the server hasn't ended. Once it is gone, it tells the other tabs.
-  forgetStoredSession()
-  void signOut()
+/** Somebody else's session from now on: the storage passes to them, then they are shown. */
+async function welcome(db: BackendClient, userId: string) {
+  const before = authState.get().profile
+  followed = userId
+  arriving = true
+  if (before && before.id !== userId) changeAuth({ profile: null, loading: true })
+  await claimCacheOwner(userId)
+  if (followed !== userId) return
+  arriving = false
+  await showLastSeen(userId)
+  await requestProfile(db, userId)
+}
+
+/** The session has gone. What it showed goes as well. */
+function leave(db: BackendClient) {
+  if (!followed) return
+  const left = followed
+  followed = null
+  endAdding()
+  wipeAfterSignOut()
+  const others = authState.get().accounts.some(({ id }) => id !== left)
+  changeAuth({ profile: null, loading: others && !typing })
+  if (!isAtWork()) void signInSaved(db)
+}
+
+/** Takes over what the stored session says. */
+export function follow(db: BackendClient) {
+  const session = readStoredSession()
+  if (!session) return leave(db)
+  const { id } = session.user
+  const from = addingFrom()
+  if (from?.id === id && !isAtWork()) return void keepAccount(from)
+  if (from && from.id !== id) endAdding()
+  if (followed === id && arriving) return
+  void (followed === id && cacheOwner() === id ? requestProfile(db, id) : welcome(db, id))
+}
+
+function start(db: BackendClient) {
+  const userId = readStoredSession()?.user.id
+  const kept = userId && cacheOwner() === userId ? keptProfile(userId) : null
+  if (userId && kept) {
+    followed = userId
+    shareStorage()
+    changeAuth({ profile: kept })
+  } else if (userId) {
+    changeAuth({ loading: true })
+    void welcome(db, userId)
+    // Whoever can't be found out may at least sign in.
+    later(PATIENCE_MS, () => changeAuth({ loading: false }))
+  } else {
+    if (cacheOwner()) wipeAfterSignOut({ keepInvite: true })
+    changeAuth({ loading: savedAccountIds().length > 0 })
+    void signInSaved(db)
+  }
+  void reloadAccounts()
+}
+
+export function followSession(db: BackendClient) {
+  start(db)
+  // The library waits for its listeners: this one starts work and returns.
+  db.auth.onAuthStateChange((event, session) => {
+    if (event === 'TOKEN_REFRESHED') noteRefresh()
+    if (session || event !== 'INITIAL_SESSION') follow(db)
+  })
+  for (const key of [authStorageKey(), OWNER_KEY]) if (key) onStoredElsewhere(key, () => follow(db))
+  onNetworkBack(() => {
+    if (!followed) void signInSaved(db)
+    else if (!authState.get().profile) void requestProfile(db, followed)
+  })
+  checkUserOften(db)
 }

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest'
+import { CONTACT_NAMES_KEY } from '@/lib/accounts/areas'
 import { passArea } from '@/lib/messenger/account-scope'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import {
-  CONTACT_NAMES_KEY,
   contactName,
   contactNames,
   contactNamesStamp,

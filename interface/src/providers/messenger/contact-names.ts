@@ -1,3 +1,4 @@
+import { CONTACT_NAMES_KEY } from '@/lib/accounts/areas'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { CallRow } from '@/lib/messenger/areas/calls'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
@@ -12,7 +13,6 @@ import { storage } from '@/lib/storage/storage'
 import { createStore, type Store, useStore } from '@/lib/store'
 import { cutText } from '@/lib/text/cut'
 
-export const CONTACT_NAMES_KEY = 'velmo.person.names'
 export const CONTACT_NAME_MAX = 48
 
 /** The person's own names for others, by user id. */

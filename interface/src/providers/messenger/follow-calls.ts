@@ -1,4 +1,6 @@
 import { appActive } from '@/lib/app-active'
+import { callE2EEAllowed } from '@/lib/calls/allowed'
+import { ensureDeviceKey } from '@/lib/calls/device-key'
 import { deviceId } from '@/lib/device-id'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
@@ -15,6 +17,8 @@ const PROBE_EVERY_MS = 5000
 /** Lets calls from others ring here, until the answer is called. */
 export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   const alarms = createAlarms()
+  // Whoever calls seals the call's key for the devices that are known by then.
+  if (callE2EEAllowed()) void ensureDeviceKey(db, me.id)
   let closed = false
   let probedAt = Number.NEGATIVE_INFINITY
 

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PERSON_NOTES_KEY } from '@/lib/accounts/areas'
 import { nameAccount, passArea } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
 import { contactName } from './contact-names'
-import { createPersonNotes, PERSON_NOTES_KEY } from './person-notes'
+import { createPersonNotes } from './person-notes'
 
 let server: ScriptedServer
 let api: MessengerApi

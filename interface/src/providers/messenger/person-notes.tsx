@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo } from 'react'
+import { PERSON_NOTES_KEY } from '@/lib/accounts/areas'
 import { appActive } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -16,8 +17,6 @@ import {
   reloadContactNames,
   replaceContactNames,
 } from './contact-names'
-
-export const PERSON_NOTES_KEY = 'velmo.person.notes'
 
 const NOTE_LENGTH = 80
 const FETCH_EVERY_MS = 60_000

@@ -18,7 +18,8 @@ function Screen({ useApi, seen }: { useApi: () => MessengerApi; seen: Set<Messen
 
 /** The app with fresh modules; `seen` are the objects that screens were given. */
 async function start() {
-  const { AuthProvider, demoAuth } = await import('@/providers/auth/auth')
+  const { AuthProvider } = await import('@/providers/auth/auth')
+  const { authState, changeAuth } = await import('@/providers/auth/state')
   const { MessengerProvider } = await import('./provider')
   const { useMessenger } = await import('./context')
   const { I18nProvider, loadStartLanguage } = await import('@/i18n/i18n')
@@ -40,10 +41,10 @@ async function start() {
   )
   const change = (fields: object) =>
     act(async () => {
-      const { profile } = demoAuth.get()
-      demoAuth.set({ loading: false, profile: profile && { ...profile, ...fields } })
+      const { profile } = authState.get()
+      changeAuth({ profile: profile && { ...profile, ...fields } })
     })
-  const nobody = () => act(async () => demoAuth.set({ loading: false, profile: null }))
+  const nobody = () => act(async () => changeAuth({ profile: null }))
   return { seen, change, nobody, last: () => [...seen].at(-1)! }
 }
 

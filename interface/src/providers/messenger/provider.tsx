@@ -10,6 +10,7 @@ import { MessengerContext } from './context'
 import { followCalls } from './follow-calls'
 import { createLocalApi } from './local/api'
 import { useNotificationRouting } from './notification-routing'
+import { usePendingLink } from './pending-link'
 import { NotesStore } from './person-notes'
 import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
@@ -38,6 +39,7 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   const { loading, profile } = useAuth()
   const [api, setApi] = useState<MessengerApi | null>(null)
   useNotificationRouting()
+  usePendingLink()
 
   // Not while rendering: two objects would then run side by side, each with timers and a state of its own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the profile leave it in place

@@ -19,6 +19,9 @@ onAccountLeft(() => leftBegun.clear())
 
 export const isInFront = (body: ChatBody) => open.get(body.chatKey) === body
 
+/** The view of this chat that the person has before them, if any. */
+export const chatInFront = (chatKey: string): ChatBody | undefined => open.get(chatKey)
+
 export function replyTo(body: ChatBody, message: MessageView, quote?: string) {
   body.set({ editing: null, reply: message, quote: quote ? { id: message.id, text: quote } : null })
   body.composer.current?.focus()

@@ -1,17 +1,17 @@
 import type { ReactNode } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import type { AlbumPhoto } from '@/lib/drafts/albums'
+import type { AlbumItem } from '@/lib/media-kinds/albums'
 import { Glass } from '@/ui/backdrop/Glass'
 import measures from '@/ui/chat/metrics.module.css'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
-import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import { QuoteThumbView } from '@/ui/message/QuoteThumbView'
 import type { QuoteThumb } from '@/ui/message/quotes'
 import css from './bars.module.css'
+import { SmallPhoto } from './SmallPhoto'
 
 const THUMB = 36
 const MOST_THUMBS = 4
@@ -85,8 +85,6 @@ export const ComposerContext = ({
   </Bar>
 )
 
-type AlbumItem = AlbumPhoto & { video?: { poster?: { uri: string } } }
-
 type AlbumProps = { photos: readonly AlbumItem[]; edge: number; onOpen: () => void; onDrop: () => void }
 
 /** Photos that wait to be sent. */
@@ -102,10 +100,9 @@ export function AlbumDraftBar({ photos, edge, onOpen, onDrop }: AlbumProps) {
         title={chat.albumDraftHint}
         onPress={onOpen}
       >
-        {photos.slice(0, MOST_THUMBS).map(({ uri, video }, i) => {
-          const picture = video ? video.poster?.uri : uri
-          return picture && <Picture key={i} className={css.photo} src={picture} />
-        })}
+        {photos.slice(0, MOST_THUMBS).map((item, i) => (
+          <SmallPhoto key={i} className={css.photo} item={item} />
+        ))}
         {more > 0 && <Txt variant="calloutStrong">+{more}</Txt>}
         <Texts title={chat.albumDraftTitle} body={count} />
       </Pressable>

@@ -3,8 +3,14 @@ import { useAppActive } from '@/lib/app-active'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
+import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
+
+const scheduled = createStore(0)
+
+/** More waits than before, or less: every count is asked for anew. */
+export const tellScheduled = () => scheduled.set(scheduled.get() + 1)
 
 /** How many of my messages wait in a chat to be sent. Undefined: not known yet. */
 export function useScheduledSummary(api: MessengerApi, conversationId: string | undefined, enabled: boolean) {
@@ -22,6 +28,7 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
   useEffect(() => {
     if (inFront && active) void refresh()
   }, [refresh, inFront, active])
+  useEffect(() => scheduled.subscribe(() => void refresh()), [refresh])
 
   const summary = answer?.id === conversationId ? (answer?.summary ?? undefined) : undefined
   // After each answer, also one that says the same: what is due in days is asked for again before it goes out.

@@ -29,11 +29,13 @@ export type CallKeyEnvelopes = {
   to: Record<string, string>
 }
 
-/** Nothing but `listCalls` fails. */
+/** Only `listCalls` and `startCall` fail. */
 export interface CallsApi {
   activeCall: () => Promise<RingingCall | null>
+  /** The id of the newest call that runs in this chat. */
+  runningCall: (conversationId: string) => Promise<string | null>
   listCalls: () => Promise<CallRow[]>
-  /** Answers the call's id, or null when it could not be started. */
+  /** Answers the call's id, or null when it was refused; fails when nobody could be asked. */
   startCall: (
     conversationId: string,
     video: boolean,

@@ -36,13 +36,14 @@ export type ChatOperations = {
     replyToId?: ReplyTo,
     onUploaded?: (count: number) => void,
   ) => Promise<void>
-  /** Shows the photos at once, and prepares them meanwhile. */
+  /** Shows the photos at once, and prepares them meanwhile; this and `sendVideo` go out once `after` has ended. */
   sendAlbumQuick: (
     picked: PickedPhoto[],
     caption: string,
     replyToId: ReplyTo | undefined,
     prepare: (photo: PickedPhoto) => Promise<PhotoToSend>,
     effect?: string | null,
+    after?: Promise<unknown>,
   ) => Promise<void>
   sendVoice: (voice: VoiceToSend, replyToId?: ReplyTo) => Promise<void>
   sendVideo: (
@@ -50,6 +51,7 @@ export type ChatOperations = {
     caption?: string,
     replyToId?: ReplyTo,
     poster?: Promise<VideoPoster | null | undefined>,
+    after?: Promise<unknown>,
   ) => Promise<void>
   sendFile: (file: FileToSend, replyToId?: ReplyTo) => Promise<void>
   cancelUpload: (draftId: string) => void

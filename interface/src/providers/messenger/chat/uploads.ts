@@ -3,7 +3,12 @@ import { adoptVoice, voiceExt } from '@/lib/media/voices'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { markEffectSeen } from '@/lib/messenger/effects'
-import { type FailedUpload, keepFailed } from '@/lib/messenger/open-chats'
+import {
+  type FailedUpload,
+  keepFailed,
+  type PickedPhoto,
+  releaseDraftMedia,
+} from '@/lib/messenger/open-chats'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
 import { attachmentOfVideo } from '@/lib/messenger/sent-media'
@@ -27,7 +32,25 @@ async function withPreviews(photos: readonly PhotoToSend[]): Promise<PhotoToSend
   return ready
 }
 
+const imageOf = ({ uri: url, width, height }: PickedPhoto): Attachment => ({
+  kind: 'image',
+  url,
+  mime: 'image/jpeg',
+  width,
+  height,
+})
+
 const shown = (...attachments: Attachment[]) => ({ attachment: attachments[0], attachments })
+
+/** Ends early, and fails, when the person takes it back. */
+async function unlessStopped(signal: AbortSignal, work: Promise<unknown> | undefined) {
+  if (!work) return
+  const over = new AbortController()
+  const stopped = new Promise(done => signal.addEventListener('abort', done, { signal: over.signal }))
+  await Promise.race([work, stopped])
+  over.abort()
+  signal.throwIfAborted()
+}
 
 /** By draft id. The screen that cancels an upload may not be the one that began it. */
 const running = new Map<string, AbortController>()
@@ -111,30 +134,29 @@ export function createUploads(room: Room, outbox: Outbox) {
     replyToId = null,
     prepare,
     effect = null,
+    after,
   ) => {
     if (!picked.length) return
-    const images = picked.map(
-      ({ uri: url, width, height }): Attachment => ({
-        kind: 'image',
-        url,
-        mime: 'image/jpeg',
-        width,
-        height,
-      }),
-    )
-    const draft = outbox.show({ body: caption, replyToId, effect, ...shown(...images) })
+    const draft = outbox.show({ body: caption, replyToId, effect, ...shown(...picked.map(imageOf)) })
     await deliver(
       draft,
       { album: { picked, caption, prepare, effect }, replyToId },
       async api => {
+        await after
         const photos: PhotoToSend[] = []
-        for (const photo of picked) {
-          photos.push(await prepare(photo))
-          // The page draws in between.
-          await pause(0)
+        let sent: MessageView | undefined
+        try {
+          for (const photo of picked) {
+            photos.push(await prepare(photo))
+            // The page draws in between.
+            await pause(0)
+          }
+          const ready = await withPreviews(photos)
+          sent = await api().sendAlbum(chatId, ready, caption, replyToId, topic, undefined, effect)
+          return sent
+        } finally {
+          releaseDraftMedia({ attachments: photos.map(imageOf) }, sent)
         }
-        const ready = await withPreviews(photos)
-        return api().sendAlbum(chatId, ready, caption, replyToId, topic, undefined, effect)
       },
       sent => {
         if (effect) markEffectSeen([sent.id])
@@ -154,7 +176,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     )
   }
 
-  const sendVideo: ChatOperations['sendVideo'] = (video, caption = '', replyToId = null, poster) => {
+  const sendVideo: ChatOperations['sendVideo'] = (video, caption = '', replyToId = null, poster, after) => {
     const upload = { video, caption: caption.trim(), replyToId }
     const draft = outbox.show({
       body: upload.caption,
@@ -164,6 +186,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       ...(video.viewOnce && { viewOnce: true }),
     })
     return deliverLarge(draft, upload, async (api, hooks) => {
+      await unlessStopped(hooks.signal, after)
       if (poster && !video.poster) {
         // The video can do without.
         const found = await poster.catch(() => null)

@@ -5,7 +5,8 @@ import { expect, it, vi } from 'vitest'
 import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import { createScriptedServer } from '@/lib/messenger/scripted/server'
-import { AuthProvider, demoAuth } from '@/providers/auth/auth'
+import { AuthProvider } from '@/providers/auth/auth'
+import { authState } from '@/providers/auth/state'
 import { ConversationsStore } from '@/providers/messenger/chat-list/chat-list'
 import { putContactName } from '@/providers/messenger/contact-names'
 import { MessengerContext } from '@/providers/messenger/context'
@@ -28,7 +29,7 @@ function Screen({ focusId, seen }: { focusId: string | null; seen: ChatSession[]
 async function show(messages: number, focus?: number) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   await loadStartLanguage()
-  const me = demoAuth.get().profile!.id
+  const me = authState.get().profile!.id
   const server = createScriptedServer()
   server.addPerson(me, 'Me')
   server.addPerson('bob', 'Bob')

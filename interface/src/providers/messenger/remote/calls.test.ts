@@ -30,3 +30,28 @@ it('knows the call that rings for me, while it rings', async () => {
   await bob.api.blockPerson(ann.id)
   expect(await word(ring())).toBe('cannot_post')
 })
+
+it('starts, answers and ends a call, and tells a refusal from a line that failed', async () => {
+  const { server, ann, bob, chat } = here
+  await bob.api.unblockPerson(ann.id)
+  const id = await ann.api.startCall(chat, true)
+  expect(await bob.api.runningCall(chat)).toBe(id)
+  await bob.api.answerCall(id!, 'desk')
+  await bob.api.finishCall(id, 5, false)
+  expect(await bob.api.runningCall(chat)).not.toBe(id)
+  const [last] = await bob.api.listCalls()
+  expect(last).toMatchObject({
+    id,
+    title: 'Ann Lee',
+    initials: 'AL',
+    video: true,
+    incoming: true,
+    missed: false,
+  })
+
+  server.fail({ on: 'POST .*call_sessions', answer: { status: 503, json: {} } })
+  await expect(ann.api.startCall(chat, true)).rejects.toBeTruthy()
+  server.heal()
+  await bob.api.blockPerson(ann.id)
+  expect(await ann.api.startCall(chat, true)).toBeNull()
+})

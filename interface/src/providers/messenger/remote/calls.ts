@@ -1,7 +1,25 @@
+import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
+import { colorForId } from '@/theme/tokens'
+import { answerOf } from './core/answer'
+import type { Row } from './core/live'
+import { schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const RINGS_MS = 45_000
+
+const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ...row }: Row) => ({
+  id,
+  conversationId: conversation_id,
+  title,
+  initials: initialsOf(title),
+  color: color || colorForId(conversation_id),
+  video: Boolean(video),
+  incoming: Boolean(incoming),
+  missed: Boolean(missed),
+  createdAt: row.created_at,
+  durationSeconds: row.duration_seconds ?? 0,
+})
 
 export const calls = ({ db, me }: Remote) =>
   ({
@@ -24,4 +42,36 @@ export const calls = ({ db, me }: Remote) =>
         }
       )
     },
-  }) satisfies Partial<CallsApi>
+    async runningCall(conversationId) {
+      const { data } = await db
+        .from('call_sessions')
+        .select('id')
+        .eq('conversation_id', conversationId)
+        .eq('status', 'active')
+        .order('created_at', { ascending: false })
+        .limit(1)
+        .maybeSingle()
+      return data?.id ?? null
+    },
+    listCalls: async () => (await answerOf(db.rpc('list_calls'))).map(callOf),
+    async startCall(conversationId, video, envelopes) {
+      const row = { conversation_id: conversationId, started_by: me.id, video, status: 'active' }
+      const insert = (more = {}) =>
+        db
+          .from('call_sessions')
+          .insert({ ...row, ...more })
+          .select('id')
+          .single()
+      let answer = await insert(envelopes ? { key_envelopes: envelopes } : {})
+      if (envelopes && schemaError(answer.error)) answer = await insert()
+      // Nobody answered, or nothing that knows calls.
+      if (answer.error && (!answer.status || answer.status >= 500)) throw answer.error
+      return answer.data?.id ?? null
+    },
+    async finishCall(callId, _seconds, missed) {
+      if (callId) await db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+    },
+    async answerCall(callId, deviceId) {
+      await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
+    },
+  }) satisfies CallsApi

@@ -41,7 +41,8 @@ export async function withFiles<T>({ use, find, remove }: Uploaded<T>): Promise<
   const answer = await use()
   if (!answer.error) return answer.data as NonNullable<T>
 
-  let looks = lostOnTheWay(answer) ? 2 : 0
+  // Browsers repeat a request whose line broke: then the first one is carried out, and the second one refused.
+  let looks = lostOnTheWay(answer) ? 2 : 1
   for (let tries = 0; looks > 0; tries++) {
     const found = await find()
     // The next account can't ask for the last one's messages, nor remove its files.

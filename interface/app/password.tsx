@@ -1,0 +1,3 @@
+import { PasswordScreen } from '@/features/account/entry'
+
+export default PasswordScreen

@@ -1,0 +1,3 @@
+import { RecoveryScreen } from '@/features/account/entry'
+
+export default RecoveryScreen

@@ -1,0 +1,3 @@
+import { RestoreScreen } from '@/features/account/entry'
+
+export default RestoreScreen

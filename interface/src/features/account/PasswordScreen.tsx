@@ -1,0 +1,173 @@
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { checkNewPassword, type NewPassword, visibleProblem } from '@/lib/accounts/new-password'
+import { backendClient } from '@/lib/backend/client'
+import { askConfirm, notice } from '@/lib/dialogs'
+import { errorCode, errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { later, pause } from '@/lib/timers'
+import { useAuth } from '@/providers/auth/auth'
+import { changePassword, passwordNeedsCode, SECOND_FACTOR_NEEDED } from '@/providers/auth/credentials'
+import { useMessenger } from '@/providers/messenger/context'
+import { goBack } from '@/router/back'
+import { router } from '@/router/router'
+import { ListField } from '@/ui/kit/ListField'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { Screen } from '@/ui/kit/Screen'
+import type { TextInputProps } from '@/ui/kit/TextInput'
+import { Txt } from '@/ui/kit/Txt'
+import { AccountForm } from './AccountForm'
+
+const WRONG_TRIES = 5
+const PAUSE_MS = 60_000
+const REVOKE_TRIES = 3
+
+const hidden: TextInputProps = { secureTextEntry: true, autoCapitalize: 'none', autoCorrect: false }
+
+/** After a few wrong codes the person has to wait. */
+function useWrongTries() {
+  const tries = useRef(0)
+  const [paused, setPaused] = useState(false)
+  useEffect(() => (paused ? later(PAUSE_MS, () => setPaused(false)) : undefined), [paused])
+  return {
+    paused,
+    forget() {
+      tries.current = 0
+    },
+    /** Whether this one begins the wait. */
+    count() {
+      tries.current = (tries.current + 1) % WRONG_TRIES
+      setPaused(tries.current === 0)
+      return tries.current === 0
+    },
+  }
+}
+
+/** Whoever knows the old code must not stay signed in somewhere else. */
+async function endOthers(revoke: () => Promise<number>): Promise<boolean> {
+  for (let tries = 1; tries <= REVOKE_TRIES; tries++) {
+    try {
+      await revoke()
+      return true
+    } catch {
+      if (tries < REVOKE_TRIES) await pause(tries * 1000)
+    }
+  }
+  return false
+}
+
+export function PasswordScreen() {
+  const { text, fill } = useI18n()
+  const { password: texts, privacy, auth } = text
+  const { profile } = useAuth()
+  const { revokeOtherDevices } = useMessenger()
+  const [codes, setCodes] = useState<NewPassword>({ current: '', next: '', repeat: '' })
+  const [needsCode, setNeedsCode] = useState(false)
+  const [secondFactor, setSecondFactor] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const wrong = useWrongTries()
+
+  useEffect(() => {
+    passwordNeedsCode().then(
+      needs => needs && setNeedsCode(true),
+      () => {},
+    )
+  }, [])
+
+  const problemTexts = {
+    too_short: texts.errorShort,
+    too_long: texts.errorLong,
+    edge_spaces: texts.errorSpaces,
+    same: texts.errorSame,
+    mismatch: texts.errorMismatch,
+  }
+  const problem = visibleProblem(codes)
+  const ready =
+    !checkNewPassword(codes) && (!needsCode || /^\d{6}$/.test(secondFactor)) && !wrong.paused && !busy
+
+  async function finish() {
+    if (backendClient && !(await endOthers(() => revokeOtherDevices(null)))) {
+      const devices = { label: privacy.devices, onPress: () => router.replace('/devices') }
+      return askConfirm(texts.done, privacy.devicesFailed, devices, undefined, () => goBack())
+    }
+    notice(texts.done, backendClient ? texts.doneCopy : '', () => goBack())
+  }
+
+  async function submit() {
+    if (!ready) return
+    setBusy(true)
+    setError('')
+    try {
+      await changePassword(codes.current, codes.next, needsCode ? secondFactor : undefined)
+      wrong.forget()
+      haptics.success()
+      await finish()
+    } catch (refusal) {
+      const said = errorText(refusal, texts.failed)
+      if (errorCode(refusal) === SECOND_FACTOR_NEEDED && !needsCode) setNeedsCode(true)
+      else setError(said === texts.currentWrong && wrong.count() ? texts.tooMany : said)
+    }
+    setBusy(false)
+  }
+
+  const fieldOf = (name: keyof NewPassword): TextInputProps => ({
+    ...hidden,
+    name,
+    accessibilityLabel: texts[name],
+    autoComplete: name === 'current' ? 'current-password' : 'new-password',
+    editable: !busy,
+    value: codes[name],
+    onChangeText: typed => {
+      setError('')
+      setCodes({ ...codes, [name]: typed })
+    },
+  })
+  const lead = backendClient ? fill(texts.lead, { id: profile?.velmoId ?? '' }) : texts.demo
+  return (
+    <Screen title={texts.title} narrow>
+      <AccountForm velmoId={profile?.velmoId ?? ''} onSubmit={submit}>
+        {press => (
+          <>
+            <Txt tone="muted">{lead}</Txt>
+            <ListGroup header={texts.current}>
+              <ListField autoFocus {...fieldOf('current')} />
+            </ListGroup>
+            <ListGroup header={texts.next}>
+              <ListField placeholder={auth.passwordPlaceholder} {...fieldOf('next')} />
+            </ListGroup>
+            <ListGroup header={texts.repeat}>
+              <ListField {...fieldOf('repeat')} />
+            </ListGroup>
+            {needsCode && (
+              <ListGroup header={texts.secondFactor} footer={texts.secondFactorNeeded}>
+                <ListField
+                  autoFocus
+                  name="code"
+                  accessibilityLabel={texts.secondFactor}
+                  autoComplete="one-time-code"
+                  keyboardType="number-pad"
+                  maxLength={6}
+                  editable={!busy}
+                  value={secondFactor}
+                  onChangeText={typed => {
+                    setError('')
+                    setSecondFactor(typed.replace(/\D/g, ''))
+                  }}
+                />
+              </ListGroup>
+            )}
+            <div role="status">
+              <Txt tone="danger">{error || (problem && problemTexts[problem])}</Txt>
+            </div>
+            <PrimaryButton label={texts.submit} disabled={!ready} loading={busy} onPress={press} />
+            <Txt variant="callout" tone="faint">
+              {texts.forgot}
+            </Txt>
+          </>
+        )}
+      </AccountForm>
+    </Screen>
+  )
+}

@@ -1,0 +1,167 @@
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { isDesktopApp } from '@/lib/desktop/desktop'
+import { askConfirm, notice } from '@/lib/dialogs'
+import { errorCode, errorText, isNetworkError } from '@/lib/errors/errors'
+import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
+import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
+import { goBack } from '@/router/back'
+import { useLeaveGuard } from '@/router/router'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { ListRow } from '@/ui/kit/ListRow'
+import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { Screen } from '@/ui/kit/Screen'
+import { Loading } from '@/ui/kit/states'
+import { Txt } from '@/ui/kit/Txt'
+import { PasswordPrompt } from './PasswordPrompt'
+import css from './RecoveryScreen.module.css'
+import { WordCheck } from './WordCheck'
+import { Words } from './Words'
+
+type Phrase = { words: string[]; othersSignedOut: boolean; checked: number }
+type Stage = 'asking' | 'failed' | 'exists' | 'words' | 'check'
+/** What the access code is for: the first words, or others in their place. */
+type Purpose = 'first' | 'replace'
+
+/** Nobody can be shown the words again, so whatever would close them asks. */
+function useWordsGuard(on: boolean) {
+  const { auth, common } = useI18n().text
+  const ask = (leave: () => void) =>
+    askConfirm(
+      auth.recoveryLeaveTitle,
+      auth.recoveryLeaveCopy,
+      { label: auth.recoveryLeaveDo, danger: true, onPress: leave },
+      common.cancel,
+    )
+  useLeaveGuard(on ? ask : null)
+  useEffect(() => {
+    if (!on || isDesktopApp()) return
+    const hold = (event: Event) => event.preventDefault()
+    addEventListener('beforeunload', hold)
+    return () => removeEventListener('beforeunload', hold)
+  }, [on])
+}
+
+export function RecoveryScreen() {
+  const { auth, reauth, common } = useI18n().text
+  const [stage, setStage] = useState<Stage>('asking')
+  const [phrase, setPhrase] = useState<Phrase | null>(null)
+  const [right, setRight] = useState(false)
+  const [purpose, setPurpose] = useState<Purpose>('replace')
+  const [prompt, setPrompt] = useState({ open: false, busy: false, error: '' })
+  const answerLost = useRef(false)
+  useWordsGuard(phrase !== null && !right)
+
+  const openPrompt = (next: Purpose) => {
+    setPurpose(next)
+    setPrompt({ open: true, busy: false, error: '' })
+  }
+  const closePrompt = () => setPrompt({ open: false, busy: false, error: '' })
+
+  function take({ phrase, othersSignedOut }: RecoveryIssue) {
+    if (phrase) {
+      const words = phrase.split(' ')
+      setPhrase({ words, othersSignedOut, checked: Math.floor(Math.random() * words.length) })
+      return setStage('words')
+    }
+    setStage('exists')
+    // Made by the request that got no answer: nobody has seen these words.
+    if (answerLost.current) openPrompt('replace')
+  }
+  const tell = (error: unknown) => notice(common.error, errorText(error, auth.recoveryFailed))
+
+  async function ask() {
+    setStage('asking')
+    try {
+      take(await createRecoveryPhrase())
+    } catch (error) {
+      setStage('failed')
+      if (errorCode(error) === PASSWORD_NEEDED) return openPrompt('first')
+      answerLost.current ||= isNetworkError(error)
+      tell(error)
+    }
+  }
+  const asked = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a second request would get no words
+  useEffect(() => {
+    if (!asked.current) void ask()
+    asked.current = true
+  }, [])
+
+  async function confirm(password: string) {
+    setPrompt({ open: true, busy: true, error: '' })
+    try {
+      const issue = await createRecoveryPhrase(purpose === 'replace', password)
+      closePrompt()
+      take(issue)
+    } catch (error) {
+      if (asksForPassword(errorCode(error)))
+        return setPrompt({ open: true, busy: false, error: errorText(error, reauth.wrong) })
+      closePrompt()
+      answerLost.current ||= isNetworkError(error)
+      tell(error)
+    }
+  }
+
+  const reissue = () =>
+    askConfirm(auth.recoveryReissue, auth.recoveryReissueCopy, {
+      label: auth.recoveryReissueDo,
+      danger: true,
+      onPress: () => openPrompt('replace'),
+    })
+  const done = () => {
+    setRight(true)
+    notice(auth.recoveryDone, '', () => goBack())
+  }
+  const first = purpose === 'first'
+  return (
+    <Screen title={auth.recoveryTitle} narrow>
+      {stage === 'asking' && <Loading />}
+      {stage === 'failed' && (
+        <div className={css.part}>
+          <Txt tone="muted">{first ? reauth.recoveryFirstCopy : auth.recoveryFailed}</Txt>
+          <PrimaryButton
+            label={first ? reauth.enterCode : reauth.retry}
+            icon={first ? 'key' : 'refresh'}
+            onPress={() => (first ? openPrompt('first') : void ask())}
+          />
+        </div>
+      )}
+      {stage === 'exists' && (
+        <div className={css.part}>
+          <Txt variant="headline">{auth.recoveryAlready}</Txt>
+          <Txt tone="muted">{auth.recoveryAlreadyCopy}</Txt>
+          <ListGroup footer={auth.recoveryReissueCopy}>
+            <ListRow
+              icon="refresh"
+              tint={TILE_COLOR.gray}
+              danger
+              title={auth.recoveryReissue}
+              onPress={reissue}
+            />
+          </ListGroup>
+        </div>
+      )}
+      {stage === 'words' && phrase && <Words {...phrase} onSaved={() => setStage('check')} />}
+      {stage === 'check' && phrase && (
+        <WordCheck
+          words={phrase.words}
+          index={phrase.checked}
+          onRight={done}
+          onShowAgain={() => setStage('words')}
+        />
+      )}
+      <PasswordPrompt
+        visible={prompt.open}
+        busy={prompt.busy}
+        error={prompt.error}
+        copy={first ? reauth.recoveryFirstCopy : reauth.recoveryCopy}
+        action={first ? reauth.confirm : auth.recoveryReissueDo}
+        danger={!first}
+        onSubmit={confirm}
+        onClose={closePrompt}
+      />
+    </Screen>
+  )
+}

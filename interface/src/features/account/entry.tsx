@@ -1,0 +1,40 @@
+import { useAuth } from '@/providers/auth/auth'
+import { lazyView } from '@/ui/kit/lazy-view'
+import { Opening } from './Opening'
+import type { PasswordPromptProps } from './PasswordPrompt'
+
+// Making an account, signing in, the access code and the twelve words that replace a forgotten one. Each step is a form
+// that password managers understand.
+
+const Wizard = lazyView(() => import('./Wizard').then(({ Wizard }) => Wizard), Opening)
+
+/** The route `index`, for whoever isn't on the way to their chats. */
+export function StartScreen() {
+  const { loading, profile } = useAuth()
+  if (profile) return null
+  return loading ? <Opening /> : <Wizard />
+}
+
+/** The route `password`. */
+export const PasswordScreen = lazyView(() =>
+  import('./PasswordScreen').then(({ PasswordScreen }) => PasswordScreen),
+)
+
+/** The route `recovery`. */
+export const RecoveryScreen = lazyView(() =>
+  import('./RecoveryScreen').then(({ RecoveryScreen }) => RecoveryScreen),
+)
+
+/** The route `restore`. */
+export const RestoreScreen = lazyView(() =>
+  import('./RestoreScreen').then(({ RestoreScreen }) => RestoreScreen),
+)
+
+export const PasswordPrompt = lazyView<PasswordPromptProps>(() =>
+  import('./PasswordPrompt').then(({ PasswordPrompt }) => PasswordPrompt),
+)
+
+/** For the settings. */
+export const SavedAccounts = lazyView(() =>
+  import('./SavedAccounts').then(({ SavedAccounts }) => SavedAccounts),
+)

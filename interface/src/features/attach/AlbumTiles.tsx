@@ -1,0 +1,159 @@
+import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import type { AlbumItem } from '@/lib/media-kinds/albums'
+import { SmallPhoto } from '@/ui/composer/SmallPhoto'
+import { Icon } from '@/ui/kit/Icon'
+import { usePopoverMenu } from '@/ui/kit/PopoverMenu'
+import { Pressable } from '@/ui/kit/Pressable'
+import type { PopoverItem } from '@/ui/kit/popover-item'
+import { TabStop } from '@/ui/kit/TabStop'
+import css from './AlbumTiles.module.css'
+import { type GridSpec, uniqueKeys } from './grid/geometry'
+import { SortableGrid } from './grid/SortableGrid'
+
+const COLUMNS = 4
+const GAP = 12
+const PAD_X = 16
+const UNMEASURED = 320
+/** The click that ends a drag is none. */
+const AFTER_DRAG_MS = 400
+
+function useGrid() {
+  const area = useRef<HTMLDivElement>(null)
+  const [width, measure] = useState(UNMEASURED)
+  useLayoutEffect(() => {
+    const look = () => measure(area.current!.clientWidth - 2 * PAD_X)
+    look()
+    const observer = new ResizeObserver(look)
+    observer.observe(area.current!)
+    return () => observer.disconnect()
+  }, [])
+  const grid = useMemo((): GridSpec => {
+    const tile = Math.max(1, Math.floor((width - (COLUMNS - 1) * GAP) / COLUMNS))
+    return { columns: COLUMNS, tile, gap: GAP, padX: PAD_X, padY: 8 }
+  }, [width])
+  return { area, grid }
+}
+
+type Props = {
+  items: readonly AlbumItem[]
+  onRemove: (index: number) => void
+  onMove: (from: number, to: number) => void
+}
+
+/** What is about to be sent, to be put in order. Writing the caption draws none of it. */
+export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: Props) {
+  const { chat } = useI18n().text
+  const { area, grid } = useGrid()
+  const menu = usePopoverMenu(chat.photo)
+  const draggedAt = useRef(0)
+  const latest = useRef({ items, onRemove, onMove, open: menu.open })
+  useLayoutEffect(() => {
+    latest.current = { items, onRemove, onMove, open: menu.open }
+  })
+
+  const remove = useCallback((index: number) => {
+    if (Date.now() - draggedAt.current > AFTER_DRAG_MS) latest.current.onRemove(index)
+  }, [])
+  const openMenu = useCallback(
+    (index: number, tile: HTMLElement) => {
+      if (Date.now() - draggedAt.current <= AFTER_DRAG_MS) return
+      const { onMove, onRemove, open, items } = latest.current
+      const rows: (PopoverItem | false)[] = [
+        index > 0 && {
+          key: 'earlier',
+          icon: 'arrow-back',
+          label: chat.albumMoveEarlier,
+          onPress: () => onMove(index, index - 1),
+        },
+        index < items.length - 1 && {
+          key: 'later',
+          icon: 'arrow-forward',
+          label: chat.albumMoveLater,
+          onPress: () => onMove(index, index + 1),
+        },
+        {
+          key: 'remove',
+          icon: 'trash-outline',
+          label: chat.albumRemove,
+          danger: true,
+          onPress: () => onRemove(index),
+        },
+      ]
+      open(
+        rows.filter(row => row !== false),
+        tile,
+      )
+    },
+    [chat],
+  )
+  const render = useCallback(
+    (index: number, place: number) => (
+      <Tile item={items[index]!} index={index} place={place} onMenu={openMenu} onRemove={remove} />
+    ),
+    [items, openMenu, remove],
+  )
+  const keys = useMemo(() => uniqueKeys(items.map(({ uri }) => uri)), [items])
+  return (
+    <TabStop ref={area} className={css.area}>
+      <SortableGrid
+        keys={keys}
+        grid={grid}
+        maxHeight={2 * grid.tile + 3 * grid.gap}
+        renderItem={render}
+        onMove={onMove}
+        onDragEnd={() => {
+          draggedAt.current = Date.now()
+        }}
+      />
+      {menu.element}
+    </TabStop>
+  )
+})
+
+type TileProps = {
+  item: AlbumItem
+  index: number
+  place: number
+  onMenu: (index: number, tile: HTMLElement) => void
+  onRemove: (index: number) => void
+}
+
+function Tile({ item, index, place, onMenu, onRemove }: TileProps) {
+  const { chat } = useI18n().text
+  const { callDuration } = useFormat()
+  const { video } = item
+  const picture = useRef<HTMLElement>(null)
+  const open = () => onMenu(index, picture.current!)
+  return (
+    <div className={css.tile}>
+      <Pressable
+        ref={picture}
+        className={`${css.picture} ${video ? css.film : ''}`}
+        accessibilityLabel={`${video ? chat.videoTitle : chat.photo} ${place + 1}`}
+        title={chat.albumReorderHint}
+        onPress={open}
+        onMenu={open}
+      >
+        <SmallPhoto className={css.photo} item={item} />
+      </Pressable>
+      <span className={css.place}>{place + 1}</span>
+      {video && (
+        <span className={css.length}>
+          <Icon name="play" size={10} />
+          {video.durationMs > 0 && callDuration(Math.round(video.durationMs / 1000))}
+        </span>
+      )}
+      <Pressable
+        className={css.remove}
+        hitSlop={5}
+        focusable={false}
+        accessibilityLabel={chat.albumRemove}
+        onPress={() => onRemove(index)}
+      >
+        <Icon name="close" size={14} />
+      </Pressable>
+    </div>
+  )
+}

@@ -1,0 +1,143 @@
+import { useEffect, useRef, useState } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { haptics } from '@/lib/haptics'
+import type { CameraWish, Shot } from '@/lib/media/camera'
+import { every } from '@/lib/timers'
+import { AppModal } from '@/ui/kit/AppModal'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
+import { TabStop } from '@/ui/kit/TabStop'
+import css from './Camera.module.css'
+import { startFilm, takePhoto, useCamera } from './live-picture'
+
+type Props = { wish: CameraWish; onDone: (shot: Shot | null) => void }
+
+/** Shows what the camera sees, takes a photo or a film, and asks whether it is good. */
+export function Camera({ wish, onDone }: Props) {
+  const { camera, common } = useI18n().text
+  const [shot, setShot] = useState<Shot | null>(null)
+  const live = useCamera(!shot, wish.films, denied => {
+    onDone(null)
+    if (denied) notice(camera.denied, camera.deniedCopy)
+    else notice(camera.unavailable, camera.unavailableCopy)
+  })
+  const cancel = () => onDone(null)
+  return (
+    <AppModal animationType="fade" accessibilityLabel={camera.modePhoto} onRequestClose={cancel}>
+      <div className={css.camera}>
+        {shot ? (
+          <Taken shot={shot} onAgain={() => setShot(null)} onTake={() => onDone(shot)} />
+        ) : live ? (
+          <Finder stream={live} wish={wish} onShot={setShot} />
+        ) : (
+          <span className={css.wait}>
+            <Spinner size={28} />
+          </span>
+        )}
+        <div className={css.top}>
+          <Pressable className={css.round} accessibilityLabel={common.cancel} onPress={cancel}>
+            <Icon name="close" size={24} />
+          </Pressable>
+        </div>
+      </div>
+    </AppModal>
+  )
+}
+
+type FinderProps = { stream: MediaStream; wish: CameraWish; onShot: (shot: Shot | null) => void }
+
+function Finder({ stream, wish, onShot }: FinderProps) {
+  const { camera } = useI18n().text
+  const view = useRef<HTMLVideoElement>(null)
+  const [filming, film] = useState(false)
+  const [end, setEnd] = useState<(() => void) | null>(null)
+  useEffect(() => {
+    view.current!.srcObject = stream
+  }, [stream])
+  useEffect(() => () => end?.(), [end])
+
+  async function press() {
+    haptics.tap()
+    if (end) end()
+    else if (filming) setEnd(() => startFilm(stream, wish.longestMs, onShot))
+    else onShot(await takePhoto(view.current!))
+  }
+  const modes = [
+    [false, camera.modePhoto],
+    [true, camera.modeVideo],
+  ] as const
+  return (
+    <>
+      <video ref={view} className={css.view} autoPlay playsInline muted />
+      <div className={css.foot}>
+        {end && <Elapsed />}
+        {wish.films && !end && (
+          <TabStop role="radiogroup" className={css.modes}>
+            {modes.map(([mode, label]) => (
+              <Pressable
+                key={label}
+                className={css.mode}
+                accessibilityRole="radio"
+                aria-checked={mode === filming}
+                onPress={() => film(mode)}
+              >
+                {label}
+              </Pressable>
+            ))}
+          </TabStop>
+        )}
+        <Pressable
+          className={`${css.shutter} ${filming ? css.film : ''} ${end ? css.running : ''}`}
+          accessibilityLabel={filming ? camera.modeVideo : camera.modePhoto}
+          aria-pressed={end !== null}
+          onPress={() => void press()}
+        />
+      </div>
+    </>
+  )
+}
+
+function Elapsed() {
+  const { callDuration } = useFormat()
+  const [seconds, count] = useState(0)
+  useEffect(() => every(1000, () => count(now => now + 1)), [])
+  return <span className={css.time}>{callDuration(seconds)}</span>
+}
+
+type TakenProps = { shot: Shot; onAgain: () => void; onTake: () => void }
+
+function Taken({ shot: { file, durationMs }, onAgain, onTake }: TakenProps) {
+  const { common, crash } = useI18n().text
+  const [address, show] = useState('')
+  useEffect(() => {
+    const url = URL.createObjectURL(file)
+    show(url)
+    return () => URL.revokeObjectURL(url)
+  }, [file])
+  return (
+    <>
+      {address &&
+        (durationMs === undefined ? (
+          <img className={css.view} src={address} alt="" />
+        ) : (
+          // biome-ignore lint/a11y/useMediaCaption: it was recorded a moment ago
+          <video className={css.view} src={address} controls autoPlay loop playsInline />
+        ))}
+      <TabStop className={css.foot} takesFocus>
+        <div className={css.choice}>
+          <Pressable className={css.answer} onPress={onAgain}>
+            <Icon name="refresh" size={20} />
+            {crash.again}
+          </Pressable>
+          <Pressable className={`${css.answer} ${css.take}`} onPress={onTake}>
+            <Icon name="checkmark" size={20} />
+            {common.done}
+          </Pressable>
+        </div>
+      </TabStop>
+    </>
+  )
+}

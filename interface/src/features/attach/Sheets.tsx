@@ -1,0 +1,134 @@
+import { useEffect, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { haptics } from '@/lib/haptics'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import { schedulableKind } from '@/lib/messenger/send-later'
+import { useStore } from '@/lib/store'
+import { showToast } from '@/lib/toast'
+import { type ChatNow, useBody } from '@/ui/chat/chat-body'
+import { attachRowsOf } from '@/ui/chat/parts'
+import { emptyComposer } from '@/ui/chat/writing'
+import { useWhenLabel } from '@/ui/composer/useWhenLabel'
+import { WhenPicker } from '@/ui/composer/WhenPicker'
+import { lazyView } from '@/ui/kit/lazy-view'
+import { kinds } from '@/ui/message/kinds'
+import { Drops } from './Drops'
+import { moveItem } from './grid/geometry'
+import { keepCaption, scheduleStaged, sendStaged } from './sending'
+import { discard, type Sheet, sheetIn, stage, useStaged } from './staged'
+
+const AttachSheet = lazyView(async () => (await import('./AttachSheet')).AttachSheet)
+const AlbumComposer = lazyView(async () => (await import('./AlbumComposer')).AlbumComposer)
+
+/** Only where somebody can open what vanishes. */
+const canVanish = ({ conversation, privacy }: ChatNow) =>
+  kinds.viewOnce !== undefined &&
+  privacy !== null &&
+  conversation?.kind === 'dm' &&
+  !isSavedChat(conversation)
+
+export function Sheets() {
+  const body = useBody()
+  const sheet = useStore(sheetIn(body))
+  const [met, meet] = useState<readonly Sheet[]>([])
+  if (!met.includes(sheet)) meet([...met, sheet])
+  return (
+    <>
+      <Drops />
+      {met.includes('ways') && <Ways visible={sheet === 'ways'} />}
+      {met.includes('album') && <Album sheet={sheet} />}
+    </>
+  )
+}
+
+function useLayer(layer: 'attach' | 'album', visible: boolean) {
+  const body = useBody()
+  useEffect(
+    () => (visible ? body.open(layer, () => sheetIn(body).set('nothing')) : undefined),
+    [body, layer, visible],
+  )
+}
+
+function Ways({ visible }: { visible: boolean }) {
+  const body = useBody()
+  useLayer('attach', visible)
+  return (
+    <AttachSheet
+      visible={visible}
+      ways={attachRowsOf(body)}
+      onClose={() => sheetIn(body).set('nothing')}
+      onPicked={photos =>
+        void stage(
+          body,
+          photos.map(({ uri, width, height }) => ({ uri, width, height })),
+        )
+      }
+    />
+  )
+}
+
+/** The album over the chat, and the time at which it is to go out. */
+function Album({ sheet }: { sheet: Sheet }) {
+  const { text, fill } = useI18n()
+  const body = useBody()
+  const whenLabel = useWhenLabel()
+  const items = useStaged(body.chatKey)
+  const vanishes = body.use(canVanish)
+  const canWait = body.use(
+    ({ conversation, canCompose, editing }) => schedulableKind(conversation) && canCompose && !editing,
+  )
+  const visible = sheet === 'album' && items.length > 0
+  useLayer('album', visible)
+  // The composer's own words, which go out with the photos.
+  const [taken, take] = useState(false)
+  const [caption, setCaption] = useState('')
+  const go = (next: Sheet) => sheetIn(body).set(next)
+
+  async function schedule(sendAt: string) {
+    go('nothing')
+    if (!(await scheduleStaged(body, caption, sendAt))) return
+    haptics.success()
+    showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })
+  }
+  return (
+    <>
+      <AlbumComposer
+        visible={visible}
+        items={items}
+        viewOnce={vanishes}
+        takeCaption={() => {
+          const words = body.now().editing ? '' : (body.composer.current?.getText() ?? '')
+          take(words.trim() !== '')
+          return words
+        }}
+        onRemove={index => discard(body, [items[index]!])}
+        onMove={(from, to) => writeAlbumDraft(body.chatKey, moveItem(readAlbumDraft(body.chatKey), from, to))}
+        onClose={words => {
+          go('nothing')
+          keepCaption(body, words, taken)
+        }}
+        onSend={(words, options) => {
+          go('nothing')
+          if (taken && !options.viewOnce) emptyComposer(body)
+          sendStaged(body, words, options)
+        }}
+        onSchedule={
+          canWait && !items.some(({ video }) => video)
+            ? words => {
+                keepCaption(body, words, taken)
+                setCaption(words)
+                go('time')
+              }
+            : undefined
+        }
+      />
+      <WhenPicker
+        visible={sheet === 'time'}
+        title={text.scheduled.pickTime}
+        onPick={schedule}
+        onClose={() => go('nothing')}
+      />
+    </>
+  )
+}

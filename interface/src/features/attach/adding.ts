@@ -1,0 +1,78 @@
+import { fill } from '@/i18n/fill'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { type Shot, takeWithCamera } from '@/lib/media/camera'
+import { pickFiles, pickMedia } from '@/lib/media/pick'
+import { ALBUM_MAX } from '@/lib/media-kinds/albums'
+import { isVideoMime } from '@/lib/media-kinds/media-kinds'
+import { areaEpoch } from '@/lib/messenger/account-scope'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { isSendable, readPicked, typeOf } from './picked'
+import { stage, tellLimit } from './staged'
+
+/** It is empty, or larger than anything that can be sent. */
+function tellRefused(body: ChatBody, file: File) {
+  const { chat, common } = body.text()
+  const isFilm = isVideoMime(typeOf(file))
+  if (!file.size) return notice(isFilm ? chat.videoFailed : chat.fileFailed, chat.fileOpenFailed)
+  const size = fill(common.bytesMB, { n: Math.round(file.size / 2 ** 20) })
+  if (isFilm) notice(chat.videoTooBig, fill(chat.videoTooBigCopy, { size }))
+  else notice(chat.fileTooBig, fill(chat.fileTooBigCopy, { size }))
+}
+
+function sendFile(body: ChatBody, file: File) {
+  const { replyTo } = body.takeReply()
+  haptics.tap()
+  body.scrollToNewest()
+  const { name, size, type } = file
+  const mime = type || 'application/octet-stream'
+  const uri = URL.createObjectURL(file)
+  void body.now().session.sendFile({ uri, mime, name, size, file }, replyTo)
+}
+
+/** What comes in quickly is added one after another, in its order. */
+let line: Promise<unknown> = Promise.resolve()
+
+/** Photos and films wait to be looked over; anything else is sent at once. */
+export function addShots(body: ChatBody, shots: readonly Shot[]) {
+  const epoch = areaEpoch()
+  async function add() {
+    const { items, files, refused } = await readPicked(shots)
+    if (epoch !== areaEpoch()) return
+    for (const file of files) sendFile(body, file)
+    await stage(body, items)
+    if (refused[0]) tellRefused(body, refused[0])
+  }
+  line = line.then(add).catch(error => {
+    const { common, chat } = body.text()
+    if (epoch === areaEpoch()) notice(common.error, errorText(error, chat.photoFailed))
+  })
+}
+
+export const addFiles = (body: ChatBody, files: readonly File[]) =>
+  addShots(
+    body,
+    files.map(file => ({ file })),
+  )
+
+/** The ways of attaching that need no other feature. */
+export const ownWays = (body: ChatBody) => ({
+  async camera() {
+    const shot = await takeWithCamera({ films: true })
+    if (shot) addShots(body, [shot])
+  },
+  async gallery() {
+    const files = await pickMedia()
+    if (!files) return
+    addFiles(body, files.slice(0, ALBUM_MAX))
+    if (files.length > ALBUM_MAX) tellLimit(body, ALBUM_MAX)
+  },
+  async file() {
+    const [file] = (await pickFiles()) ?? []
+    if (!file) return
+    if (isSendable(file)) sendFile(body, file)
+    else tellRefused(body, file)
+  },
+  table: () => body.composer.current?.insertTable(),
+})

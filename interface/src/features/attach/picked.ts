@@ -1,0 +1,72 @@
+import type { Shot } from '@/lib/media/camera'
+import { openImage } from '@/lib/media/picture'
+import { measureVideo, videoPoster } from '@/lib/media/video'
+import type { AlbumItem } from '@/lib/media-kinds/albums'
+import { extOf, isVideoMime, MAX_UPLOAD_BYTES } from '@/lib/media-kinds/media-kinds'
+
+/** For files that come without a type. */
+const TYPES: Record<string, string> = {
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  jfif: 'image/jpeg',
+  pjpeg: 'image/jpeg',
+  pjp: 'image/jpeg',
+  png: 'image/png',
+  apng: 'image/apng',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  bmp: 'image/bmp',
+  avif: 'image/avif',
+  mp4: 'video/mp4',
+  mov: 'video/quicktime',
+}
+
+export const typeOf = ({ type, name }: File) => type || TYPES[extOf(name)] || ''
+
+/** Null: no `img` can show it. The copy outlives the file, which may be gone a second after it was dropped. */
+async function readPhoto(file: File): Promise<AlbumItem | null> {
+  const uri = URL.createObjectURL(new Blob([await file.arrayBuffer()], { type: typeOf(file) }))
+  const image = await openImage(uri)
+  if (image) return { uri, width: image.naturalWidth, height: image.naturalHeight }
+  URL.revokeObjectURL(uri)
+  return null
+}
+
+async function readFilm({ file, durationMs }: Shot): Promise<AlbumItem> {
+  const uri = URL.createObjectURL(file)
+  const found = await measureVideo(uri)
+  const poster = (await videoPoster(uri)) ?? undefined
+  const width = found.width || poster?.width || 0
+  const height = found.height || poster?.height || 0
+  const mime = typeOf(file).split(';')[0]!
+  const video = { uri, mime, size: file.size, width, height, durationMs: durationMs ?? found.durationMs }
+  return { uri, width, height, video: { ...video, poster, file } }
+}
+
+export type Picked = {
+  items: AlbumItem[]
+  /** What can't be looked at before it is sent. */
+  files: File[]
+  refused: File[]
+}
+
+export const isSendable = ({ size }: File) => size > 0 && size <= MAX_UPLOAD_BYTES
+
+/** One after another: fifty photos at once would fill the memory. */
+export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
+  const picked: Picked = { items: [], files: [], refused: [] }
+  for (const shot of shots) {
+    const { file, durationMs } = shot
+    const type = typeOf(file)
+    // The camera's own films can be shown, whatever their type.
+    const isFilm = isVideoMime(type) || durationMs !== undefined
+    if (!isSendable(file)) picked.refused.push(file)
+    else if (isFilm) picked.items.push(await readFilm(shot))
+    else {
+      const photo = type.startsWith('image/') ? await readPhoto(file).catch(() => null) : null
+      if (photo) picked.items.push(photo)
+      else picked.files.push(file)
+    }
+  }
+  return picked
+}

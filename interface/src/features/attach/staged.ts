@@ -1,0 +1,60 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { fill } from '@/i18n/fill'
+import { notice } from '@/lib/dialogs'
+import { loadAlbumDraft, onAlbumDraftsChange, readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { haptics } from '@/lib/haptics'
+import { ALBUM_STAGE_MAX, type AlbumItem } from '@/lib/media-kinds/albums'
+import { areaEpoch } from '@/lib/messenger/account-scope'
+import { releaseDraftMedia } from '@/lib/messenger/open-chats'
+import { createStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { perChat } from '@/ui/chat/parts'
+import { chatInFront } from '@/ui/chat/writing'
+
+/** What is open over a chat to send media. */
+export type Sheet = 'nothing' | 'ways' | 'album' | 'time'
+
+export const sheetIn = perChat(() => createStore<Sheet>('nothing'))
+
+/** What waits in a chat to be sent, also from before the last start. */
+export function useStaged(chatKey: string): readonly AlbumItem[] {
+  useEffect(() => void loadAlbumDraft(chatKey), [chatKey])
+  return useSyncExternalStore(onAlbumDraftsChange, () => readAlbumDraft(chatKey))
+}
+
+export const tellLimit = (body: ChatBody, max: number) =>
+  notice(fill(body.text().chat.albumStageLimit, { max }))
+
+/** Belongs to the chat in which it was begun, whatever is open by now. */
+export async function stage(body: ChatBody, items: readonly AlbumItem[]) {
+  if (!items.length) return
+  const epoch = areaEpoch()
+  const waiting = await loadAlbumDraft(body.chatKey)
+  if (epoch !== areaEpoch()) return
+  const all = [...waiting, ...items]
+  writeAlbumDraft(body.chatKey, all.slice(0, ALBUM_STAGE_MAX))
+  haptics.tap()
+  const front = chatInFront(body.chatKey)
+  if (front) sheetIn(front).set('album')
+  if (all.length > ALBUM_STAGE_MAX) tellLimit(body, ALBUM_STAGE_MAX)
+}
+
+/** What could not be sent after all comes back, unless something else waits there by now. */
+export function stageAgain({ chatKey }: ChatBody, items: readonly AlbumItem[]) {
+  if (!readAlbumDraft(chatKey).length) writeAlbumDraft(chatKey, items)
+}
+
+/** Their copies are freed: nobody will send them. */
+export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
+  writeAlbumDraft(
+    chatKey,
+    readAlbumDraft(chatKey).filter(item => !gone.includes(item)),
+  )
+  const attachments = gone.map(({ uri, video }) => ({
+    kind: 'image' as const,
+    url: uri,
+    mime: '',
+    posterUrl: video?.poster?.uri,
+  }))
+  releaseDraftMedia({ attachments })
+}

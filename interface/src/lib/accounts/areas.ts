@@ -1,0 +1,64 @@
+import { commitDrafts, draftAreaKeys, reloadDrafts } from '@/lib/drafts/texts'
+import { passArea } from '@/lib/messenger/account-scope'
+import { chatAreaKeys } from '@/lib/messenger/cache/chats'
+import { forgetTranslations } from '@/lib/messenger/cache/translations'
+import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
+
+// The page's storage holds the chats, drafts and notes of one account. While another one is here, the light keys lie
+// parked under names of their own. Texts that wait to be sent carry their account's name anyway and stay where they are.
+
+const IDS_KEY = 'velmo.accounts.ids'
+const PARK = 'velmo.park.'
+const listKey = (userId: string) => `${PARK}${userId}`
+const parkedKey = (userId: string, key: string) => `${PARK}${userId}:${key}`
+
+export const PERSON_NOTES_KEY = 'velmo.person.notes'
+export const CONTACT_NAMES_KEY = 'velmo.person.names'
+
+export const noteSavedAccounts = (userIds: string[]) => storage.setJson(IDS_KEY, userIds)
+
+/** Known at once, while the list itself may have to be unsealed. */
+export function savedAccountIds(): string[] {
+  const ids = storage.getJson<unknown>(IDS_KEY, null)
+  return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
+}
+
+const keysFrom = (prefix: string) => (storageKeys() ?? pageKeys() ?? []).filter(key => key.startsWith(prefix))
+
+export function dropParked(userId: string) {
+  for (const key of [...keysFrom(parkedKey(userId, '')), listKey(userId)]) storage.remove(key)
+}
+
+export function dropAllParked() {
+  for (const key of keysFrom(PARK)) storage.remove(key)
+}
+
+/** `left` gives the storage to `next`, with whatever lay parked for them. */
+export function switchAccountArea(left: string, next: string) {
+  commitDrafts()
+  passArea(next)
+  const { light, heavy } = chatAreaKeys()
+  // First, so that there is room for the copies.
+  for (const key of heavy) storage.remove(key)
+  forgetTranslations()
+  dropParked(left)
+  const parked = [...light, ...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY].filter(key => {
+    const text = storage.get(key)
+    storage.remove(key)
+    return text !== null && storage.set(parkedKey(left, key), text)
+  })
+  storage.setJson(listKey(left), parked)
+  restoreAccountArea(next)
+}
+
+export function restoreAccountArea(userId: string) {
+  const parked = storage.getJson<unknown>(listKey(userId), null)
+  for (const key of Array.isArray(parked) ? parked : []) {
+    if (typeof key !== 'string') continue
+    const text = storage.get(parkedKey(userId, key))
+    storage.remove(parkedKey(userId, key))
+    if (text !== null) storage.set(key, text)
+  }
+  storage.remove(listKey(userId))
+  reloadDrafts()
+}

@@ -1,0 +1,159 @@
+import { currentText } from '@/i18n/i18n'
+import { dropAllParked } from '@/lib/accounts/areas'
+import {
+  faceOf,
+  findAccount,
+  forgetAccount,
+  forgetAccounts,
+  listAccounts,
+  MAX_ACCOUNTS,
+  refreshAccountProfile,
+  type SavedAccount,
+} from '@/lib/accounts/saved'
+import { switchSession } from '@/lib/accounts/switch'
+import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
+import { forgetStoredSession, readStoredSession } from '@/lib/backend/session'
+import { forgetDeviceKey } from '@/lib/calls/device-key'
+import { commitDrafts } from '@/lib/drafts/texts'
+import { isLocked, resetAppLock } from '@/lib/lock/lock'
+import type { Profile } from '@/lib/messenger/records/person'
+import { forgetSecret } from '@/lib/secret/forget-secret'
+import { boundedWait } from '@/lib/timers'
+import { endAdding, startAdding } from './adding'
+import { forgetDemoPerson, keepDemoPerson } from './demo'
+import { runAuthOp } from './operations'
+import { follow, signInSaved } from './session'
+import { keepAccount, reloadAccounts, showEdited } from './shown-profile'
+import { authState, changeAuth } from './state'
+
+const ALL_OTHERS_MS = 8000
+
+/** Ends the session here and, when it can be reached, on the server. */
+async function endSession(db: BackendClient) {
+  const signOut = () => db.auth.signOut({ scope: 'local' })
+  await boundedWait(signOut())
+  if (readStoredSession()) {
+    // The client keeps what the server hasn't ended. Once it is gone, it tells the other tabs.
+    forgetStoredSession()
+    void signOut()
+  }
+  follow(db)
+}
+
+async function signOutHere(db: BackendClient) {
+  const userId = authState.get().profile?.id ?? readStoredSession()?.user.id
+  endAdding()
+  if (userId) {
+    await boundedWait(forgetDeviceKey(db, userId))
+    await boundedWait(forgetSecret(userId))
+  }
+  const forget = () => boundedWait(userId ? forgetAccount(userId) : listAccounts())
+  // Before as well: another tab that finds nobody signed in would take this account from the list.
+  await forget()
+  await endSession(db)
+  const left = await forget()
+  // A list that can't be read may hold others: then nothing of theirs goes.
+  if (left?.length === 0) {
+    dropAllParked()
+    // While it is locked, whoever asked for this opens it once there is nothing left to see behind it.
+    if (!isLocked()) resetAppLock()
+  }
+  await signInSaved(db)
+}
+
+function leaveDemo() {
+  forgetDemoPerson()
+  if (!isLocked()) resetAppLock()
+}
+
+/** Signs out of the account that is shown. The next saved one whose keys still work takes its place. */
+export async function logout() {
+  const db = backendClient
+  if (db) await runAuthOp(() => signOutHere(db))
+  else leaveDemo()
+}
+
+async function endSavedSession({ id, refreshToken }: SavedAccount) {
+  const side = createSideClient()
+  const { data } = (await side?.auth.refreshSession({ refresh_token: refreshToken })) ?? {}
+  if (!side || !data?.session) return
+  await boundedWait(forgetDeviceKey(side, id))
+  await boundedWait(side.auth.signOut({ scope: 'local' }))
+}
+
+/**
+ * Signs out of every account on this device, with or without a network. True once none of them has a session
+ * stored here any more.
+ */
+export async function logoutDevice(): Promise<boolean> {
+  const db = backendClient
+  if (!db) {
+    leaveDemo()
+    return true
+  }
+  await runAuthOp(async () => {
+    const userId = authState.get().profile?.id ?? readStoredSession()?.user.id
+    const others = ((await boundedWait(listAccounts())) ?? []).filter(({ id }) => id !== userId)
+    await forgetAccounts()
+    changeAuth({ accounts: [] })
+    await boundedWait(Promise.all(others.map(({ id }) => boundedWait(forgetSecret(id)))))
+    await boundedWait(Promise.allSettled(others.map(endSavedSession)), ALL_OTHERS_MS)
+    await signOutHere(db)
+  })
+  return !readStoredSession()
+}
+
+/** True once the other account is on its way; false when there was nothing to do. */
+export async function switchAccount(userId: string): Promise<boolean> {
+  const { profile, switchingTo } = authState.get()
+  const db = backendClient
+  if (!db || switchingTo || profile?.id === userId) return false
+  changeAuth({ switchingTo: userId })
+  try {
+    const account = await findAccount(userId)
+    if (!account) return false
+    const settled = async () => profile && keepAccount(profile)
+    const { kind } = await runAuthOp(() => switchSession(db.auth, account, { settled }))
+    if (kind === 'switched') return true
+    const { accountExpired, accountSwitchOffline } = currentText().auth
+    if (kind === 'offline') throw new Error(accountSwitchOffline)
+    await forgetAccount(userId)
+    await reloadAccounts()
+    throw new Error(accountExpired)
+  } finally {
+    changeAuth({ switchingTo: null })
+    // The present session may have ended meanwhile.
+    if (!readStoredSession()) void signInSaved(db)
+  }
+}
+
+/** Opens the sign-in for one more account. The present one stays signed in until the other is there. */
+export async function addAccount() {
+  const { profile, accounts } = authState.get()
+  if (!backendClient || !profile) return
+  if (accounts.length >= MAX_ACCOUNTS) throw new Error(currentText().auth.accountsFull)
+  await keepAccount(profile)
+  commitDrafts()
+  startAdding()
+}
+
+export function cancelAddAccount() {
+  const profile = endAdding()
+  if (profile) changeAuth({ profile })
+}
+
+/** Shows a profile that the server has just stored. */
+export async function applyProfile(profile: Profile) {
+  if (!backendClient) return keepDemoPerson(profile)
+  showEdited(profile)
+  if (await refreshAccountProfile(faceOf(profile)).catch(() => false)) await reloadAccounts()
+}
+
+/** Lays some fields over the shown profile. */
+export function patchProfile(changes: Partial<Profile>) {
+  const { profile } = authState.get()
+  if (!profile) return
+  const next = { ...profile, ...changes }
+  if (backendClient) showEdited(next)
+  else void keepDemoPerson(next)
+}

@@ -1,0 +1,123 @@
+import {
+  PERSON_NOTES_KEY,
+  restoreAccountArea,
+  savedAccountIds,
+  switchAccountArea,
+} from '@/lib/accounts/areas'
+import { forgetAllLinks } from '@/lib/backend/signed-links'
+import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
+import { forgetUnsentTexts } from '@/lib/drafts/unsent-texts'
+import { dropPending } from '@/lib/links/pending'
+import { forgetPosters } from '@/lib/media/notes'
+import { forgetPhotos } from '@/lib/media/photos'
+import { forgetVoices } from '@/lib/media/voices'
+import { passArea } from '@/lib/messenger/account-scope'
+import { forgetChats } from '@/lib/messenger/cache/chats'
+import { storage } from '@/lib/storage/storage'
+import { later, pause } from '@/lib/timers'
+import { forgetTranscripts } from '@/lib/translate/transcripts'
+import { forgetMessageTranslations } from '@/lib/translate/translations'
+import { forgetContactNames } from '@/providers/messenger/contact-names'
+
+// The page's storage holds the chats and drafts of one person at a time, for all tabs.
+
+export const OWNER_KEY = 'velmo.cache.owner'
+export const PROFILE_KEY = 'velmo.profile'
+const NOBODY = '-'
+const AGAIN_MS = 5000
+
+/** Whose data lies in the storage. */
+export function cacheOwner(): string | null {
+  const owner = storage.get(OWNER_KEY)
+  return owner === NOBODY ? null : owner
+}
+
+/** Somebody has signed out here, and nobody has signed in since. */
+export const wasLeft = () => storage.get(OWNER_KEY) === NOBODY
+
+/** `keepInvite`: a link that waits for the next person stays. */
+type Wipe = { keepInvite?: boolean }
+
+function wipeLocalData({ keepInvite = false }: Wipe = {}) {
+  if (!keepInvite) dropPending()
+  forgetAllLinks()
+  forgetPosters()
+  forgetPhotos()
+  forgetVoices()
+  forgetTranscripts()
+  forgetMessageTranslations()
+  forgetChats()
+  forgetDrafts()
+  storage.remove(PERSON_NOTES_KEY)
+  forgetContactNames()
+}
+
+let callOff = () => {}
+
+export function wipeAfterSignOut(options?: Wipe) {
+  wipeLocalData(options)
+  storage.set(OWNER_KEY, NOBODY)
+  storage.remove(PROFILE_KEY)
+  callOff()
+  // Views that closed only now may have written once more.
+  callOff = later(AGAIN_MS, () => {
+    if (wasLeft()) wipeLocalData({ keepInvite: true })
+  })
+}
+
+function take(userId: string) {
+  const left = storage.get(OWNER_KEY)
+  if (left === userId) return passArea(userId)
+  if (left && left !== NOBODY && savedAccountIds().includes(left)) switchAccountArea(left, userId)
+  else {
+    if (left !== null) wipeLocalData({ keepInvite: true })
+    if (left) forgetUnsentTexts(left)
+    passArea(userId)
+    restoreAccountArea(userId)
+  }
+  storage.set(OWNER_KEY, userId)
+}
+
+// Each tab that may write into the storage holds a share of one lock. Whoever moves the stored keys waits until the
+// others have let go, or a chat would land in the storage of the wrong account.
+
+const LOCK = 'velmo-area'
+const PATIENCE_MS = 1000
+/** Until the other tabs see what was written. */
+const SPREAD_MS = 100
+
+let letGo = () => {}
+
+/** From now on this tab writes what belongs to the owner. */
+export function shareStorage() {
+  letGo()
+  const held = new Promise<void>(done => {
+    letGo = done
+  })
+  void globalThis.navigator?.locks?.request(LOCK, { mode: 'shared' }, () => held)
+}
+
+/** Settles once the storage holds this person's data, as they left it. */
+export async function claimCacheOwner(userId: string) {
+  commitDrafts()
+  passArea(null)
+  letGo()
+  await new Promise<void>(done => {
+    let taken = false
+    const run = () => {
+      if (taken) return
+      taken = true
+      take(userId)
+      done()
+    }
+    const locks = globalThis.navigator?.locks
+    if (!locks) return run()
+    const moveAlone = async () => {
+      run()
+      await pause(SPREAD_MS)
+    }
+    // A tab that hangs must not keep the person out.
+    locks.request(LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, moveAlone).catch(run)
+  })
+  shareStorage()
+}

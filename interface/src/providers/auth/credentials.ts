@@ -1,0 +1,216 @@
+import { currentText } from '@/i18n/i18n'
+import { cleanTypedPassword, PASSWORD_MIN } from '@/lib/accounts/new-password'
+import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
+import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
+import { velmoIdToEmail } from '@/lib/backend/session'
+import { isNetworkError } from '@/lib/errors/errors'
+import { boundedWait } from '@/lib/timers'
+import { resetLocalState } from '@/providers/messenger/local/core/saved-state'
+import { logout } from './accounts'
+import { endAdding } from './adding'
+import { signInDemo } from './demo'
+import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
+import { runAuthOp } from './operations'
+import { authState } from './state'
+
+// A successful sign-in shows nothing by itself: the session that it stores brings the person.
+
+export const SECOND_FACTOR_NEEDED = 'second_factor_needed'
+
+type Failure = { code?: string; status?: number; name?: string; message: string }
+
+const normaliseVelmoId = (text: string) => text.trim().toLowerCase().replace(/^@/, '')
+
+const isWrong = ({ code, message }: Failure) =>
+  code === 'invalid_credentials' || /invalid login credentials/i.test(message)
+const isHurried = ({ code, status }: Failure) => status === 429 || code === 'over_request_rate_limit'
+
+/** The code as it was probably meant; null when nothing speaks for a second try. */
+function cleanedPassword(password: string): string | null {
+  const clean = cleanTypedPassword(password)
+  return clean !== password && clean.length >= PASSWORD_MIN ? clean : null
+}
+
+const passwordSignIn = (db: BackendClient, velmoId: string, password: string): Promise<Failure | null> =>
+  runAuthOp(async () => {
+    const { error, data } = await db.auth.signInWithPassword({ email: velmoIdToEmail(velmoId), password })
+    if (data.session) endAdding()
+    return error
+  })
+
+export async function login(typedId: string, password: string) {
+  const velmoId = normaliseVelmoId(typedId)
+  if (!backendClient) return signInDemo(velmoId, velmoId.charAt(0).toUpperCase() + velmoId.slice(1))
+  let error = await passwordSignIn(backendClient, velmoId, password)
+  const clean = cleanedPassword(password)
+  if (error && isWrong(error) && clean) error = await passwordSignIn(backendClient, velmoId, clean)
+  if (!error) return
+  const { auth } = currentText()
+  if (isWrong(error)) throw new Error(auth.wrongCredentials)
+  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
+}
+
+export async function register(typedId: string, password: string, displayName: string) {
+  const db = backendClient
+  const velmoId = normaliseVelmoId(typedId)
+  if (!db) return signInDemo(velmoId, displayName.trim())
+  const { refusal, lost } = await callFunction(db, 'register-id', { velmoId, password, displayName })
+  const refused = () => new Error(refusalText(refusal, currentText().auth.createFailed))
+  if (refusal && refusal.code !== 'id_taken') throw refused()
+  // Only the answer may have been lost; a browser that then asks again by itself hears that the ID is taken.
+  const error = await passwordSignIn(db, velmoId, password)
+  if (!error) return
+  if (refusal && !isNetworkError(error)) throw refused()
+  throw lost ?? error
+}
+
+/** For what the server does only for whoever knows the access code. */
+async function confirmed(
+  db: BackendClient,
+  name: string,
+  body: object,
+  password: string | undefined,
+): Promise<FunctionAnswer> {
+  const ask = async (code: string | undefined) => {
+    const answer = await callFunction(db, name, code ? { ...body, password: code } : body)
+    const asksAgain = answer.refusal && reauthError(answer.refusal)
+    return { ...answer, asksAgain }
+  }
+  let answer = await ask(password)
+  const clean = password && cleanedPassword(password)
+  if (answer.asksAgain?.code === 'password_wrong' && clean) answer = await ask(clean)
+  if (answer.asksAgain) throw answer.asksAgain
+  if (answer.lost) throw answer.lost
+  return answer
+}
+
+export async function deleteAccount(password?: string) {
+  if (backendClient) {
+    const { refusal } = await confirmed(backendClient, 'delete-account', {}, password)
+    const { deleteFailed } = currentText().settings
+    if (refusal) throw new Error(refusal.status === 401 ? deleteFailed : refusalText(refusal, deleteFailed))
+  } else resetLocalState()
+  await logout()
+}
+
+/** An empty phrase: the account has one, which nobody can be shown again. */
+export type RecoveryIssue = { phrase: string; othersSignedOut: boolean }
+
+export async function createRecoveryPhrase(regenerate = false, password?: string): Promise<RecoveryIssue> {
+  const { recoveryUnavailable, recoveryFailed } = currentText().auth
+  if (!backendClient) throw new Error(recoveryUnavailable)
+  const { data, refusal } = await confirmed(backendClient, 'recovery-code', { regenerate }, password)
+  if (data?.exists === true) return { phrase: '', othersSignedOut: false }
+  if (typeof data?.phrase !== 'string') throw new Error(refusalText(refusal, recoveryFailed))
+  return { phrase: data.phrase, othersSignedOut: data.othersSignedOut === true }
+}
+
+export async function hasRecoveryPhrase(): Promise<boolean> {
+  if (!backendClient) return false
+  const { data, error } = await backendClient.rpc('has_recovery_phrase')
+  if (error) throw error
+  return Boolean(data)
+}
+
+export async function recoverAccess(typedId: string, phrase: string, password: string) {
+  const { auth } = currentText()
+  const db = backendClient
+  if (!db) throw new Error(auth.recoveryUnavailable)
+  const velmoId = normaliseVelmoId(typedId)
+  const { refusal, lost } = await callFunction(db, 'recover-access', { velmoId, phrase, password })
+  if (refusal) throw new Error(refusalText(refusal, auth.recoveryRefused))
+  // Without an answer the new code may count already.
+  if (await passwordSignIn(db, velmoId, password)) throw lost ?? new Error(auth.wrongCredentials)
+  void revokeOtherSessions(db).catch(() => {})
+}
+
+type Verdict = 'ok' | 'wrong' | 'limited'
+
+/** Tries the code beside the person's own session, which stays as it is. */
+async function checkPassword(velmoId: string, password: string): Promise<Verdict> {
+  const side = createSideClient()
+  if (!side) return 'ok'
+  const { data, error } = await side.auth.signInWithPassword({ email: velmoIdToEmail(velmoId), password })
+  if (data.session) void boundedWait(side.auth.signOut({ scope: 'local' }))
+  if (!error) return 'ok'
+  if (isWrong(error)) return 'wrong'
+  if (isHurried(error)) return 'limited'
+  throw error
+}
+
+/** With the form of the code that was tried last. */
+export type PasswordVerdict = { verdict: Verdict; password: string }
+
+async function tryPassword(velmoId: string, password: string): Promise<PasswordVerdict> {
+  const verdict = await checkPassword(velmoId, password)
+  const clean = verdict === 'wrong' ? cleanedPassword(password) : null
+  return clean ? { verdict: await checkPassword(velmoId, clean), password: clean } : { verdict, password }
+}
+
+export async function verifyPassword(password: string): Promise<PasswordVerdict> {
+  const { profile } = authState.get()
+  if (!backendClient) return { verdict: 'ok', password }
+  return profile ? tryPassword(profile.velmoId, password) : { verdict: 'wrong', password }
+}
+
+/** Whether the session must pass the second step before the access code can change. */
+export async function passwordNeedsCode(): Promise<boolean> {
+  const answer = await backendClient?.auth.mfa.getAuthenticatorAssuranceLevel()
+  return answer?.data?.nextLevel === 'aal2' && answer.data.currentLevel !== 'aal2'
+}
+
+async function passSecondStep(db: BackendClient, typedCode: string) {
+  const texts = currentText().password
+  const code = typedCode.replace(/\s/g, '')
+  if (!code) throw coded(SECOND_FACTOR_NEEDED, texts.secondFactorNeeded)
+  const { data, error } = await db.auth.mfa.listFactors()
+  if (error) throw error
+  const [factor] = data.totp
+  if (!factor) throw new Error(texts.failed)
+  const { error: refusal } = await runAuthOp(() =>
+    db.auth.mfa.challengeAndVerify({ factorId: factor.id, code }),
+  )
+  if (!refusal) return
+  const { status = 0 } = refusal
+  if (status === 429) throw new Error(texts.tooMany)
+  throw status >= 400 && status < 500 ? coded(SECOND_FACTOR_NEEDED, texts.codeWrong) : refusal
+}
+
+/** What the person reads of a change that was refused; undefined: the failure speaks for itself. */
+function changeRefusal(error: Failure): Error | undefined {
+  const { password, auth } = currentText()
+  if (error.code === 'insufficient_aal') return coded(SECOND_FACTOR_NEEDED, password.secondFactorNeeded)
+  const texts: Record<string, string> = {
+    same_password: password.errorSame,
+    current_password_invalid: password.currentWrong,
+    current_password_required: password.failed,
+    weak_password: password.weak,
+    reauthentication_needed: password.reauth,
+    reauthentication_not_valid: password.reauth,
+    session_not_found: auth.accountExpired,
+  }
+  const text =
+    texts[error.code ?? ''] ??
+    (isHurried(error) ? password.tooMany : undefined) ??
+    (error.name === 'AuthSessionMissingError' ? auth.accountExpired : undefined)
+  return text === undefined ? undefined : new Error(text)
+}
+
+export async function changePassword(typed: string, next: string, secondFactor = '') {
+  const db = backendClient
+  if (!db) return
+  const texts = currentText().password
+  const { profile } = authState.get()
+  if (!profile) throw new Error(texts.failed)
+  const { verdict, password: current } = await tryPassword(profile.velmoId, typed)
+  if (verdict === 'wrong') throw new Error(texts.currentWrong)
+  if (verdict === 'limited') throw new Error(texts.tooMany)
+  if (await passwordNeedsCode()) await passSecondStep(db, secondFactor)
+  const { error } = await runAuthOp(() => db.auth.updateUser({ password: next, current_password: current }))
+  if (!error) return
+  const refusal = changeRefusal(error)
+  if (refusal) throw refusal
+  // Only the answer may have been lost.
+  const went = isNetworkError(error) && (await checkPassword(profile.velmoId, next).catch(() => 'wrong'))
+  if (went !== 'ok') throw error
+}

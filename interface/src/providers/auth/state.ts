@@ -1,0 +1,46 @@
+import type { AccountFace } from '@/lib/accounts/saved'
+import type { Profile } from '@/lib/messenger/records/person'
+import { sameValue } from '@/lib/same-value'
+import { createStore, until } from '@/lib/store'
+import { boundedWait } from '@/lib/timers'
+
+export type AuthValue = {
+  /** Nobody knows yet who is signed in. */
+  loading: boolean
+  /** Null while an account is being added, too. */
+  profile: Profile | null
+  /** Those that this device can open without an access code, newest first. */
+  accounts: readonly AccountFace[]
+  /** The Velmo ID of the account from which another one is being added. */
+  addingFrom: string | null
+  /** The account that is being switched to. */
+  switchingTo: string | null
+}
+
+const nobody: AuthValue = {
+  loading: false,
+  profile: null,
+  accounts: [],
+  addingFrom: null,
+  switchingTo: null,
+}
+
+export const authState = createStore(nobody)
+
+const LONGEST_ARRIVAL_MS = 10_000
+
+/** After a sign-in: until the person's own screens can take over. */
+export const personShown = () =>
+  boundedWait(
+    until(authState, ({ profile }) => profile !== null),
+    LONGEST_ARRIVAL_MS,
+  )
+
+/** What stays the same stays the same object, and then tells nobody. */
+export function changeAuth(changes: Partial<AuthValue>) {
+  const now = authState.get()
+  const kept = Object.fromEntries(
+    Object.entries(changes).filter(([name, value]) => !sameValue(now[name as keyof AuthValue], value)),
+  )
+  if (Object.keys(kept).length) authState.set({ ...now, ...kept })
+}

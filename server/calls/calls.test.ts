@@ -1,0 +1,169 @@
+import { SignalResponse } from '@livekit/protocol'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import WebSocket from 'ws'
+import { good, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let eve: Somebody
+let chat: string
+let room: string
+
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
+  for (const { db } of [bob, eve]) await db.rpc('set_group_invites', { p_value: 'everyone' })
+  await server.limit('calls', 1000)
+})
+afterAll(() => server.close())
+
+beforeEach(async () => {
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const members = { p_title: 'Room', p_member_ids: [bob.id, eve.id] }
+  room = (await good(ann.db.rpc('create_group', members))).id
+})
+
+const ring = async (conversation_id = chat, { db } = ann): Promise<string> =>
+  (await good(db.from('call_sessions').insert({ conversation_id }).select('id').single())).id
+const finish = ({ db }: Somebody, p_call_id: string, p_missed: boolean) =>
+  word(db.rpc('finish_call', { p_call_id, p_missed }))
+const history = async ({ db }: Somebody, id: string) =>
+  (await good(db.rpc('list_calls'))).find((row: { id: string }) => row.id === id)
+const statusOf = async (id: string) =>
+  (await good(ann.db.from('call_sessions').select('status').eq('id', id).single())).status
+
+async function passFor({ db }: Somebody, conversationId: string, callId?: string, more = {}) {
+  const body = { conversationId, callId, video: false, ...more }
+  const { data, error } = await db.functions.invoke('call-token', { body })
+  return error ? { refused: error.context.status } : data
+}
+
+/** Enters a call's room and answers what the relay says, in order. */
+async function enter(person: Somebody, conversation: string, call: string, more = {}) {
+  const { serverUrl, token } = await passFor(person, conversation, call, more)
+  const socket = new WebSocket(`${serverUrl}/rtc?access_token=${token}`)
+  const heard: NonNullable<SignalResponse['message']>[] = []
+  socket.on('message', data => heard.push(SignalResponse.fromBinary(new Uint8Array(data as Buffer)).message))
+  await until(() => heard.length > 0)
+  const has = (kind: string) => heard.some(message => message.case === kind)
+  return { socket, heard, has, first: heard[0]! }
+}
+
+test('a call ends as what it was, once, and stands so in the history of both', async () => {
+  const cases: [by: Somebody, missed: boolean, afterMs: number, status: string][] = [
+    [bob, true, 0, 'declined'],
+    [bob, true, 41_000, 'missed'],
+    [ann, true, 0, 'missed'],
+    [ann, false, 0, 'ended'],
+  ]
+  for (const [by, missed, afterMs, status] of cases) {
+    const call = await ring()
+    await server.advance(afterMs)
+    expect(await finish(by, call, missed)).toBeNull()
+    expect(await finish(by === ann ? bob : ann, call, !missed)).toBeNull()
+    expect(await statusOf(call)).toBe(status)
+    const row = { title: 'Bobby', incoming: false, missed: status !== 'ended', duration_seconds: 0 }
+    expect(await history(ann, call)).toMatchObject(row)
+    expect(await history(bob, call)).toMatchObject({ ...row, title: 'Annie', incoming: true })
+  }
+})
+
+test('an unanswered call ends by itself, and the first device that answers is noted', async () => {
+  const call = await ring()
+  const answer = ({ db }: Somebody, p_device: string) => db.rpc('answer_call', { p_call_id: call, p_device })
+  await answer(ann, 'caller')
+  await answer(bob, 'phone')
+  await answer(bob, 'desk')
+  const read = ann.db.from('call_sessions').select('answered_device').eq('id', call).single()
+  expect(await good(read)).toEqual({ answered_device: 'phone' })
+  await server.advance(61_000)
+  expect(await statusOf(call)).toBe('missed')
+})
+
+test('a pass is for the members of a running call, and each call has its own room', async () => {
+  expect(await passFor(ann, chat)).toEqual({ refused: 409 })
+  const [first, second] = [await ring(), await ring()]
+  expect(await passFor(eve, chat, first)).toEqual({ refused: 403 })
+  const theirs = await good(
+    bob.db
+      .from('device_keys')
+      .insert({ public_key: btoa('k'.repeat(32)) })
+      .select('id')
+      .single(),
+  )
+  const mine = await enter(ann, chat, first, { e2ee: '0123456789abcdef', deviceKey: theirs.id })
+  const { serverUrl } = await passFor(ann, chat, first)
+  expect(serverUrl).toMatch(/^ws:.*\/lk$/)
+  const alone = await enter(bob, chat, second)
+  const joined = await enter(bob, chat, first)
+  const others = ({ first: message }: typeof mine) =>
+    message.case === 'join'
+      ? message.value.otherParticipants.map(({ name, attributes }) => [name, attributes])
+      : null
+  // Somebody else's key is nobody's word.
+  expect([others(mine), others(alone), others(joined)]).toEqual([
+    [],
+    [],
+    [['Annie', { e2ee: '0123456789abcdef' }]],
+  ])
+  await finish(ann, first, false)
+  await until(() => mine.has('leave') && joined.has('leave'))
+  expect(alone.has('leave')).toBe(false)
+  expect(await passFor(ann, chat, first)).toEqual({ refused: 409 })
+  const stray = new WebSocket(`${serverUrl}/rtc?access_token=${ann.token}`)
+  const refusal = await new Promise(resolve => stray.on('error', error => resolve(error.message)))
+  expect(refusal).toContain('401')
+  alone.socket.close()
+})
+
+test('whoever loses the right to a call leaves its room at once', async () => {
+  const call = await ring(room)
+  const seats = { ann: await enter(ann, room, call), bob: await enter(bob, room, call) }
+  expect(await finish(eve, call, false)).toBe('VE031')
+  await server.own(query =>
+    query('delete from conversation_members where conversation_id = $1 and user_id = $2', [room, bob.id]),
+  )
+  await server.advance(0)
+  await until(() => seats.bob.has('leave'))
+  expect(seats.ann.has('leave')).toBe(false)
+
+  const direct = await ring()
+  const both = [await enter(ann, chat, direct), await enter(bob, chat, direct)]
+  await ann.db.from('blocks').insert({ blocked_id: bob.id })
+  await until(() => both.every(seat => seat.has('leave')))
+  await ann.db.from('blocks').delete().eq('blocked_id', bob.id)
+
+  // Everybody lost the line: there is time to come back.
+  seats.ann.socket.terminate()
+  const rowOf = () =>
+    server.own(query => query('select empty_at from app.call_times where call_id = $1', [call]))
+  await until(async () => (await rowOf())[0]!.empty_at)
+  await server.advance(20_000)
+  expect(await statusOf(call)).toBe('active')
+  await server.advance(11_000)
+  expect(await statusOf(call)).toBe('ended')
+  expect((await history(ann, call)).title).toBe('Room')
+})
+
+test('a device’s key is read by people who know its owner, and the oldest make room', async () => {
+  const add = ({ db }: Somebody, letter: string) =>
+    db
+      .from('device_keys')
+      .insert({ public_key: btoa(letter.repeat(32)) })
+      .select('id')
+      .single()
+  const zoe = await server.join('zoey1')
+  const { id } = await good(add(eve, 'a'))
+  const keysFor = async ({ db }: Somebody) =>
+    (await good(db.from('device_keys').select('id').eq('user_id', eve.id))).map(
+      (row: { id: string }) => row.id,
+    )
+  expect([await keysFor(ann), await keysFor(zoe)]).toEqual([[id], []])
+  await ann.db.from('device_keys').delete().eq('id', id)
+  expect(await keysFor(eve)).toEqual([id])
+  expect((await eve.db.from('device_keys').insert({ public_key: 'short' })).error?.code).toBe('23514')
+  for (const letter of 'bcdefghijklmnopqrstu') await good(add(eve, letter))
+  const left = await keysFor(ann)
+  expect([left.length, left.includes(id)]).toEqual([20, false])
+})

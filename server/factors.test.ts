@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { codeAt } from './factors'
+import { good, password, readBase32, type Somebody, startTestServer, type TestServer } from './testing'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+test('codes are those that authenticator apps show', () => {
+  const secret = Buffer.from('12345678901234567890')
+  expect([1, 37037036, 41152263, 666666666].map(step => codeAt(secret, step))).toEqual([
+    '287082',
+    '081804',
+    '005924',
+    '353130',
+  ])
+})
+
+async function enroll({ db }: Somebody) {
+  const { id, totp } = await good(db.auth.mfa.enroll({ factorType: 'totp' }))
+  const secret = readBase32(totp.secret)
+  let minutes = 0
+  return {
+    id,
+    /** The code of a moment that has not been used. */
+    async fresh() {
+      minutes += 1
+      await server.advance(60_000)
+      return codeAt(secret, Math.floor((Date.now() + minutes * 60_000) / 30_000))
+    },
+  }
+}
+
+const levelOf = async ({ db }: Somebody) => {
+  const { currentLevel, nextLevel } = await good(db.auth.mfa.getAuthenticatorAssuranceLevel())
+  return [currentLevel, nextLevel]
+}
+
+test('a second factor guards the password, itself, and its like', async () => {
+  const ann = await server.join('twosteps')
+  const app = await enroll(ann)
+  expect(await levelOf(ann)).toEqual(['aal1', 'aal1'])
+  const verify = async ({ db }: Somebody, code: string) =>
+    (await db.auth.mfa.challengeAndVerify({ factorId: app.id, code })).error?.code ?? null
+  const code = await app.fresh()
+  expect(await verify(ann, code === '000000' ? '000001' : '000000')).toBe('mfa_verification_failed')
+  expect(await verify(ann, code)).toBeNull()
+  expect(await verify(ann, code)).toBe('mfa_verification_failed')
+
+  const there = await server.signIn('twosteps')
+  expect(await levelOf(there)).toEqual(['aal1', 'aal2'])
+  const change = async ({ db }: Somebody) =>
+    (await db.auth.updateUser({ password: 'another horse', current_password: password })).error?.code ?? null
+  expect(await change(there)).toBe('insufficient_aal')
+  expect((await there.db.auth.mfa.unenroll({ factorId: app.id })).error?.code).toBe('insufficient_aal')
+  expect((await there.db.auth.mfa.enroll({ factorType: 'totp' })).error?.code).toBe('insufficient_aal')
+
+  expect(await verify(there, await app.fresh())).toBeNull()
+  await good(there.db.auth.refreshSession())
+  expect(await levelOf(there)).toEqual(['aal2', 'aal2'])
+  expect(await change(there)).toBeNull()
+
+  const stranger = await server.join('stranger')
+  expect(await verify(stranger, await app.fresh())).toBe('mfa_factor_not_found')
+  expect((await there.db.auth.mfa.unenroll({ factorId: app.id })).error).toBeNull()
+})
+
+test('guessing the six digits ends soon', async () => {
+  const ann = await server.join('guessed')
+  const app = await enroll(ann)
+  await server.limit('passwords', 2)
+  const guess = async () =>
+    (await ann.db.auth.mfa.challengeAndVerify({ factorId: app.id, code: 'none' })).error?.status
+  expect([await guess(), await guess(), await guess()]).toEqual([422, 422, 429])
+})

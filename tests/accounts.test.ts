@@ -1,0 +1,262 @@
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { disk } from '../server/disk'
+import { codeAt } from '../server/factors'
+import { accessCode, seed } from '../server/seed'
+import { readBase32, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson, openApp } from './support/app'
+import { writingIn } from './support/open-chat'
+
+let server: TestServer
+beforeEach(async () => {
+  server = await startTestServer()
+  await server.own(query => seed(query, disk(server.copy.files)))
+})
+afterEach(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const ACCOUNTS = '/workspace?panel=accounts'
+
+/** Through the wizard, by keyboard alone. */
+async function signIn(page: Page, velmoId: string, code = accessCode) {
+  await page.getByRole('button', { name: 'I already have' }).press('Enter')
+  await page.locator('input[name=username]:focus').fill(velmoId)
+  await page.keyboard.press('Enter')
+  await page.locator('input[name=password]:focus').fill(code)
+  await page.keyboard.press('Enter')
+}
+
+const chats = (page: Page) => page.getByRole('heading', { name: 'Chats' }).first().waitFor()
+
+/** Vera and Tom on one device, with Vera in front. */
+async function openBoth(context = newPerson()) {
+  const page = await openApp({ url: server.url, context: await context })
+  await signIn(page, 'tomwood')
+  await chats(page)
+  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.getByText('Add an account').click()
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.getByText('Tom Wood').waitFor()
+  return page
+}
+
+const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }))
+
+test('a taken ID costs nothing typed, and twelve words are checked before the chats', async () => {
+  const page = await openApp({ url: server.url, width: 420, height: 800 })
+  await page.getByText('Get started').click()
+  await page.locator('input:focus').fill('@QuietFox ')
+  await page.keyboard.press('Enter')
+  await page.locator('input[name=password]:focus').fill('correct horse')
+  await page.keyboard.press('Enter')
+  await page.locator('input[name=name]:focus').fill('Anna Karlsson')
+  await page.keyboard.press('Enter')
+  await page.getByText('already taken').waitFor()
+  await page.locator('input[name=username]:focus').fill('annak')
+  for (const next of ['password', 'name', 'done']) {
+    await page.keyboard.press('Enter')
+    if (next !== 'done') await page.locator(`input[name=${next}]:focus`).waitFor()
+  }
+  await page.getByText('I wrote it down').waitFor()
+  const words = await page
+    .locator('ol li')
+    .evaluateAll(items => items.map(item => item.lastChild!.textContent!))
+  expect(words).toHaveLength(12)
+
+  await page.goBack()
+  await page.getByText('Leave without checking').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('I wrote it down').click()
+  const index = Number(/number (\d+)/.exec(await page.getByText('Enter word number').innerText())![1])
+  await page.keyboard.type('nonsense')
+  await page.keyboard.press('Enter')
+  await page.getByText('does not match').waitFor()
+  await page.locator('main input').fill(` ${words[index - 1]!.toUpperCase()}`)
+  await page.keyboard.press('Enter')
+  await page.getByText('Recovery code saved').waitFor()
+  await page.keyboard.press('Escape')
+  await chats(page)
+})
+
+test('a sign-up whose answer was lost ends signed in', async () => {
+  const page = await openApp({ url: server.url })
+  server.fail({ on: 'POST /sb/functions/v1/register-id', times: 1, loseAnswer: true })
+  await page.getByText('Get started').click()
+  for (const [name, typed] of [
+    ['username', 'annak'],
+    ['password', 'correct horse'],
+    ['name', 'Anna Karlsson'],
+  ]) {
+    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByText('I wrote it down').waitFor()
+})
+
+test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
+  const page = await openBoth()
+  await page.getByText('Chats', { exact: true }).click()
+  await page.getByText('Mountain weekend').first().click()
+  await writingIn(page).fill('A thought for later')
+  const second = await openApp({ url: server.url, context: page.context(), path: '/chats' })
+  await second.getByText('Tom Wood').first().click()
+  await writingIn(second).focus()
+  let typing = true
+  const types = (async () => {
+    while (typing) await second.keyboard.type('still typing ')
+  })()
+
+  const other = page.getByText('@tomwood')
+  while (!(await other.isVisible())) await page.goBack()
+  await other.click()
+  await page.getByText('Vera Lind').first().waitFor()
+  await second.getByText('Vera Lind').first().waitFor()
+  typing = false
+  await types
+  await page.waitForTimeout(1500)
+  const here = JSON.parse(await stored(page)) as Record<string, string>
+  for (const [key, text] of Object.entries(here)) {
+    if (key.startsWith('velmo.park.') || key.startsWith('velmo.unsent.')) continue
+    expect(`${key} ${text}`).not.toMatch(/A thought for later|still typing/)
+  }
+
+  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.getByText('@quietfox').click()
+  await page.getByText('A thought for later').first().waitFor()
+  await page.getByText('still typing').first().waitFor()
+})
+
+test('an account that was ended elsewhere is dropped, and the one in front stays', async () => {
+  const page = await openBoth()
+  await server.own(query =>
+    query("delete from app.sessions where user_id = (select id from app.people where velmo_id = 'tomwood')"),
+  )
+  await page.getByText('@tomwood').click()
+  await page.getByText('has expired').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.getByText('@tomwood').count()).toBe(0)
+  await page.reload()
+  await page.getByText('Signed in here').waitFor()
+})
+
+test('twelve words give a new access code, and other browsers are out within seconds', async () => {
+  const vera = await server.signIn('quietfox', accessCode)
+  const { data } = await vera.db.functions.invoke('recovery-code', { body: {} })
+  const there = await openApp({ url: server.url, context: await newPerson() })
+  await signIn(there, 'quietfox')
+  await chats(there)
+
+  const page = await openApp({ url: server.url, context: await newPerson(), path: '/restore' })
+  await page.getByLabel('Velmo ID').fill('@QuietFox')
+  await page.getByLabel('Recovery code').last().fill(data.phrase.replaceAll(' ', '\n'))
+  await page.locator('input[type=password]').fill('brand new horse')
+  await page.keyboard.press('Enter')
+  await chats(page)
+  await there.getByText('Get started').waitFor({ timeout: 8000 })
+  expect(await stored(there)).not.toContain('Mountain weekend')
+  await signIn(there, 'quietfox')
+  await there.getByText('Wrong Velmo ID or access code').waitFor()
+})
+
+test('a link opened while signed out opens after signing in, once', async () => {
+  const page = await openApp({ url: server.url, path: '/u/tomwood' })
+  await signIn(page, 'quietfox')
+  await page.waitForURL('**/u/tomwood')
+  await page.goBack()
+  await chats(page)
+  await page.reload()
+  await chats(page)
+  await page.waitForTimeout(500)
+  expect(new URL(page.url()).pathname).toBe('/chats')
+})
+
+test('a second factor is asked for before the access code changes; wrong digits change nothing', async () => {
+  const vera = await server.signIn('quietfox', accessCode)
+  const { data: app } = await vera.db.auth.mfa.enroll({ factorType: 'totp' })
+  const secret = readBase32(app!.totp.secret)
+  const digits = (ahead = 0) => codeAt(secret, Math.floor(Date.now() / 30_000) + ahead)
+  await vera.db.auth.mfa.challengeAndVerify({ factorId: app!.id, code: digits(-1) })
+
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}/password`)
+  const code = page.getByLabel('Code from your authenticator app')
+  await code.waitFor()
+  await page.locator('input[name=current]').fill(accessCode)
+  await page.locator('input[name=next]').fill('brand new horse')
+  await page.locator('input[name=repeat]').fill('brand new horse')
+  await code.fill(digits() === '000000' ? '111111' : '000000')
+  await page.keyboard.press('Enter')
+  await page.getByText('did not match').waitFor()
+  await server.signIn('quietfox', accessCode)
+
+  await code.fill(digits(1))
+  await page.keyboard.press('Enter')
+  await page.getByText('Access code changed').waitFor()
+  await expect(server.signIn('quietfox', accessCode)).rejects.toThrow()
+  expect((await vera.db.rpc('my_devices')).error?.message).toBe('session_revoked')
+})
+
+test('whoever signs out without the network is in another account once it is back', async () => {
+  const page = await openBoth()
+  await page.route('**/sb/**', route => route.abort())
+  await page.getByText('Sign out').click()
+  await page.getByText('Get started').waitFor()
+  expect(JSON.parse(await stored(page))).not.toHaveProperty('velmo.cache.list')
+  await page.unroute('**/sb/**')
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('copied words leave the clipboard after a minute, what was copied since stays', async () => {
+  const context = await newPerson()
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  const page = await openApp({ url: server.url, context })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  const clipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  await page.clock.install()
+  await page.goto(`${server.url}/recovery`)
+  const copy = page.getByText('Copy', { exact: true })
+  await copy.click()
+  await page.getByText('Code copied').waitFor()
+  expect((await clipboard()).split(' ')).toHaveLength(12)
+  await page.clock.runFor(61_000)
+  await expect.poll(clipboard).toBe('')
+
+  await copy.click()
+  await expect.poll(clipboard).not.toBe('')
+  await page.clock.runFor(5000)
+  await page.evaluate(() => navigator.clipboard.writeText('my own'))
+  await page.evaluate(() => document.dispatchEvent(new Event('copy')))
+  await page.clock.runFor(61_000)
+  expect(await clipboard()).toBe('my own')
+})
+
+test('the desktop app keeps no readable token of the accounts that rest', async () => {
+  const context = await newPerson()
+  const keys = new Map<string, string>()
+  await context.exposeFunction('getKey', (name: string) => keys.get(name) ?? null)
+  await context.exposeFunction('setKey', (name: string, value: string) => Boolean(keys.set(name, value)))
+  await context.addInitScript(() => {
+    const { getKey: get, setKey: set } = window as never
+    Object.assign(window, { velmoDesktop: { secretKey: { get, set } } })
+  })
+  const page = await openBoth(Promise.resolve(context))
+  expect([...keys.keys()]).toEqual(['velmo.secret-vault.v1.secure-store'])
+  const { origins } = await context.storageState({ indexedDB: true })
+  const all = JSON.stringify(origins)
+  const [rests] = await server.own(query =>
+    query(
+      "select s.id from app.sessions s join app.people p on p.id = s.user_id where velmo_id = 'tomwood' order by started_at desc",
+    ),
+  )
+  expect(all).not.toContain(rests!.id)
+  await page.getByText('@tomwood').click()
+  await page.getByText('Vera Lind').first().waitFor()
+})

@@ -1,0 +1,162 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp } from './support/app'
+import { openOnline } from './support/online'
+import { writingIn } from './support/open-chat'
+import { coloured, dropFiles, seenIn } from './support/pictures'
+
+declare global {
+  interface Window {
+    /** What has gone over the line. */
+    line: { bytes: number }
+  }
+}
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer()
+  await server.limit('uploads', 1000)
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const opened: Page[] = []
+afterEach(async () => {
+  server.heal()
+  await Promise.all(opened.splice(0).map(page => page.context().close()))
+  await server.own(query => query('delete from messages'))
+})
+
+async function open(person: Somebody) {
+  const page = await openOnline(server, person, { path: `/chat/${chat}` })
+  opened.push(page)
+  await writingIn(page).waitFor()
+  return page
+}
+
+const numbers = async (page: Page, message: number) =>
+  (await seenIn(page, message)).map(({ number }) => number)
+const tile = (page: Page, place: number) => page.getByRole('button', { name: `Photo ${place}`, exact: true })
+const send = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true })
+
+test('twelve photos arrive as two albums, in the order they were put in', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await dropFiles(mine, await coloured(mine, 12))
+  await tile(mine, 12).scrollIntoViewIfNeeded()
+  const last = (await tile(mine, 12).boundingBox())!
+  const third = (await tile(mine, 9).boundingBox())!
+  await mine.mouse.move(last.x + 20, last.y + 20)
+  await mine.mouse.down()
+  // Held at the upper edge, where the grid scrolls.
+  await mine.mouse.move(third.x + 20, third.y - third.height - 30, { steps: 8 })
+  await tile(mine, 1).and(mine.locator('[class*=lifted] *')).waitFor()
+  await mine.mouse.up()
+  await mine.getByPlaceholder('Caption…').fill('Trip')
+  await mine.keyboard.press('Enter')
+  await expect.poll(() => theirs.locator('article').count()).toBe(2)
+  expect(await numbers(theirs, 0)).toEqual([12, 1, 2, 3, 4, 5, 6, 7, 8])
+  expect(await numbers(theirs, 1)).toEqual([9, 10, 11])
+  expect(await theirs.locator('article').first().innerText()).toContain('Trip')
+})
+
+test('a photo arrives upright and small enough, and what it left open is white', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  const [photo] = await coloured(mine, 1, 4000, 3000)
+  const bytes = Buffer.from(photo!.base64, 'base64')
+  // A phone held upright notes in the file that it is to be turned.
+  const turned = Buffer.from(
+    'ffe1002245786966000049492a00080000000100120103000100000006000000000000000000',
+    'hex',
+  )
+  const sideways = Buffer.concat([bytes.subarray(0, 2), turned, bytes.subarray(2)]).toString('base64')
+  const clear = await mine.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
+    const context = canvas.getContext('2d')!
+    context.fillStyle = '#f00'
+    context.fillRect(100, 50, 100, 100)
+    return canvas.toDataURL().split(',')[1]!
+  })
+  const heic = { name: 'raw.heic', type: 'image/heic', base64: btoa('no browser shows this') }
+  const png = { name: 'clear.png', type: 'image/png', base64: clear }
+  await dropFiles(mine, [heic, { ...photo!, base64: sideways }, png])
+  await send(mine).click()
+  await theirs.getByText('raw.heic').waitFor()
+  await expect.poll(() => theirs.locator('article').count()).toBe(2)
+  const [upright, onWhite] = await seenIn(theirs, 1)
+  const stored = 'select width, height from message_attachments where file_name is null order by position'
+  expect((await server.own(query => query(stored)))[0]).toEqual({ width: 1200, height: 1600 })
+  expect(upright!.height / upright!.width).toBeCloseTo(4 / 3)
+  expect(onWhite!.corner.every(part => part > 250)).toBe(true)
+})
+
+test('photos whose answer was lost are there once, and failed ones go out again', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  server.fail({ on: 'rpc/send_album', times: 1, loseAnswer: true })
+  await dropFiles(mine, await coloured(mine, 3))
+  await send(mine).click()
+  const counts = () => Promise.all([mine, theirs].map(page => page.locator('article').count()))
+  await expect.poll(counts).toEqual([1, 1])
+  await mine.reload()
+  await expect.poll(counts).toEqual([1, 1])
+
+  server.fail({ on: 'POST /sb/storage/v1/object/attachments', times: 1, answer: { status: 500, json: {} } })
+  await dropFiles(mine, await coloured(mine, 5))
+  await send(mine).click()
+  await mine.getByText('not sent').click({ button: 'right' })
+  expect((await counts())[1]).toBe(1)
+  await mine.getByRole('button', { name: 'Send again' }).click()
+  await expect.poll(counts).toEqual([2, 2])
+  expect(await numbers(theirs, 1)).toEqual([1, 2, 3, 4, 5])
+})
+
+test('a film goes on where it stopped when the server is gone for a while', async () => {
+  const own = await startTestServer()
+  const eve = await own.join('evelyn')
+  const saved = await good(eve.db.rpc('saved_chat'))
+  const page = await openOnline(own, eve, { path: `/chat/${saved}` })
+  opened.push(page)
+  await page.evaluate(() => {
+    const line = { bytes: 0 }
+    window.line = line
+    const { send } = XMLHttpRequest.prototype
+    XMLHttpRequest.prototype.send = function (body) {
+      let before = 0
+      this.upload.addEventListener('progress', ({ loaded }) => {
+        line.bytes += loaded - before
+        before = loaded
+      })
+      return send.call(this, body)
+    }
+  })
+  const bytes = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), randomBytes(40_000_000)])
+  own.fail({ on: 'PUT /v1/uploads', delayMs: 150 })
+  await page.getByRole('button', { name: 'Attach' }).click()
+  const [dialog] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
+  ])
+  await dialog.setFiles({ name: 'film.mp4', mimeType: 'video/mp4', buffer: bytes })
+  await send(page).click()
+  const look = async (sql: string) => (await own.own(query => query(sql)))[0]
+  const arrived = 'select 1 from app.service_files where arrived > 12e6'
+  await expect.poll(() => look(arrived), { interval: 20 }).toBeTruthy()
+  await own.restart(3000)
+  const sent =
+    "select substr(storage_path, 5, 36) as id from message_attachments where mime_type = 'video/mp4'"
+  await expect.poll(() => look(sent), { timeout: 40_000 }).toBeTruthy()
+  const sha = (all: Buffer) => createHash('sha256').update(all).digest('hex')
+  const { id } = (await look(sent))!
+  expect(sha(await readFile(`${own.copy.files}/${id}`))).toBe(sha(bytes))
+  expect(await page.evaluate(() => window.line.bytes)).toBeLessThan(bytes.length * 1.3)
+  await own.close()
+})

@@ -1,0 +1,125 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import type { BrowserContext } from 'playwright-core'
+import { build, type Plugin, type Rolldown } from 'vite'
+import { root } from '../../scripts/ensure.mjs'
+import { serve } from '../../scripts/serve.mjs'
+import { newPerson, openApp } from './app'
+
+declare global {
+  interface Window {
+    /** When the chat list stood on the screen. */
+    shownAt?: number
+  }
+}
+
+/** Notes when the demo's chat list is there. Call it before the page opens. */
+export const watchList = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const note = (time: number) => {
+      window.shownAt = time
+    }
+    const look = () => {
+      const shown = document.getElementById('root')?.textContent?.includes('Айгерим Омарова')
+      requestAnimationFrame(shown ? note : look)
+    }
+    requestAnimationFrame(look)
+  })
+
+type Imports = { static: readonly string[]; late: readonly string[] }
+
+/** Who imports what, as the build has found it. */
+function noteImports(imports: Map<string, Imports>): Plugin {
+  return {
+    name: 'velmo-note-imports',
+    buildEnd() {
+      for (const id of this.getModuleIds()) {
+        const { importedIds = [], dynamicallyImportedIds = [] } = this.getModuleInfo(id) ?? {}
+        imports.set(id, { static: importedIds, late: dynamicallyImportedIds })
+      }
+    },
+  }
+}
+
+const shortName = (id: string) => id.replace(/^.*node_modules\//, '').replace(`${root}interface/`, '')
+
+/** For each loaded module the way to it from the page's first script, by as few `import()` as there are. */
+function waysFrom(first: string, imports: Map<string, Imports>, loaded: Set<string>): Map<string, string> {
+  const ways = new Map([[first, shortName(first)]])
+  const reach = (from: readonly string[], how: keyof Imports) =>
+    from.flatMap(id =>
+      imports.get(id)![how].filter(next => {
+        if (!loaded.has(next) || ways.has(next)) return false
+        ways.set(next, `${ways.get(id)} > ${how === 'late' ? 'import() ' : ''}${shortName(next)}`)
+        return true
+      }),
+    )
+  for (let late = [first]; late.length; ) {
+    const all = [...late]
+    for (let ring = late; ring.length; all.push(...ring)) ring = reach(ring, 'static')
+    late = reach(all, 'late')
+  }
+  return ways
+}
+
+const gzipped = (code: string | Uint8Array) => gzipSync(code).length / 1024
+
+/** Each module's part of what its file weighs. */
+function weigh(chunk: Rolldown.OutputChunk): [id: string, size: number][] {
+  const alone = Object.entries(chunk.modules).map(([id, { code }]) => [id, gzipped(code ?? '')] as const)
+  const all = alone.reduce((sum, [, size]) => sum + size, 0)
+  return alone.map(([id, size]) => [id, (size / all) * gzipped(chunk.code)])
+}
+
+/** A build of its own, to be opened and to be asked what is in it. */
+export async function buildToWeigh() {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-start-'))
+  const imports = new Map<string, Imports>()
+  // Vitest asks for the views' development build, which weighs twice as much.
+  process.env.NODE_ENV = 'production'
+  const built = (await build({
+    configFile: join(root, 'vite.config.ts'),
+    logLevel: 'error',
+    build: { outDir: folder },
+    plugins: [noteImports(imports)],
+  })) as Rolldown.RolldownOutput
+  const chunks = built.output.filter(file => file.type === 'chunk')
+  const first = [...imports.keys()].find(id => id.endsWith('interface/main.tsx'))!
+  const server = await serve({ folder })
+
+  return {
+    /** The scripts that a first visit asks for until the chat list is painted, in KB gzip. */
+    async startLoad(language: string) {
+      const context = await newPerson({
+        storage: { 'velmo.language': language, 'velmo.language.chosen': '1' },
+      })
+      await watchList(context)
+      const page = await openApp({ context, url: server.url })
+      await page.waitForFunction(() => window.shownAt)
+      const files = await page.evaluate(() =>
+        performance
+          .getEntriesByType('resource')
+          .filter(({ name, startTime }) => name.endsWith('.js') && startTime < window.shownAt!)
+          .map(({ name }) => new URL(name).pathname.slice(1)),
+      )
+      await context.close()
+      const sizes = files.map(file => gzipped(readFileSync(join(folder, file))))
+      const modules = chunks.filter(({ fileName }) => files.includes(fileName)).flatMap(weigh)
+      const ways = waysFrom(first, imports, new Set(modules.map(([id]) => id)))
+      const largest = modules
+        .sort(([, a], [, b]) => b - a)
+        .slice(0, 40)
+        .map(
+          ([id, size]) =>
+            `${size.toFixed(1).padStart(5)} KB  ${ways.get(id) ?? `${shortName(id)}, only as it shares a file`}`,
+        )
+      return { size: sizes.reduce((sum, size) => sum + size, 0), largest }
+    },
+    async close() {
+      await server.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
