@@ -133,10 +133,10 @@ test('uploads are refused in words', async () => {
   expect(await begin({ kind: 'game' })).toMatchObject({ code: 'bad_kind' })
   expect(await begin({ conversation: crypto.randomUUID() })).toMatchObject({
     code: 'not_member',
-    db: { message: 'not_member' },
+    db: 'P0001',
   })
   await server.limit('person_bytes', 10)
-  expect(await begin({ size: 11 })).toMatchObject({ code: 'quota', db: { code: 'VE002' } })
+  expect(await begin({ size: 11 })).toMatchObject({ code: 'quota', db: 'VE002' })
   await server.limit('person_bytes', 1e12)
   expect(await upload(ann, 'video', Buffer.from('no video at all'))).toMatchObject({
     status: 400,
@@ -147,6 +147,18 @@ test('uploads are refused in words', async () => {
   expect(await ask(bob, 'PUT', url, Buffer.from('12345'))).toMatchObject({ status: 404, code: 'no_upload' })
   const nobody = await fetch(`${server.url}/v1/links`, { method: 'POST', body: '{"objects":[]}' })
   expect(nobody.status).toBe(401)
+})
+
+test('an infected file goes no further', async () => {
+  const virus = Buffer.from(
+    'WDVPIVAlQEFQWzRcUFpYNTQoUF4pN0NDKTd9JEVJQ0FSLVNUQU5EQVJELUFOVElWSVJVUy1URVNULUZJTEUhJEgrSCo=',
+    'base64',
+  )
+  const begin = () =>
+    ask(ann, 'POST', '/v1/uploads', { conversation: chat, kind: 'file', size: virus.length })
+  const { url } = await begin()
+  expect(await ask(ann, 'PUT', url, virus)).toEqual({ status: 400, code: 'infected' })
+  expect(await ask(ann, 'GET', url)).toMatchObject({ code: 'no_upload' })
 })
 
 test('pieces go on where the stored ones end', async () => {

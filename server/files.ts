@@ -6,9 +6,10 @@ import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, notSignedIn, Refusal, sessionEnded } from './refusal'
+import { isInfected } from './scan'
 import type { Settings } from './server'
 import { nowInSeconds, type Tokens } from './tokens'
-import type { Answer, Request } from './web'
+import { type Answer, asDownload, type Request } from './web'
 
 const refused = (status: number, code: string, more: Row = {}) => new Refusal(status, { code, ...more })
 
@@ -58,8 +59,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
         if (!isSqlError(error)) throw error
         if (error.code === sessionEnded) throw notSignedIn()
         const code = words[error.code] ?? error.message
-        const db = { code: error.code, message: error.message, details: error.detail || null }
-        throw refused(statuses[code] ?? 403, code, { db })
+        throw refused(statuses[code] ?? 403, code, { db: error.code })
       })
 
   async function start(request: Request): Promise<Answer> {
@@ -78,6 +78,10 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       await headOf(disk.pathOf(upload.id)),
       upload.kind === 'poster' ? 'image/jpeg' : 'video/mp4',
     )
+    if (await isInfected(disk.pathOf(upload.id), settings.scanner)) {
+      await database.own(query => query('delete from app.service_files where id = $1', [upload.id]))
+      throw refused(400, 'infected')
+    }
     const allowed = formats[upload.kind]
     if (allowed && !allowed.includes(type.ext)) throw refused(400, 'bad_kind')
     const kept = allowed ? type : { ext: 'bin', mime: 'application/octet-stream' }
@@ -200,10 +204,9 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
   async function download(request: Request, name: string): Promise<Answer> {
     const claims = tokens.read(request.query.get('token') ?? '')
     if (!claims || `${claims.object}.${claims.ext}` !== name) throw refused(403, 'link_expired')
-    const title = encodeURIComponent(String(claims.name ?? name)).replace(/['()*]/g, escape)
     return disk.send(String(claims.object), String(claims.mime), request.headers.range, {
       'cache-control': 'private, max-age=300',
-      ...(claims.ext === 'bin' && { 'content-disposition': `attachment; filename*=UTF-8''${title}` }),
+      ...(claims.ext === 'bin' && { 'content-disposition': asDownload(String(claims.name ?? name)) }),
     })
   }
 

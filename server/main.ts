@@ -19,6 +19,7 @@ export default async function main(options: string[]) {
   const server = await startServer(copy, {
     port,
     control: options.includes('--test'),
+    scanner: process.env.VELMO_SCANNER,
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))

@@ -28,6 +28,8 @@ export type Settings = {
   /** The life of an access token and of a link to a file. */
   tokenSeconds: number
   linkSeconds: number
+  /** The program that looks for viruses in uploads; without one only the scanners' own test file counts. */
+  scanner: string
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -53,6 +55,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     accountsDomain: 'accounts.velmo.example',
     tokenSeconds: 3600,
     linkSeconds: 3600,
+    scanner: '',
     ...options,
   }
   const database = openDatabase(copy)

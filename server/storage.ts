@@ -5,7 +5,7 @@ import type { Disk } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, Refusal, sessionEnded } from './refusal'
 import { nowInSeconds, type Tokens } from './tokens'
-import type { Answer, Request } from './web'
+import { type Answer, asDownload, type Request } from './web'
 
 const week = 604_800
 
@@ -129,8 +129,10 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     if (!claims?.file) throw denied(400, 'InvalidJWT', 'The link has expired')
     // A short-lived link is for a single look.
     const cache = Number(claims.life) > 60 ? `private, max-age=${claims.life}` : 'no-store'
+    const name = request.query.get('download')
     return disk.send(String(claims.file), String(claims.mime), request.headers.range, {
       'cache-control': cache,
+      ...(name !== null && { 'content-disposition': asDownload(name) }),
     })
   }
 

@@ -14,7 +14,7 @@ export const password = 'correct horse'
 
 export async function startTestServer(options: ServerOptions = {}) {
   const copy = await copyDatabase()
-  const server = await startServer(copy, options)
+  let server = await startServer(copy, options)
   const open: SupabaseClient[] = []
 
   function client() {
@@ -33,11 +33,19 @@ export async function startTestServer(options: ServerOptions = {}) {
     return { db, id: data.user.id, velmoId, token: data.session.access_token, session: data.session }
   }
 
-  return {
+  const made = {
     ...server,
     copy,
     client,
     signIn,
+    /** Stops the server for a while, and starts it again where it was. */
+    async restart(downMs: number) {
+      await server.close()
+      await new Promise(resolve => setTimeout(resolve, downMs))
+      server = await startServer(copy, { ...options, port: Number(new URL(server.url).port) })
+      const { close: _, ...fresh } = server
+      Object.assign(made, fresh)
+    },
     /** Signs somebody up and in. */
     async join(velmoId: string, displayName = velmoId[0]!.toUpperCase() + velmoId.slice(1)) {
       const { error } = await client().functions.invoke('register-id', {
@@ -67,6 +75,7 @@ export async function startTestServer(options: ServerOptions = {}) {
       await copy.close()
     },
   }
+  return made
 }
 
 const alone = `
@@ -146,4 +155,12 @@ export async function until(holds: () => boolean | Promise<boolean>, ms = 15_000
     if (Date.now() > end) throw new Error(`Not within ${ms} ms: ${holds}`)
     await new Promise(resolve => setTimeout(resolve, 5))
   }
+}
+
+/** What an authenticator app does with the secret it is given. */
+export function readBase32(secret: string): Buffer {
+  const bits = [...secret].map(letter =>
+    'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0'),
+  )
+  return Buffer.from((bits.join('').match(/.{8}/g) ?? []).map(byte => Number.parseInt(byte, 2)))
 }

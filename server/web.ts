@@ -84,3 +84,7 @@ export function readRequest(message: IncomingMessage, tokens: Tokens, gone: Abor
     bytes,
   }
 }
+
+/** The browser saves the answer under this name instead of showing it. */
+export const asDownload = (name: string) =>
+  `attachment; filename*=UTF-8''${encodeURIComponent(name).replace(/['()*]/g, escape)}`

@@ -1,3 +1,5 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
@@ -5,6 +7,13 @@ import { closeApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles, seenIn } from './support/pictures'
+
+declare global {
+  interface Window {
+    /** What has gone over the line. */
+    line: { bytes: number }
+  }
+}
 
 let server: TestServer
 let ann: Somebody
@@ -108,4 +117,46 @@ test('photos whose answer was lost are there once, and failed ones go out again'
   await mine.getByRole('button', { name: 'Send again' }).click()
   await expect.poll(counts).toEqual([2, 2])
   expect(await numbers(theirs, 1)).toEqual([1, 2, 3, 4, 5])
+})
+
+test('a film goes on where it stopped when the server is gone for a while', async () => {
+  const own = await startTestServer()
+  const eve = await own.join('evelyn')
+  const saved = await good(eve.db.rpc('saved_chat'))
+  const page = await openOnline(own, eve, { path: `/chat/${saved}` })
+  opened.push(page)
+  await page.evaluate(() => {
+    const line = { bytes: 0 }
+    window.line = line
+    const { send } = XMLHttpRequest.prototype
+    XMLHttpRequest.prototype.send = function (body) {
+      let before = 0
+      this.upload.addEventListener('progress', ({ loaded }) => {
+        line.bytes += loaded - before
+        before = loaded
+      })
+      return send.call(this, body)
+    }
+  })
+  const bytes = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), randomBytes(40_000_000)])
+  own.fail({ on: 'PUT /v1/uploads', delayMs: 150 })
+  await page.getByRole('button', { name: 'Attach' }).click()
+  const [dialog] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
+  ])
+  await dialog.setFiles({ name: 'film.mp4', mimeType: 'video/mp4', buffer: bytes })
+  await send(page).click()
+  const look = async (sql: string) => (await own.own(query => query(sql)))[0]
+  const arrived = 'select 1 from app.service_files where arrived > 12e6'
+  await expect.poll(() => look(arrived), { interval: 20 }).toBeTruthy()
+  await own.restart(3000)
+  const sent =
+    "select substr(storage_path, 5, 36) as id from message_attachments where mime_type = 'video/mp4'"
+  await expect.poll(() => look(sent), { timeout: 40_000 }).toBeTruthy()
+  const sha = (all: Buffer) => createHash('sha256').update(all).digest('hex')
+  const { id } = (await look(sent))!
+  expect(sha(await readFile(`${own.copy.files}/${id}`))).toBe(sha(bytes))
+  expect(await page.evaluate(() => window.line.bytes)).toBeLessThan(bytes.length * 1.3)
+  await own.close()
 })

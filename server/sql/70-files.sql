@@ -132,8 +132,9 @@ begin
   perform app.need(used + bytes <= app.allowed('server_bytes'), 'VE007', 'VE007');
 end $$;
 
-create function app.need_upload(bytes bigint) returns void language plpgsql as $$ begin
-  perform app.need(app.may_try('uploads', app.me()::text), 'VE001', 'VE001');
+-- A photo's preview comes beside it and doesn't count.
+create function app.need_upload(bytes bigint, counts boolean default true) returns void language plpgsql as $$ begin
+  perform app.need(not counts or app.may_try('uploads', app.me()::text), 'VE001', 'VE001');
   perform app.need_room(bytes);
 end $$;
 
@@ -150,7 +151,7 @@ begin
     where f.bucket = store_file.bucket and f.path = app.whole_path(store_file.path) and f.path <> store_file.path
       and f.owner_id is distinct from app.me()), 'no_access');
   perform app.need(size <= app.allowed('photo_bytes'), 'too_large', '54000');
-  perform app.need_upload(size);
+  perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
     perform app.need(replace and stored.owner_id = app.me() and not app.in_use(bucket, path),

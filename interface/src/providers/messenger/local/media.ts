@@ -4,6 +4,7 @@ import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend, UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
 import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { pause } from '@/lib/timers'
+import { keepMedia, withLiveAddresses } from './core/kept-media'
 import type { DemoMessage, StoredMessage } from './core/records'
 import { type DemoServices, isoOf, myMessage } from './core/services'
 
@@ -18,7 +19,7 @@ export const imageOf = ({ uri, mime, width, height }: PhotoToSend): Attachment =
   height,
 })
 
-const keyOf = ({ path, url }: Attachment) => path ?? url
+const keyOf = (photo: Attachment) => photo.path ?? withLiveAddresses(photo).url
 
 const photosOf = ({ attachment, attachments }: StoredMessage) =>
   attachments?.length ? attachments : attachment ? [attachment] : []
@@ -60,12 +61,13 @@ export function media(services: DemoServices) {
       ...(editedAt && { editedAt }),
     })!
     services.persist()
+    keepMedia(message)
     services.messageChanged.emit({
       id: messageId,
       body: message.body,
       editedAt: message.editedAt ?? null,
       deleted: false,
-      attachments,
+      attachments: attachments.map(withLiveAddresses),
     })
   }
 

@@ -8,6 +8,7 @@ import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import { embedFor } from '@/lib/messenger/players'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { colorForId } from '@/theme/tokens'
+import { reviveMedia } from './core/kept-media'
 import { simulatePeerReply } from './core/peer'
 import { type DemoMessage, ME, type StoredMessage } from './core/records'
 import { type DemoServices, isoOf, isUnexpired, myMessage, quoteOf } from './core/services'
@@ -88,12 +89,14 @@ export function messages(services: DemoServices) {
       return first ? { id: first.id, createdAt: first.createdAt } : null
     },
     async messagesByIds(conversationId, ids) {
-      return shown(conversationId)
-        .filter(({ id }) => ids.includes(id))
-        .map(viewOf)
+      const found = shown(conversationId).filter(({ id }) => ids.includes(id))
+      await reviveMedia(found)
+      return found.map(viewOf)
     },
     async listMessages(conversationId, query = {}) {
-      return pageOf(shown(conversationId, query.topic), query).map(viewOf)
+      const page = pageOf(shown(conversationId, query.topic), query)
+      await reviveMedia(page)
+      return page.map(viewOf)
     },
     watchMessages(conversationId, onInsert, onUpdate) {
       const stops = [

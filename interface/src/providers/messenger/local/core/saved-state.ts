@@ -3,6 +3,7 @@ import { passTime } from '@/lib/messenger/clock'
 import { newUuid } from '@/lib/messenger/ids'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { onStoredElsewhere, storage } from '@/lib/storage/storage'
+import { sweepMedia } from './kept-media'
 import type { DemoState } from './records'
 import { seed } from './seed'
 
@@ -40,6 +41,12 @@ export function openDemo(): DemoState {
   return current
 }
 
+/** Deletes the media of messages that are gone. It asks the stored state: other tabs may have sent something since. */
+export function sweepUnsaved() {
+  const stored = storage.get(KEY) ?? ''
+  void sweepMedia(address => stored.includes(address))
+}
+
 export const onOthers = (tell: () => void) => onStoredElsewhere(STAMP_KEY, tell)
 
 /** What another tab has made of the state since; null when it hasn't touched it. */
@@ -58,6 +65,7 @@ export function readOthers(state: DemoState): DemoState | null {
 }
 
 function wipe() {
+  if (storage.get(KEY) !== null) void sweepMedia(() => false)
   storage.remove(KEY)
   storage.remove(STAMP_KEY)
   current = null

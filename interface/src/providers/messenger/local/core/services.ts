@@ -5,6 +5,7 @@ import type { MemberRole } from '@/lib/messenger/records/conversation'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
 import { createEmitter, type Emitter } from './emitter'
+import { keepMedia } from './kept-media'
 import { createMessageBook, type MessageBook, markAllRead } from './message-book'
 import {
   type DemoConversation,
@@ -14,7 +15,7 @@ import {
   ME,
   type StoredMessage,
 } from './records'
-import { openDemo, openEmpty, readOthers, saveState } from './saved-state'
+import { openDemo, openEmpty, readOthers, saveState, sweepUnsaved } from './saved-state'
 import { outsideConversations } from './seed'
 import { createTimers } from './timers'
 import { createMessageViews } from './views'
@@ -70,6 +71,9 @@ export type DemoServices = {
   /** Timers that end with the object. */
   timers: ReturnType<typeof createTimers>
 }
+
+/** The start is over by then. */
+const SWEEP_AFTER_MS = 10_000
 
 export const isoOf = (ms: number) => new Date(ms).toISOString()
 
@@ -147,9 +151,13 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     if (seconds && !message.system) message.expiresAt = isoOf(Date.now() + seconds * 1000)
     messages.append(message)
     persist()
+    keepMedia(message)
     return viewOf(message)
   }
   const announce = (message: DemoMessage) => messageAdded.emit(add(message))
+
+  const timers = createTimers(takeOthers)
+  if (demo) timers.later(SWEEP_AFTER_MS, sweepUnsaved)
 
   return {
     demo,
@@ -213,6 +221,6 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
       messageChanged.emit({ id, body, editedAt, deleted: false, replyMarkup })
     },
 
-    timers: createTimers(takeOthers),
+    timers,
   }
 }

@@ -2,6 +2,7 @@ import { importedView } from '@/lib/media-kinds/imported'
 import type { MessageView, Poll, Reaction } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
 import { colorForId } from '@/theme/tokens'
+import { withLiveAddresses } from './kept-media'
 import { type DemoPerson, type DemoPoll, ME, type StoredMessage } from './records'
 
 export function pollViewOf(messageId: string, poll: DemoPoll, authorId: string): Poll {
@@ -26,8 +27,10 @@ export function createMessageViews(profile: Profile, personOf: (id: string) => D
   }
 
   function plainViewOf(message: StoredMessage): MessageView {
-    const { id, senderId, attachment, attachments, forwardedFrom = null, reactions, stickers } = message
+    const { id, senderId, forwardedFrom = null, reactions, stickers } = message
     const mine = senderId === ME
+    const attachment = message.attachment && withLiveAddresses(message.attachment)
+    const attachments = message.attachments?.map(withLiveAddresses)
     const author = authorOf(senderId)
     const firstAuthor = forwardedFrom === null ? null : authorOf(forwardedFrom)
     return {
