@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
-import { loadEarly } from './scripts/vite-early.ts'
+import { startFile } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { online } from './scripts/vite-online.ts'
 
@@ -12,7 +12,9 @@ const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames:
   file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
 
 // The page's first script imports no other file, so that it can tell whatever fails to load.
-const first = { name: 'first', tags: ['$initial' as const], priority: 1 }
+const first = { name: 'first', tags: ['$initial' as const], priority: 3 }
+
+const start = startFile('/app/start.tsx', '/app/(tabs)/_layout.tsx', '/app/(tabs)/chats.tsx')
 
 // One file: each screen would otherwise fetch a dozen of half a kilobyte.
 const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
@@ -24,18 +26,15 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [
-    react(),
-    glyphs(),
-    online(),
-    loadEarly('/app/start.tsx', '/app/(tabs)/_layout.tsx', '/app/(tabs)/chats.tsx'),
-  ],
+  plugins: [react(), glyphs(), online(), start.plugin],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),
     emptyOutDir: true,
     target: 'es2023',
-    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, kit] } } },
+    // The start's own test watches its size.
+    chunkSizeWarningLimit: 1000,
+    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit] } } },
   },
   server: { port: 4173, strictPort: false },
   test: {

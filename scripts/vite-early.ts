@@ -1,35 +1,48 @@
 import type { HtmlTagDescriptor, Plugin } from 'vite'
 
 /**
- * The page's first script only asks for the interface, so that a start that fails can still be told, and the
- * interface asks for its first screen. Named here, these modules load at once and not one after the other.
+ * What the first picture needs, in one file: a dozen small ones cost more than their content. The page's first
+ * script only asks for it, so that a start that fails can still be told; the page names it too, so that both load
+ * at once.
  */
-export function loadEarly(...modules: string[]): Plugin {
+export function startFile(...modules: string[]) {
   let backend: string | undefined
-  return {
-    name: 'velmo-load-early',
+  const early = new Set<string>()
+
+  const plugin: Plugin = {
+    name: 'velmo-start-file',
     configResolved({ env }) {
       backend = env.VELMO_BACKEND_URL
+    },
+    buildEnd() {
+      const add = (id: string) => {
+        if (early.has(id)) return
+        early.add(id)
+        for (const next of this.getModuleInfo(id)?.importedIds ?? []) add(next)
+      }
+      for (const id of this.getModuleIds()) if (modules.some(module => id.endsWith(module))) add(id)
     },
     transformIndexHtml: {
       order: 'post',
       handler(_html, { bundle = {} }) {
-        const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
-        const early = chunks.filter(chunk => modules.some(module => chunk.facadeModuleId?.endsWith(module)))
-        const names = new Set(early.flatMap(({ fileName, imports }) => [fileName, ...imports]))
-        const wanted = chunks.filter(({ fileName, isEntry }) => names.has(fileName) && !isEntry)
-        const styles = wanted.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
-        const link = (rel: string, href: string): HtmlTagDescriptor => ({
+        const link = (attrs: HtmlTagDescriptor['attrs']): HtmlTagDescriptor => ({
           tag: 'link',
-          attrs: { rel, crossorigin: true, href },
+          attrs: { ...attrs, crossorigin: true },
           injectTo: 'head',
         })
+        const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
+        const wanted = chunks.filter(
+          ({ isEntry, moduleIds }) => !isEntry && moduleIds.some(id => early.has(id)),
+        )
+        const styles = wanted.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
         return [
-          ...(backend?.includes('://') ? [link('preconnect', backend)] : []),
-          ...wanted.map(({ fileName }) => link('modulepreload', `/${fileName}`)),
-          ...[...new Set(styles)].map(file => link('stylesheet', `/${file}`)),
+          ...(backend?.includes('://') ? [link({ rel: 'preconnect', href: backend })] : []),
+          ...wanted.map(({ fileName }) => link({ rel: 'modulepreload', href: `/${fileName}` })),
+          // As style sheets they would hold up the first script, which waits for them anyway before it starts the rest.
+          ...styles.map(file => link({ rel: 'preload', as: 'style', href: `/${file}` })),
         ]
       },
     },
   }
+  return { plugin, group: { name: 'start', test: (id: string) => early.has(id), priority: 2 } }
 }

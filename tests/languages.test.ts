@@ -79,7 +79,7 @@ test('Offline the language stays, and can be chosen again later', async () => {
   await page.context().close()
 })
 
-test.each(['en', 'kit', 'start'])('A start without its file "%s" says so', async file => {
+test.each(['en', 'start'])('A start without its file "%s" says so', async file => {
   const context = await newPerson()
   await context.route(`**/assets/${file}-*.js`, route => route.abort())
   const page = await openApp({ context })

@@ -72,7 +72,7 @@ export function Wizard() {
       if (mode === 'register') {
         await register(typed.id, typed.password, typed.name)
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
-        if (backendClient) router.push('/recovery')
+        if (backendClient) router.push({ pathname: '/recovery', params: { new: '1' } })
       } else await login(typed.id, typed.password)
       await personShown()
     } catch (refusal) {
