@@ -414,6 +414,9 @@ describe('what was missed', () => {
     now.server.resync()
     await pass(100)
     expect(loads()).toBe(3)
+    // What the second break hid must not stay hidden.
+    await pass(60_000)
+    expect(loads()).toBe(4)
   })
 
   it('leaves no gap when a hundred messages are not enough', async () => {
