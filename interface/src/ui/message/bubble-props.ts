@@ -62,6 +62,7 @@ export type BubbleProps = {
   onOpenForward?(): void
   onSwipeReply?(): void
   onOpenStickerPack?(): void
+  onSaveFile?(): void
   onOpenStickers?(): void
   onOpenViewOnce?(): void
   onComments?(): void
@@ -91,7 +92,6 @@ export type BubbleProps = {
   /** Comes before `onActions`: the menu then acts on this photo. */
   onHoldPhoto?(index: number): void
   onOpenFile?(): void
-  onSaveFile?(): void
   onShowInChat?(): void
   onCancelUpload?(): void
   onToggleVoice?(): void

@@ -35,6 +35,7 @@ const ALLOWED = [
   'onOpenForward',
   'onSwipeReply',
   'onOpenStickerPack',
+  'onSaveFile',
   'onOpenStickers',
   'onOpenViewOnce',
   'onComments',
