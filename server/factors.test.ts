@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { codeAt } from './factors'
-import { good, password, type Somebody, startTestServer, type TestServer } from './testing'
+import { good, password, readBase32, type Somebody, startTestServer, type TestServer } from './testing'
 
 let server: TestServer
 beforeAll(async () => {
@@ -18,20 +18,9 @@ test('codes are those that authenticator apps show', () => {
   ])
 })
 
-const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
-const bytesOf = (secret: string) =>
-  Buffer.from(
-    (
-      [...secret]
-        .map(letter => letters.indexOf(letter).toString(2).padStart(5, '0'))
-        .join('')
-        .match(/.{8}/g) ?? []
-    ).map(byte => Number.parseInt(byte, 2)),
-  )
-
 async function enroll({ db }: Somebody) {
   const { id, totp } = await good(db.auth.mfa.enroll({ factorType: 'totp' }))
-  const secret = bytesOf(totp.secret)
+  const secret = readBase32(totp.secret)
   let minutes = 0
   return {
     id,

@@ -156,3 +156,11 @@ export async function until(holds: () => boolean | Promise<boolean>, ms = 15_000
     await new Promise(resolve => setTimeout(resolve, 5))
   }
 }
+
+/** What an authenticator app does with the secret it is given. */
+export function readBase32(secret: string): Buffer {
+  const bits = [...secret].map(letter =>
+    'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0'),
+  )
+  return Buffer.from((bits.join('').match(/.{8}/g) ?? []).map(byte => Number.parseInt(byte, 2)))
+}

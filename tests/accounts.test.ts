@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { disk } from '../server/disk'
+import { codeAt } from '../server/factors'
 import { accessCode, seed } from '../server/seed'
-import { startTestServer, type TestServer } from '../server/testing'
+import { readBase32, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
 import { writingIn } from './support/open-chat'
 
@@ -81,9 +82,10 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
   await chats(page)
 })
 
-test('a sign-up whose answer was lost ends signed in', async () => {
+test('a new account comes to its words although the answers are lost', async () => {
   const page = await openApp({ url: server.url })
-  server.fail({ on: 'POST /sb/functions/v1/register-id', times: 1, loseAnswer: true })
+  for (const name of ['register-id', 'recovery-code'])
+    server.fail({ on: `POST /sb/functions/v1/${name}`, times: 1, loseAnswer: true })
   await page.getByText('Get started').click()
   for (const [name, typed] of [
     ['username', 'annak'],
@@ -93,6 +95,8 @@ test('a sign-up whose answer was lost ends signed in', async () => {
     await page.locator(`input[name=${name}]:focus`).fill(typed!)
     await page.keyboard.press('Enter')
   }
+  await page.getByPlaceholder('Current access code').fill('correct horse')
+  await page.keyboard.press('Enter')
   await page.getByText('I wrote it down').waitFor()
 })
 
@@ -171,4 +175,118 @@ test('a link opened while signed out opens after signing in, once', async () => 
   await chats(page)
   await page.waitForTimeout(500)
   expect(new URL(page.url()).pathname).toBe('/chats')
+})
+
+test('a second factor is asked for before the access code changes; wrong digits change nothing', async () => {
+  const vera = await server.signIn('quietfox', accessCode)
+  const { data: app } = await vera.db.auth.mfa.enroll({ factorType: 'totp' })
+  const secret = readBase32(app!.totp.secret)
+  const digits = (ahead = 0) => codeAt(secret, Math.floor(Date.now() / 30_000) + ahead)
+  await vera.db.auth.mfa.challengeAndVerify({ factorId: app!.id, code: digits(-1) })
+
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}/password`)
+  const code = page.getByLabel('Code from your authenticator app')
+  await code.waitFor()
+  await page.locator('input[name=current]').fill(accessCode)
+  await page.locator('input[name=next]').fill('brand new horse')
+  await page.locator('input[name=repeat]').fill('brand new horse')
+  await code.fill(digits() === '000000' ? '111111' : '000000')
+  await page.keyboard.press('Enter')
+  await page.getByText('did not match').waitFor()
+  await server.signIn('quietfox', accessCode)
+
+  await code.fill(digits(1))
+  await page.keyboard.press('Enter')
+  await page.getByText('Access code changed').waitFor()
+  await expect(server.signIn('quietfox', accessCode)).rejects.toThrow()
+  expect((await vera.db.rpc('my_devices')).error?.message).toBe('session_revoked')
+})
+
+test('whoever signs out without the network is in another account once it is back', async () => {
+  const page = await openBoth()
+  await page.route('**/sb/**', route => route.abort())
+  await page.getByText('Sign out').click()
+  await page.getByText('Get started').waitFor()
+  expect(JSON.parse(await stored(page))).not.toHaveProperty('velmo.cache.list')
+  await page.unroute('**/sb/**')
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('copied words leave the clipboard after a minute, what was copied since stays', async () => {
+  const context = await newPerson()
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  const page = await openApp({ url: server.url, context })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  const clipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  await page.clock.install()
+  await page.goto(`${server.url}/recovery`)
+  const copy = page.getByText('Copy', { exact: true })
+  await copy.click()
+  await page.getByText('Code copied').waitFor()
+  expect((await clipboard()).split(' ')).toHaveLength(12)
+  await page.clock.runFor(61_000)
+  await expect.poll(clipboard).toBe('')
+
+  await copy.click()
+  await expect.poll(clipboard).not.toBe('')
+  await page.clock.runFor(5000)
+  await page.evaluate(() => navigator.clipboard.writeText('my own'))
+  await page.evaluate(() => document.dispatchEvent(new Event('copy')))
+  await page.clock.runFor(61_000)
+  expect(await clipboard()).toBe('my own')
+})
+
+test('the desktop app keeps no readable token of the accounts that rest', async () => {
+  const context = await newPerson()
+  const keys = new Map<string, string>()
+  await context.exposeFunction('getKey', (name: string) => keys.get(name) ?? null)
+  await context.exposeFunction('setKey', (name: string, value: string) => Boolean(keys.set(name, value)))
+  await context.addInitScript(() => {
+    const { getKey: get, setKey: set } = window as never
+    Object.assign(window, { velmoDesktop: { secretKey: { get, set } } })
+  })
+  const page = await openBoth(Promise.resolve(context))
+  expect([...keys.keys()]).toEqual(['velmo.secret-vault.v1.secure-store'])
+  const { origins } = await context.storageState({ indexedDB: true })
+  const all = JSON.stringify(origins)
+  const [rests] = await server.own(query =>
+    query(
+      "select s.id from app.sessions s join app.people p on p.id = s.user_id where velmo_id = 'tomwood' order by started_at desc",
+    ),
+  )
+  expect(all).not.toContain(rests!.id)
+  await page.getByText('@tomwood').click()
+  await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('a new access code that leaves other devices signed in says so, and leads to them', async () => {
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}/password`)
+  server.fail({ on: 'rpc/revoke_other_devices', answer: { status: 500, json: { message: 'no' } } })
+  await page.locator('input[name=current]').fill(accessCode)
+  await page.locator('input[name=next]').fill('brand new horse')
+  await page.locator('input[name=repeat]').fill('brand new horse')
+  await page.keyboard.press('Enter')
+  await page.getByText('Could not end the session').waitFor()
+  await page.getByRole('button', { name: 'My devices' }).click()
+  await page.waitForURL('**/devices')
+})
+
+test('without a backend whoever signs out stays out, and comes back by any name', async () => {
+  const page = await openApp({ path: ACCOUNTS })
+  await page.getByText('Sign out').click()
+  await page.getByText('No backend connected').waitFor()
+  await page.reload()
+  await page.getByText('No backend connected').waitFor()
+  await signIn(page, 'Anna', 'any code at all')
+  await chats(page)
+  await page.reload()
+  await page.getByText('Anna', { exact: true }).first().waitFor()
 })

@@ -58,6 +58,27 @@ test('both see what is pinned, also who was away meanwhile', async () => {
       .toBe('Pinned message: No 44.')
 })
 
+test('a message is forwarded with a comment', async () => {
+  const [mine] = pages
+  const cara = await server.join('carap', 'Cara Poe')
+  const chat = await good(ann.db.rpc('open_dm', { p_other: cara.id }))
+  await good(
+    cara.db.from('messages').insert({ conversation_id: chat, sender_id: cara.id, body: 'Hi' }).select(),
+  )
+  await choose(mine, 'No 44.', 'Forward')
+  const picker = mine.getByRole('dialog')
+  await picker.getByRole('checkbox', { name: 'Cara Poe' }).click()
+  await picker.getByPlaceholder('Add a comment').fill('Look')
+  await picker.getByLabel('Send · 1').click()
+  await picker.getByText('Forwarded').waitFor()
+  await mine.keyboard.press('Escape')
+  const theirs = await openOnline(server, cara, { path: `/chat/${chat}` })
+  const copy = theirs.locator('article', { hasText: 'No 44.' })
+  await copy.getByText('Forwarded from Bob Ray').waitFor()
+  await theirs.getByText('Look').waitFor()
+  expect(await theirs.getByText('Look').count()).toBe(1)
+})
+
 test('forty messages go for both at once, and the pinned one with its bar', async () => {
   const [mine, theirs] = pages
   await choose(mine, 'No 44.', 'Select')

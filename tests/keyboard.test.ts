@@ -19,16 +19,36 @@ const isSeen = (page: Page) =>
     return hit !== null && (focused.contains(hit) || hit.contains(focused))
   })
 
-/** Presses `Key`, and `Key*3` three times; types what stands in quotes. Gives the number of presses. */
+const PLACES: Record<string, string> = {
+  list: '[aria-label="Chats"] section[tabindex]',
+  tabs: '[aria-label="Chats"] [role=tablist]',
+  messages: '[data-settled]',
+  latest: '[class*=_toLatest]',
+}
+const isIn = (page: Page, place: string) =>
+  page.evaluate(selector => document.activeElement!.closest(selector) !== null, PLACES[place]!)
+
+/**
+ * Presses `Key`, and `Key*3` three times, and `Key>list` until it is there; types what stands in quotes. Gives the
+ * number of presses.
+ */
+function stepOf(part: string): [key: string, times?: number, place?: string] {
+  const [key = '', place] = part.split('>')
+  if (place) return [key, undefined, place]
+  const [single = '', times = '1'] = key.split('*')
+  return [single, Number(times)]
+}
+
 async function press(page: Page, keys: string) {
   let presses = 0
   for (const [part, words] of keys.matchAll(/"([^"]*)"|\S+/g)) {
     if (words !== undefined) await page.keyboard.type(words)
-    const [key = '', times = '1'] = words === undefined ? part.split('*') : []
-    for (let i = 0; key && i < Number(times); i++) {
+    const [key = '', times = MOST_PRESSES, place] = words === undefined ? stepOf(part) : []
+    for (let i = 0; key && i < times && !(place && (await isIn(page, place))); i++) {
       await page.keyboard.press(key)
       presses += 1
-      await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
+      if (!(await isSeen(page)))
+        await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
     }
     // Menus and sheets take their time.
     if (/Enter|ContextMenu/.test(part)) await page.waitForTimeout(600)
@@ -75,9 +95,9 @@ async function openLong() {
 }
 
 test.each<Journey>([
-  ['a day back', `${open('Ann')} PageUp*6`, 'main [data-item]', /^Yesterday$/],
-  ['to the latest', `${open('Ann')} PageUp*4 Shift+Tab Enter`, 'article', /Message 119/],
-  ['send a failed text again', `${open('Ann')} "Hello" Enter Shift+Tab Enter*2`, 'article', /Hello/],
+  ['a day back', `${open('Ann')} PageUp*6`, 'article', /Message [1-7]\d\b/],
+  ['to the latest', `${open('Ann')} PageUp*4 Shift+Tab>latest Enter`, 'article', /Message 119/],
+  ['send a failed text again', `${open('Ann')} "Hello" Enter Shift+Tab>messages Enter*2`, 'article', /Hello/],
 ])('%s', async (...journey) => travel(await openLong(), journey))
 
 test('vote', async () => {
@@ -88,14 +108,45 @@ test('vote', async () => {
   await page.getByText('Tea?').first().waitFor()
   await page.goto(page.url().replace(/\?.*/, ''))
   await page.getByText('Айгерим').first().waitFor()
-  await travel(page, ['vote', `${open('Семья')} Shift+Tab ArrowUp Enter`, 'article', /1 vote/])
+  await travel(page, ['vote', `${open('Семья')} Shift+Tab>messages ArrowRight Enter`, 'article', /1 vote/])
 })
 
+test('among two thousand chats that change places, the focus stays on its chat and in sight', async () => {
+  const page = await openScripted(
+    server => {
+      for (let i = 0; i < 2000; i++) {
+        server.addChat({ id: `c${i}`, members: ['demo-user', `p${i}`], title: `Chat ${i}.` })
+        server.write(`c${i}`, `p${i}`, 'Hello')
+      }
+    },
+    { path: '/chats' },
+  )
+  await page.getByText('Chat 1999.').waitFor()
+  const focused = () => page.evaluate(() => /Chat \d+/.exec(document.activeElement!.textContent!)?.[0])
+  await press(page, 'Tab>list')
+  await press(page, 'End')
+  expect(await focused()).toBe('Chat 0')
+  await press(page, 'Home')
+  expect(await focused()).toBe('Chat 1999')
+  for (let i = 0; i < 100; i++) {
+    await press(page, 'ArrowDown')
+    const chat = await focused()
+    // One from far below comes to the top, and now and then the very chat.
+    const writer = i % 10 === 9 ? chat!.slice(5) : `${i}`
+    await page.evaluate(id => {
+      window.scripted.write(`c${id}`, `p${id}`, 'News')
+      return new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+    }, writer)
+    expect(await focused()).toBe(chat)
+    await expect.poll(() => isSeen(page)).toBe(true)
+  }
+}, 120_000)
+
 const journeys: Journey[] = [
-  ['open a chat', 'Tab*12 ArrowDown*2 Enter', 'main', /Семья/],
+  ['open a chat', 'Tab>list ArrowDown*2 Enter', 'main', /Семья/],
   ['write two lines', `${open('Семья')} "one" Shift+Enter "two" Enter`, 'article', /one\s+two/],
-  ['the next chat', 'Tab*12 ArrowDown Enter Escape ArrowDown Enter', 'main', /Семья/],
-  ['the last chat', 'Tab*12 End Enter', 'main', /Данияр/],
+  ['the next chat', 'Tab>list ArrowDown Enter Escape ArrowDown Enter', 'main', /Семья/],
+  ['the last chat', 'Tab>list End Enter', 'main', /Данияр/],
   ['the third hit', `${find('в')} ArrowDown*3 Enter`, 'main [aria-label="Close chat"]'],
   ['end the search', `${find('Семья')} Escape ArrowDown`, FOCUS, /Вкусно/],
   [
@@ -106,20 +157,20 @@ const journeys: Journey[] = [
   ],
   ['pin', `${choose('Семья', 'ArrowDown*3')} ContextMenu`, 'dialog', /Unpin/],
   ['mute', choose('Семья', 'ArrowDown*4'), '[aria-label="Muted"]'],
-  ['archive one', `Tab*12 ContextMenu ArrowDown*2 Enter`, FOCUS, /Вкусно/],
+  ['archive one', `Tab>list ContextMenu ArrowDown*2 Enter`, FOCUS, /Вкусно/],
   ['mark as unread', choose('Product', 'ArrowDown*4'), `${FOCUS} [class*=badge]`],
   [
     'read three',
-    'Tab*12 ContextMenu ArrowUp*2 Enter ArrowDown Space ArrowDown Space Tab Enter',
+    'Tab>list ContextMenu ArrowUp*2 Enter ArrowDown Space ArrowDown Space Tab Enter',
     '[role=tab][aria-selected=true]',
     /All\s*7/,
   ],
   ['leave a channel', `${choose('Коротко', 'ArrowUp')} Enter`, '[role=status], [class*=toast]', /Undo/],
   ['remove a chat', `${choose('Айгерим', 'ArrowUp')} Enter Control+k Escape`, FOCUS, /Вкусно/],
-  ['a new folder', 'Tab*8 Enter "Work" Tab Space Control+Enter', '[role=tab]', /Work/],
-  ['change a folder', 'Tab*7 End ContextMenu Enter "Office" Enter', '[role=tab]', /Office/, withFolder],
-  ['remove a folder', 'Tab*7 End ContextMenu ArrowDown Enter*2', 'nav', /Velmo/, withFolder],
-  ['jump to a date', `${open('Айгерим')} Shift+Tab Home Enter*2`, '[data-item]:focus', /Today/],
+  ['a new folder', 'Tab>tabs Tab Enter "Work" Tab Space Control+Enter', '[role=tab]', /Work/],
+  ['change a folder', 'Tab>tabs End ContextMenu Enter "Office" Enter', '[role=tab]', /Office/, withFolder],
+  ['remove a folder', 'Tab>tabs End ContextMenu ArrowDown Enter*2', 'nav', /Velmo/, withFolder],
+  ['jump to a date', `${open('Айгерим')} Shift+Tab>messages Home Enter*2`, '[data-item]:focus', /Today/],
   ['bold', `${open('Семья')} "word" Shift+Home Control+b Enter`, 'article b', /word/],
   ['send later', `${open('Семья')} "later" Tab ContextMenu Enter*2`, 'main [class*=_scheduled]'],
   ['close the chat', `${open('Семья')} Escape`, FOCUS, /Семья/],

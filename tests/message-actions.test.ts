@@ -164,3 +164,45 @@ test('by keyboard alone a message is answered, and several are selected and dele
   expect(await mark.count()).toBe(0)
   expect(page.errors).toEqual([])
 })
+
+test('what waits to be sent can be copied and deleted, and then reaches nobody', async () => {
+  const page = await openScripted(talk, { path: '/chat/c', width: 420, height: 800 })
+  await page.locator(list).waitFor()
+  await page.evaluate(() => {
+    window.scripted.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { there: 5000 } : {})
+  })
+  await page.getByPlaceholder('Message').fill('Not this')
+  await page.keyboard.press('Enter')
+  await page.locator('article').getByText('Not this').click({ button: 'right' })
+  await menu(page).waitFor()
+  expect(await page.getByRole('menuitem').allTextContents()).toEqual(['Copy', 'Delete'])
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByText('Delete', { exact: true }).click()
+  const mine = page.locator('article').getByText('Not this')
+  await expect.poll(() => mine.count()).toBe(0)
+  await page.waitForTimeout(6000)
+  const there = await page.evaluate(() => window.scripted.messagesOf('c', 'anna').map(({ body }) => body))
+  expect([there.includes('Not this'), await mine.count()]).toEqual([false, 0])
+  expect(page.errors).toEqual([])
+})
+
+test.each([0, 3000])(
+  'with %i pixels below it, a message that begins a selection stays where it is',
+  async below => {
+    const page = await openScripted(talk, { path: '/chat/c', width: 420, height: 800 })
+    await page.locator(list).waitFor()
+    await page.mouse.move(200, 400)
+    await page.mouse.wheel(0, -below)
+    await page.waitForTimeout(500)
+    await openMenu(page, 'middle')
+    const words = /No \d+\./.exec(await page.locator('[data-picked]').innerText())![0]
+    const row = page.locator('article', { hasText: words })
+    const before = (await row.boundingBox())!
+    await page.getByRole('menuitem', { name: 'More' }).click()
+    await page.getByRole('menuitem', { name: 'Select' }).click()
+    await page.waitForTimeout(800)
+    expect(Math.abs((await row.boundingBox())!.y - before.y)).toBeLessThanOrEqual(1)
+    await page.keyboard.press('Escape')
+    await expect.poll(() => page.getByRole('checkbox').count()).toBe(0)
+  },
+)

@@ -111,3 +111,12 @@ test('a backend without quotes gets replies all the same, and is asked for quote
   expect(refused).toEqual([])
   heal()
 })
+
+test('a group that was deleted doesn’t stay open', async () => {
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Lake', p_member_ids: [bob.id] }))
+  await good(ann.db.from('messages').insert({ conversation_id: id, body: 'Is it warm?' }).select())
+  const theirs = await open(bob, `/chat/${id}`)
+  await bubble(theirs, 'Is it warm?').waitFor()
+  await good(ann.db.rpc('delete_conversation', { p_conversation: id }).select())
+  await theirs.getByText('Conversation unavailable').waitFor()
+})

@@ -5,6 +5,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import panel from './panel.module.css'
 
 export const title = 'Accounts and access codes'
 
@@ -12,7 +13,7 @@ export default function Accounts() {
   const { profile } = useAuth()
   const [prompt, setPrompt] = useState<'open' | 'busy' | 'refused' | null>(null)
   return (
-    <>
+    <div className={panel.column}>
       <SavedAccounts />
       <ListGroup header={profile?.displayName ?? 'Nobody'}>
         <ListRow title="Chats" onPress={() => router.push('/(tabs)/chats')} />
@@ -34,6 +35,6 @@ export default function Accounts() {
         onSubmit={() => setPrompt('refused')}
         onClose={() => setPrompt(null)}
       />
-    </>
+    </div>
   )
 }

@@ -6,6 +6,7 @@ import { setAppMotionOff } from '@/theme/motion'
 import { type BackStep, goBack, useEscapeSteps } from './back'
 import { startScreens } from './cards'
 import {
+  catchBack,
   router,
   useFocusEffect,
   useLeaveGuard,
@@ -139,6 +140,34 @@ test('a screen that asks before it goes holds back every way out', async () => {
   expect(asked).toBe(3)
   await move(() => leave())
   await arrive('/chats (tabs) chats')
+})
+
+test('a refused Back stays on the screen, however much was open before; a reset asks nobody', async () => {
+  let asked = 0
+  onLeave = () => {
+    asked += 1
+  }
+  for (let id = 0; id < 60; id++)
+    await move(() => router.push({ pathname: '/chat/[id]', params: { id: `${id}` } }))
+  await move(() => router.push('/secret/asks'))
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(asked).toBe(1)))
+  await arrive('/secret/asks secret [id]')
+  await move(() => router.reset('/'))
+  expect([place(), asked]).toEqual(['/ ', 1])
+  onLeave = null
+})
+
+test('Back closes what lies over the page, and nothing else', async () => {
+  await move(() => router.push('/chat/1'))
+  let layers = 1
+  catchBack(() => layers-- > 0)
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(layers).toBe(0)))
+  await arrive('/chat/1 chat [id]')
+  await move(() => history.back())
+  await arrive('/chats (tabs) chats')
+  catchBack(() => false)
 })
 
 const pressEscape = (target: Element | null, more = {}) => {

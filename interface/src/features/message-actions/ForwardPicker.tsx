@@ -15,7 +15,7 @@ import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
-import { SheetBackdrop, SheetCancel, SheetRise } from '@/ui/kit/sheet'
+import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -64,10 +64,10 @@ export function ForwardPicker({ message, subject = null, onClose, ...rest }: Pro
       onRequestClose={onClose}
     >
       <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.place}>
+      <SheetColumn>
         <Choice {...rest} subject={shown} />
         <SheetCancel onPress={onClose} />
-      </SheetRise>
+      </SheetColumn>
     </AppModal>
   )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -23,6 +23,12 @@ export function MessageActionList({ main, danger, run, dense, listMax, menu }: P
   const { chat } = useI18n().text
   const [whole, showAll] = useState(false)
   const { primary, rest } = compactRows(main)
+  const list = useRef<HTMLDivElement>(null)
+  // Else the focus would go on from the row that is gone to the next one: to "Delete".
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the others come
+  useLayoutEffect(() => {
+    if (whole) list.current!.querySelectorAll<HTMLElement>('button')[main.indexOf(rest[0]!)]?.focus()
+  }, [whole])
   const shared = { dense, accessibilityRole: menu ? 'menuitem' : 'button' } as const
   const draw = (rows: readonly MessageActionRow[]) =>
     rows.map(({ key, icon, label, action, danger }) => (
@@ -30,7 +36,7 @@ export function MessageActionList({ main, danger, run, dense, listMax, menu }: P
     ))
   return (
     <>
-      <Scrolling max={listMax}>
+      <Scrolling ref={list} max={listMax}>
         {draw(whole ? main : primary)}
         {!whole && rest.length > 0 && (
           <SheetRow
@@ -47,10 +53,11 @@ export function MessageActionList({ main, danger, run, dense, listMax, menu }: P
   )
 }
 
+type ScrollingProps = { ref: RefObject<HTMLDivElement | null>; max: number; children: ReactNode }
+
 /** Says by a button that there is more below. */
-function Scrolling({ max, children }: { max: number; children: ReactNode }) {
+function Scrolling({ ref: box, max, children }: ScrollingProps) {
   const { chat } = useI18n().text
-  const box = useRef<HTMLDivElement>(null)
   const [more, setMore] = useState(false)
   const look = () => {
     const { scrollHeight, clientHeight, scrollTop } = box.current!

@@ -39,14 +39,14 @@ function Layer({ menu, isOpen, onClose }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   const card = useRef<HTMLDivElement>(null)
   const lift = useRef(0)
-  const moved = useFollowBubble(layer, bubble)
+  const moved = useFollowBubble(layer, reactions)
   return (
     <div ref={layer} className={css.layer}>
       {isOpen && (
         <PickCatcher
           hole={reactions}
           keep={bubble}
-          offset={() => moved.current - lift.current}
+          offset={() => moved.current() - lift.current}
           over={card}
           onClose={onClose}
         />
@@ -59,25 +59,26 @@ function Layer({ menu, isOpen, onClose }: LayerProps) {
 const pickedRow = (layer: RefObject<HTMLElement | null>) =>
   layer.current?.parentElement?.querySelector<HTMLElement>('[data-picked]')
 
-/** Moves the layer along when the chat is scrolled; nothing is drawn for that. */
-function useFollowBubble(layer: RefObject<HTMLDivElement | null>, bubble: Rect | null) {
-  const moved = useRef(0)
+/** Moves the layer along when the chat is scrolled; nothing is drawn for that. Answers how far it has gone. */
+function useFollowBubble(layer: RefObject<HTMLDivElement | null>, placed: Rect | null) {
+  const moved = useRef<() => number>(() => 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: measured anew, it stands elsewhere
   useLayoutEffect(() => {
     const chat = layer.current!.parentElement!
     const topOfRow = () => pickedRow(layer)?.getBoundingClientRect().top
     const start = topOfRow()
-    const follow = () => {
+    let last = 0
+    moved.current = () => {
       const top = topOfRow()
-      if (start === undefined || top === undefined) return
-      moved.current = top - start
-      layer.current?.style.setProperty('translate', `0 ${moved.current}px`)
+      if (start !== undefined && top !== undefined) last = top - start
+      return last
     }
+    const follow = () => layer.current?.style.setProperty('translate', `0 ${moved.current()}px`)
     follow()
     const listening = new AbortController()
     chat.addEventListener('scroll', follow, { capture: true, passive: true, signal: listening.signal })
     return () => listening.abort()
-  }, [layer, bubble])
+  }, [layer, placed])
   return moved
 }
 
@@ -97,6 +98,8 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   const [height, setHeight] = useState(0)
   const [origin, setOrigin] = useState({ x: 0, y: 0, bottom: window.height })
   const safeBottom = useSafeBottom()
+  // Once it is in the page, the menu has the focus.
+  const [before] = useState(() => document.activeElement)
   const around = {
     window,
     top: titleBarInset(),
@@ -128,7 +131,6 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   useLayoutEffect(() => {
     if (!isOpen) return
     const node = card.current!
-    const before = document.activeElement
     // With the focus in it the list keeps the bubble, however far one scrolls.
     pickedRow(layer)?.focus({ preventScroll: true })
     focusFirst(node)
@@ -137,7 +139,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
       if (!(activeElement === document.body || node.contains(activeElement))) return
       if (before instanceof HTMLElement) before.focus({ preventScroll: true })
     }
-  }, [card, layer, isOpen])
+  }, [card, layer, isOpen, before])
 
   return (
     <Glass
@@ -153,7 +155,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
         transformOrigin: menu.message.mine ? 'top right' : 'top left',
       }}
     >
-      <TabStop role="menu" aria-label={text.chat.messageActions} className={css.rows}>
+      <TabStop takesFocus role="menu" aria-label={text.chat.messageActions} className={css.rows}>
         <MessageActionList
           menu
           {...{ main, danger }}

@@ -47,8 +47,11 @@ export function closeMenu(body: ChatBody) {
 
 function openSheet(body: ChatBody, id: string) {
   const message = messageNow(body, id)
+  // What the menu was asked for counts for the sheet as well: one of several photos.
+  const { options } = menuIn(body).get() ?? {}
   closeMenu(body)
-  if (message) sheetIn(body).set(subjectOf(body, message))
+  if (message)
+    sheetIn(body).set(options ? { message, options: { ...options, message } } : subjectOf(body, message))
 }
 
 /** Runs what was chosen for the message, if it is still there. */

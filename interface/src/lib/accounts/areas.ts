@@ -17,12 +17,11 @@ export const CONTACT_NAMES_KEY = 'velmo.person.names'
 
 export const noteSavedAccounts = (userIds: string[]) => storage.setJson(IDS_KEY, userIds)
 
-function savedIds(): unknown[] {
+/** Known at once, while the list itself may have to be unsealed. */
+export function savedAccountIds(): string[] {
   const ids = storage.getJson<unknown>(IDS_KEY, null)
-  return Array.isArray(ids) ? ids : []
+  return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
 }
-export const isSavedAccount = (userId: string) => savedIds().includes(userId)
-export const hasSavedAccounts = () => savedIds().length > 0
 
 const keysFrom = (prefix: string) => (storageKeys() ?? pageKeys() ?? []).filter(key => key.startsWith(prefix))
 

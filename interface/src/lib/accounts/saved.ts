@@ -3,7 +3,7 @@ import { inTurn } from '@/lib/in-turn'
 import type { Profile } from '@/lib/messenger/records/person'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { secure } from '@/lib/storage/secure'
-import { dropParked, noteSavedAccounts } from './areas'
+import { dropParked, noteSavedAccounts, savedAccountIds } from './areas'
 
 const KEY = 'velmo.accounts.v1'
 export const MAX_ACCOUNTS = 3
@@ -77,12 +77,12 @@ export async function rememberAccount(profile: AccountFace, { access_token = '',
 /** The answer is what remains. */
 export const forgetAccount = (userId: string) => change(list => list.filter(({ id }) => id !== userId))
 
-/** Even when it can't be read. */
+/** Even when the list can't be read. */
 export async function forgetAccounts() {
-  const list = await read().catch(() => [])
   await inTurn('velmo-accounts', () => secure.remove(KEY))
+  const ids = savedAccountIds()
   noteSavedAccounts([])
-  for (const { id } of list) dropLeftovers(id)
+  ids.forEach(dropLeftovers)
 }
 
 /** False: the account isn't saved here. */

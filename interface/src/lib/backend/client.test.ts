@@ -85,6 +85,18 @@ it.each([
   expect([refreshes(), localStorage.getItem('sb-localhost-auth-token')]).toEqual([1, expect.any(String)])
 })
 
+it('goes by the time a session has left, whatever clock the device has', async () => {
+  forward(7_200_000)
+  await start()
+  await names()
+  expect(refreshes()).toBe(0)
+  forward(-7_200_000)
+  const answer = { status: 401, json: { code: 'PGRST301', message: 'JWT expired' } }
+  server.fail({ on: 'profiles', times: 2, answer })
+  const [{ data }, { error }] = await Promise.all([names(), names()])
+  expect([data, error, refreshes()]).toEqual([[{ display_name: 'Annie' }], null, 1])
+})
+
 it('asks again for what a function reads when the answer is lost, and never for what it changes', async () => {
   await start()
   server.fail({ on: 'rpc/', times: 1, loseAnswer: true })

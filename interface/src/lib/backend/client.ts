@@ -5,7 +5,7 @@ import { noteHeartbeat } from './health'
 import { joinChannelsWithToken } from './join-gate'
 import { createRequests, plainFetch } from './requests'
 import { doubtSession, holdsSession, sessionKeyOf, sessionStorage } from './session'
-import { createProbe, followWakeUps } from './wake-up'
+import { createProbe, createRenewal, followWakeUps } from './wake-up'
 
 export type BackendClient = SupabaseClient
 
@@ -17,6 +17,7 @@ export function createBackendClient(address: string, key: string): BackendClient
     signedIn: () => holdsSession(storageKey),
     onTokenMissing: () => void probe(),
     onSessionEnded: doubtSession,
+    renewToken: refused => renew(refused),
   })
   const client = createClient(address, key, {
     global: { fetch: requests.fetch },
@@ -29,6 +30,7 @@ export function createBackendClient(address: string, key: string): BackendClient
       experimental: { passkey: true },
     },
   })
+  const renew = createRenewal(client)
   const probe = createProbe(client, { address, key, refreshFailure: requests.refreshFailure })
   joinChannelsWithToken(client, key)
   client.realtime.onHeartbeat(noteHeartbeat)

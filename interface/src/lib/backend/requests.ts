@@ -40,10 +40,12 @@ type Options = {
   onTokenMissing(): void
   /** The session was ended from elsewhere. */
   onSessionEnded(): void
+  /** The backend no longer takes this `authorization`. Null: there is no newer one. */
+  renewToken(refused: string | null): Promise<string | null>
 }
 
 /** What stands between the client library and the network. */
-export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded }: Options) {
+export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, renewToken }: Options) {
   let refreshHeldUntil = 0
   let refreshFailure: 'server' | 'network' | null = null
 
@@ -67,6 +69,19 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded }
     return retryLater()
   }
 
+  /** The token may have ended before the library knows: it goes by this device's clock, which can be set back. */
+  async function afterRefusal(answer: Response, headers: Headers, send: () => Promise<Response>) {
+    const reason = await answer.clone().text()
+    if (reason.includes('session_revoked')) onSessionEnded()
+    else if (/PGRST30[13]/.test(reason)) {
+      const token = await renewToken(headers.get('authorization'))
+      if (!token) return answer
+      headers.set('authorization', token)
+      return send()
+    }
+    return answer
+  }
+
   const guarded: Fetch = async (input, init) => {
     const address = addressOf(input)
     const asked = { address, method: methodOf(init), body: init?.body }
@@ -85,12 +100,13 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded }
     const startedAt = Date.now()
     wakeRequestStart(refresh)
     try {
-      const answer = await withinLimit(input, { ...init, headers }, limit)
+      const send = () => withinLimit(input, { ...init, headers }, limit)
+      let answer = await send()
+      if (answer.status === 401) answer = await afterRefusal(answer, headers, send)
       wakeRequestEnd(address, answer.ok, refresh)
       noteRequestOk()
       if (ordinary) noteResponse(Date.now() - startedAt)
-      if (answer.status === 401 && (await answer.clone().text()).includes('session_revoked')) onSessionEnded()
-      return refresh ? afterRefresh(answer) : withCleanNames(address, answer)
+      return withSoundText(address, refresh ? afterRefresh(answer) : answer)
     } catch (error) {
       if (refresh) refreshFailure = 'network'
       if (init?.signal?.aborted) throw error
@@ -137,10 +153,13 @@ const repeatReads =
     }
   }
 
-function withCleanNames(address: string, answer: Response): Response {
-  if (!/\/(rest|functions)\/v1\//.test(address)) return answer
-  if (!answer.headers.get('content-type')?.includes('json')) return answer
+/** On a device whose clock is wrong, the server's time for a session's end would keep a dead token or none at all. */
+const withoutEnd = (text: string) => text.replace(/("expires_at":\s*)\d+/, '$1null')
+
+function withSoundText(address: string, answer: Response): Response {
+  const [, area = ''] = /\/(rest|functions|auth)\/v1\//.exec(address) ?? []
+  if (!area || !answer.headers.get('content-type')?.includes('json')) return answer
   const read = answer.text.bind(answer)
-  const text = async () => cleanNamesInJson(await read())
+  const text = async () => (area === 'auth' ? withoutEnd : cleanNamesInJson)(await read())
   return Object.assign(answer, { text, json: async () => JSON.parse(await text()) })
 }

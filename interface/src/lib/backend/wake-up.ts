@@ -9,6 +9,7 @@ import { every, later } from '@/lib/timers'
 const PROBE_EVERY_MS = 5000
 const PROBE_LIMIT_MS = 8000
 const LOOK_MS = 30_000
+const RENEW_EVERY_MS = 10_000
 const AWAY_MS = 3000
 const ANSWER_MS = 6000
 const SLOW_ANSWER_MS = 20_000
@@ -36,6 +37,26 @@ export function createProbe(client: SupabaseClient, { address, key, refreshFailu
     }
     if (gaveUp()) auth.lastRefreshFailure = null
     await client.auth.getSession().catch(() => {})
+  }
+}
+
+/** A token in place of one that the backend refuses. All that are refused at a time share it. */
+export function createRenewal({ auth }: SupabaseClient) {
+  let renewing: Promise<unknown> | null = null
+
+  async function current() {
+    const { data } = await auth.getSession()
+    return data.session && `Bearer ${data.session.access_token}`
+  }
+
+  return async function renew(refused: string | null): Promise<string | null> {
+    if ((await current()) === refused) {
+      // Where even new ones are refused, more would only wear out the session.
+      renewing ??= auth.refreshSession().finally(() => later(RENEW_EVERY_MS, () => (renewing = null)))
+      await renewing
+    }
+    const token = await current()
+    return token === refused ? null : token
   }
 }
 

@@ -19,17 +19,11 @@ import { isLocked, resetAppLock } from '@/lib/lock/lock'
 import type { Profile } from '@/lib/messenger/records/person'
 import { forgetSecret } from '@/lib/secret/forget-secret'
 import { boundedWait } from '@/lib/timers'
+import { endAdding, startAdding } from './adding'
 import { forgetDemoPerson, keepDemoPerson } from './demo'
 import { runAuthOp } from './operations'
-import {
-  endAdding,
-  follow,
-  keepAccount,
-  reloadAccounts,
-  showEdited,
-  signInSaved,
-  startAdding,
-} from './session'
+import { follow, signInSaved } from './session'
+import { keepAccount, reloadAccounts, showEdited } from './shown-profile'
 import { authState, changeAuth } from './state'
 
 const ALL_OTHERS_MS = 8000
@@ -53,9 +47,12 @@ async function signOutHere(db: BackendClient) {
     await boundedWait(forgetDeviceKey(db, userId))
     await boundedWait(forgetSecret(userId))
   }
+  const forget = () => boundedWait(userId ? forgetAccount(userId) : listAccounts())
+  // Before as well: another tab that finds nobody signed in would take this account from the list.
+  await forget()
   await endSession(db)
+  const left = await forget()
   // A list that can't be read may hold others: then nothing of theirs goes.
-  const left = await (userId ? forgetAccount(userId) : listAccounts()).catch(() => null)
   if (left?.length === 0) {
     dropAllParked()
     // While it is locked, whoever asked for this opens it once there is nothing left to see behind it.
@@ -96,7 +93,7 @@ export async function logoutDevice(): Promise<boolean> {
   }
   await runAuthOp(async () => {
     const userId = authState.get().profile?.id ?? readStoredSession()?.user.id
-    const others = (await listAccounts().catch(() => [])).filter(({ id }) => id !== userId)
+    const others = ((await boundedWait(listAccounts())) ?? []).filter(({ id }) => id !== userId)
     await forgetAccounts()
     changeAuth({ accounts: [] })
     await boundedWait(Promise.all(others.map(({ id }) => boundedWait(forgetSecret(id)))))
@@ -125,6 +122,8 @@ export async function switchAccount(userId: string): Promise<boolean> {
     throw new Error(accountExpired)
   } finally {
     changeAuth({ switchingTo: null })
+    // The present session may have ended meanwhile.
+    if (!readStoredSession()) void signInSaved(db)
   }
 }
 

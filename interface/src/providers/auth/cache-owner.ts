@@ -1,4 +1,9 @@
-import { isSavedAccount, PERSON_NOTES_KEY, restoreAccountArea, switchAccountArea } from '@/lib/accounts/areas'
+import {
+  PERSON_NOTES_KEY,
+  restoreAccountArea,
+  savedAccountIds,
+  switchAccountArea,
+} from '@/lib/accounts/areas'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
 import { forgetUnsentTexts } from '@/lib/drafts/unsent-texts'
@@ -63,7 +68,7 @@ export function wipeAfterSignOut(options?: Wipe) {
 function take(userId: string) {
   const left = storage.get(OWNER_KEY)
   if (left === userId) return passArea(userId)
-  if (left && left !== NOBODY && isSavedAccount(left)) switchAccountArea(left, userId)
+  if (left && left !== NOBODY && savedAccountIds().includes(left)) switchAccountArea(left, userId)
   else {
     if (left !== null) wipeLocalData({ keepInvite: true })
     if (left) forgetUnsentTexts(left)
@@ -89,7 +94,7 @@ export function shareStorage() {
   const held = new Promise<void>(done => {
     letGo = done
   })
-  void navigator.locks?.request(LOCK, { mode: 'shared' }, () => held)
+  void globalThis.navigator?.locks?.request(LOCK, { mode: 'shared' }, () => held)
 }
 
 /** Settles once the storage holds this person's data, as they left it. */
@@ -105,7 +110,7 @@ export async function claimCacheOwner(userId: string) {
       take(userId)
       done()
     }
-    const { locks } = navigator
+    const locks = globalThis.navigator?.locks
     if (!locks) return run()
     const moveAlone = async () => {
       run()

@@ -7,10 +7,10 @@ import { isNetworkError } from '@/lib/errors/errors'
 import { boundedWait } from '@/lib/timers'
 import { resetLocalState } from '@/providers/messenger/local/core/saved-state'
 import { logout } from './accounts'
+import { endAdding } from './adding'
 import { signInDemo } from './demo'
 import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
 import { runAuthOp } from './operations'
-import { endAdding } from './session'
 import { authState } from './state'
 
 // A successful sign-in shows nothing by itself: the session that it stores brings the person.

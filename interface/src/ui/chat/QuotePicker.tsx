@@ -8,7 +8,7 @@ import { Glass } from '@/ui/backdrop/Glass'
 import { onSelection } from '@/ui/composer/on-selection'
 import { AppModal } from '@/ui/kit/AppModal'
 import { keepHeight } from '@/ui/kit/fit-height'
-import { SheetBackdrop, SheetCancel, SheetRise, SheetRow } from '@/ui/kit/sheet'
+import { SheetBackdrop, SheetCancel, SheetColumn, SheetRow } from '@/ui/kit/sheet'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './QuotePicker.module.css'
@@ -32,12 +32,12 @@ export function QuotePicker({ message, onClose, onQuote }: Props) {
       onRequestClose={onClose}
     >
       <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.place}>
+      <SheetColumn>
         {message && (
           <Choice key={message.id} body={message.body} onQuote={fragment => onQuote(message, fragment)} />
         )}
         <SheetCancel onPress={onClose} />
-      </SheetRise>
+      </SheetColumn>
     </AppModal>
   )
 }

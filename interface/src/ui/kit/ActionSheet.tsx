@@ -3,7 +3,7 @@ import { Glass } from '@/ui/backdrop/Glass'
 import styles from './ActionSheet.module.css'
 import { AppModal, type OnLock } from './AppModal'
 import type { IconName } from './glyphs'
-import { SheetBackdrop, SheetCancel, SheetRise, SheetRow, SheetSeparator, useSheetPick } from './sheet'
+import { SheetBackdrop, SheetCancel, SheetColumn, SheetRow, SheetSeparator, useSheetPick } from './sheet'
 import { TabStop } from './TabStop'
 import { Txt } from './Txt'
 import { useParagraphStyle } from './text-direction'
@@ -47,7 +47,7 @@ export function ActionSheet({ visible, title, copy, actions, onClose, top, lock 
       onDismiss={runPending}
     >
       <SheetBackdrop onPress={cancel} />
-      <SheetRise className={styles.column}>
+      <SheetColumn>
         <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
           {(title || copy) && (
             <div className={styles.head}>
@@ -74,7 +74,7 @@ export function ActionSheet({ visible, title, copy, actions, onClose, top, lock 
           </TabStop>
         </Glass>
         <SheetCancel onPress={cancel} />
-      </SheetRise>
+      </SheetColumn>
     </AppModal>
   )
 }

@@ -53,7 +53,7 @@ function Card({ anchor, items, label, pick }: CardProps) {
     all.map(item => <Row key={item.key} item={item} onPress={() => pick(item.onPress)} />)
   return (
     <Glass strong radius={22} className={styles.card} style={{ ...place, transformOrigin: origin }}>
-      <TabStop ref={rows} role="menu" aria-label={label} className={styles.rows}>
+      <TabStop takesFocus ref={rows} role="menu" aria-label={label} className={styles.rows}>
         <div
           className={styles.main}
           style={{ maxHeight: popoverListMax(maxHeight, main.length, danger.length) }}

@@ -95,7 +95,9 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     const items = itemsOf(box.current!)
     const known = near.current.find(item => items.includes(item))
     const chosen = items.find(item => item.matches(CHOSEN))
-    const inOrder = start === 'first' ? items : items.toReversed()
+    // Not a control inside a message, but the message.
+    const outer = items.filter(item => !item.parentElement!.closest('[data-item]'))
+    const inOrder = start === 'first' ? outer : outer.toReversed()
     const seen = [known, chosen, ...inOrder].find(item => item && isSeen(item))
     focusItem(seen ?? known ?? chosen ?? inOrder[0] ?? box.current!)
   })
@@ -168,7 +170,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
       event.preventDefault()
       return come()
     }
-    const next = itemFor(key, area, target, takesFocus)
+    const next = itemFor(key, area, target, takesFocus || rest.role === 'menu')
     if (!next) return
     event.preventDefault()
     focusItem(next)

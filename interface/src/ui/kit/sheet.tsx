@@ -37,6 +37,11 @@ export const SheetRise = ({ children, className = '', style }: RiseProps) => (
   </div>
 )
 
+/** The same at the lower edge: a card, and the one under it that closes both. */
+export const SheetColumn = ({ children }: { children: ReactNode }) => (
+  <SheetRise className={styles.column}>{children}</SheetRise>
+)
+
 type RowProps = {
   label: string
   hint?: string

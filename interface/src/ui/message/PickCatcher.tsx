@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Rect } from '@/ui/kit/measure'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -22,6 +22,7 @@ type Props = {
  */
 export function PickCatcher({ hole, keep, offset, over, onClose }: Props) {
   const { common } = useI18n().text
+  const pressed = useRef(false)
   const catchPress = useEffectEvent((event: MouseEvent) => {
     if (!hole || event.defaultPrevented || over?.current?.contains(event.target as Node)) return
     // A click by key belongs to no place; dialogs lie above.
@@ -32,10 +33,14 @@ export function PickCatcher({ hole, keep, offset, over, onClose }: Props) {
     if (zone === 'pass') return
     event.stopPropagation()
     // Prevented, a touch would scroll no more.
-    if (event.type === 'pointerdown') return
+    if (event.type === 'pointerdown') {
+      pressed.current = true
+      return
+    }
     event.preventDefault()
     const byFinger = (event as PointerEvent).pointerType === 'touch'
-    const closes = event.type === 'click' || (event.type === 'contextmenu' && !byFinger)
+    // The click that ends a long press has opened what is here.
+    const closes = event.type === 'click' ? pressed.current : event.type === 'contextmenu' && !byFinger
     if (zone === 'close' && closes) onClose()
   })
   useEffect(() => {

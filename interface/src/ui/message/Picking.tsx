@@ -14,6 +14,9 @@ const FLOATING = 64
 /** By then the reactions stand in their place. */
 const PLACED_AFTER_MS = 34
 
+/** How far it has been moved by now; both rise together. */
+const liftOf = (line: HTMLElement) => Number.parseFloat(getComputedStyle(line).transform.split(',')[5] ?? '0')
+
 type ElementRef = RefObject<HTMLElement | null>
 
 type Props = BubbleProps & {
@@ -47,9 +50,14 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
     let stop = () => {}
     const report = () => {
       stop()
-      stop = later(PLACED_AFTER_MS, () =>
-        onPlaced(isTall(row.current!) ? null : measureNode(bubble.current), measureNode(line.current)),
-      )
+      stop = later(PLACED_AFTER_MS, () => {
+        const lift = liftOf(line.current!)
+        const place = (element: HTMLElement | null) => {
+          const rect = measureNode(element)
+          return rect && { ...rect, y: rect.y - lift }
+        }
+        onPlaced(isTall(row.current!) ? null : place(bubble.current), place(line.current))
+      })
     }
     report()
     window.addEventListener('resize', report)

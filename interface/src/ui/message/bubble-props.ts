@@ -81,7 +81,7 @@ export type BubbleProps = {
   onFailed?(): void
   /** True while a swipe has the finger: nothing else may follow it. */
   onSwipeHold?(held: boolean): void
-  /** Where the picked bubble and its row of reactions have come to stand. */
+  /** Where the picked bubble and its row of reactions have come to stand, without the lift. */
   onPlaced?(bubble: Rect | null, reactions: Rect | null): void
   onPickReaction?(emoji: string, sticker?: string): void
   onMoreReactions?(): void

@@ -115,7 +115,10 @@ export function followTouch(
     if (lifted) {
       // The click that ends a long press or a swipe is no press of what lies under it.
       noClick = new AbortController()
-      row.addEventListener('click', swallow, { capture: true, signal: noClick.signal })
+      const options = { capture: true, signal: noClick.signal }
+      row.addEventListener('click', swallow, options)
+      // The next press is for what has opened in the row.
+      window.addEventListener('pointerdown', () => noClick?.abort(), options)
     }
     if (phase === 'held') return
     pull(0)

@@ -114,7 +114,7 @@ export function ProfileMenu() {
           />
           <span className={css.name}>{name}</span>
         </Pressable>
-        <Pressable className={css.plus} accessibilityLabel={text.stories.add} hitSlop={2} onPress={addStory}>
+        <Pressable className={css.plus} accessibilityLabel={text.stories.add} onPress={addStory}>
           <Icon name="add" size={12} />
         </Pressable>
       </div>

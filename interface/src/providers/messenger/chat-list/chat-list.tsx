@@ -85,5 +85,9 @@ export function useConversations() {
 /** Changes with no list. */
 export const useChatListActions = () => useList('useChatListActions').actions
 
+/** Whether the list has this chat. */
+export const useInList = (chatId: string) =>
+  useStore(useList('useInList').items, rows => rows.some(({ id }) => id === chatId))
+
 /** Messages in chats that aren't archived. */
 export const useUnreadTotal = () => useStore(useList('useUnreadTotal').total)

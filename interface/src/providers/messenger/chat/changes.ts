@@ -15,6 +15,7 @@ import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/
 import { sameValue } from '@/lib/same-value'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
+import { reaches } from './stretch'
 import { askInTurn } from './turns'
 
 const OWN_REACTIONS = 3
@@ -110,8 +111,9 @@ export function createChanges(room: Room) {
       await askInTurn(room, first, ask)
     } catch (error) {
       const back = gone.flatMap((message, i) => (known[i]!.gone ? [] : { ...message, ...known[i]!.fields }))
-      if (!back.length) return
-      if (stillMine()) room.change((shown, hasOlder) => addMessages(shown, back, { hasOlder }))
+      if (gone.length && !back.length) return
+      if (stillMine())
+        room.change((shown, hasOlder) => addMessages(shown, back.filter(reaches(room)), { hasOlder }))
       throw error
     } finally {
       for (const [i, { id }] of gone.entries()) release(id, known[i]!)

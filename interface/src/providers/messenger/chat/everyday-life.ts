@@ -48,6 +48,7 @@ export async function liveThrough(seed: number, steps: number) {
     for (let i = 0; i < OLD_MESSAGES; i++) server.write(chatId, i % 3 ? 'bob' : 'ann', `old ${i}`)
 
   const written: Written[] = []
+  let heard = 0
   const devices = Object.entries({ phone: 'ann', laptop: 'ann', tablet: 'bob' }).map(
     ([name, person]): Device => ({ name, person, disk: new Map(), page: null, open: new Map() }),
   )
@@ -144,6 +145,15 @@ export async function liveThrough(seed: number, steps: number) {
       },
     ],
     loseChannel: [1, () => server.resync()],
+    hearCrowd: [
+      4,
+      async () => {
+        for (let left = random(150); left; left--) {
+          server.write('group', 'eve', `eve ${heard++}`)
+          await pass(random(150))
+        }
+      },
+    ],
   }
   const choices = Object.values(habits).flatMap(([often, act]) => Array(often).fill(act) as (typeof act)[])
 

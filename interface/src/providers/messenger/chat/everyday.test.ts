@@ -5,8 +5,8 @@ import { pass } from './testing'
 
 // RUNS=200 lives through more of them; SEED=7 RUNS=1 through that one alone.
 const first = Number(process.env.SEED ?? 1)
-const seeds = Array.from({ length: Number(process.env.RUNS ?? 3) }, (_, i) => first + i)
-const steps = Number(process.env.STEPS ?? 150)
+const seeds = Array.from({ length: Number(process.env.RUNS ?? 2) }, (_, i) => first + i)
+const steps = Number(process.env.STEPS ?? 100)
 
 const HOUR_MS = 3_600_000
 

@@ -202,6 +202,20 @@ describe('around an old message', () => {
     await pass(100)
     expect([texts(chat).at(-1), missing(chat), chat.room.around.focusId]).toEqual(['Hello sent', 0, null])
   })
+
+  it('a message whose removal has failed does not come back under the old talk', async () => {
+    await write(600)
+    const chat = now.page.open('c')
+    await pass(100)
+    await chat.send('Hello')
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'deleteMessage' ? { there: 1000, lost: 'there' } : {}
+    const removed = expect(chat.remove(chat.now().messages.at(-1)!.id)).rejects.toThrow()
+    chat.jump(old())
+    await pass(2000)
+    await removed
+    expect(texts(chat).at(-1)).toBe('b250')
+  })
 })
 
 describe('read marks', () => {
@@ -400,6 +414,9 @@ describe('what was missed', () => {
     now.server.resync()
     await pass(100)
     expect(loads()).toBe(3)
+    // What the second break hid must not stay hidden.
+    await pass(60_000)
+    expect(loads()).toBe(4)
   })
 
   it('leaves no gap when a hundred messages are not enough', async () => {

@@ -87,7 +87,8 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
         room.set({ entryReadAt: myReadAt ?? conversation.myReadAt ?? null })
         room.change(shown => markReadUpTo(shown, conversation.peerReadAt ?? ''))
       }
-      if (conversation || room.now().messages.length) room.set({ missingFor: null })
+      // What is still to be sent there doesn't keep it.
+      if (conversation || messages?.length) room.set({ missingFor: null })
       else if (conversation === null) room.set({ missingFor: api })
       if (marksLater) reads.due()
     }

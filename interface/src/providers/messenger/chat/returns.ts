@@ -24,8 +24,16 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
   let returnedAt = 0
   let resyncedAt = 0
 
+  let stopWaiting = () => {}
+
   function reloadAfterReturn() {
+    stopWaiting()
     returnedAt = Date.now()
+    reload()
+  }
+
+  function reloadAfterResync() {
+    resyncedAt = Date.now()
     reload()
   }
 
@@ -84,13 +92,14 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
   }
 
   return {
-    /** The live channel has joined again. */
+    /** The live channel has joined again. Reactions and votes that it missed come only with the whole history. */
     resync() {
       const now = Date.now()
       void catchUp.run()
-      if (now - returnedAt < AFTER_RETURN_MS || now - resyncedAt < RESYNC_MS) return
-      resyncedAt = now
-      reload()
+      if (now - returnedAt < AFTER_RETURN_MS) return
+      stopWaiting()
+      if (now - resyncedAt < RESYNC_MS) stopWaiting = later(resyncedAt + RESYNC_MS - now, reloadAfterResync)
+      else reloadAfterResync()
     },
     watch(): () => void {
       const tick = () => {
@@ -104,6 +113,7 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
           if (appActive.get()) void catchUp.run(true)
         }),
         catchUp.stop,
+        () => stopWaiting(),
       ]
       return () => {
         for (const stop of stops) stop()

@@ -1,6 +1,6 @@
 import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
 import { olderToKeep } from '@/lib/messenger/message-list'
-import { laterOf } from '@/lib/messenger/order'
+import { compareMessages, laterOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { readKept } from './kept'
@@ -60,6 +60,13 @@ export function showOldStretch(room: Room, { page, asked, askedAt }: Answer) {
     hasNewer: true,
     arrivedBelow: arrived.length,
   })
+}
+
+/** Whether a message has its place in what is shown, and not further down. */
+export function reaches(room: Room) {
+  const { messages, hasNewer } = room.now()
+  const last = messages.at(-1)
+  return (message: MessageView) => !hasNewer || (last !== undefined && compareMessages(message, last) < 0)
 }
 
 /** Takes in the page that follows the stretch. */

@@ -142,7 +142,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       draft,
       { album: { picked, caption, prepare, effect }, replyToId },
       async api => {
-        await after
+        if (after) await after
         const photos: PhotoToSend[] = []
         let sent: MessageView | undefined
         try {

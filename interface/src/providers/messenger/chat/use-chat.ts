@@ -3,7 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
-import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useChatListActions, useInList } from '@/providers/messenger/chat-list/chat-list'
 import { useContactNames, withConversationName, withMessageNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
@@ -41,6 +41,10 @@ export function useChat(
   useLayoutEffect(() => (inFront ? chat.show() : undefined), [chat, inFront])
   // biome-ignore lint/correctness/useExhaustiveDependencies: both are read from what surrounds the room
   useEffect(() => chat.enter(), [chat, api, focusId])
+
+  const listed = useInList(chatId)
+  // Once it leaves the list it may be gone for good: only the server can tell.
+  useEffect(() => (listed ? operations.reloadMessages : undefined), [listed, operations])
 
   const state = useStore(room.state)
   const { conversation, messages, missingFor, ...rest } = state

@@ -1,0 +1,65 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { closeApp, openApp } from './support/app'
+
+afterAll(closeApp)
+
+declare global {
+  interface Window {
+    axe: {
+      run(options: object): Promise<{ violations: { id: string; nodes: { html: string }[] }[] }>
+    }
+  }
+}
+
+const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+const options = {
+  runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa', 'best-practice', 'experimental'],
+  // The themes' colours are chosen elsewhere.
+  rules: { 'color-contrast': { enabled: false } },
+}
+
+const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last().click()
+const rowOf = (page: Page, chat: string) => page.getByRole('button', { name: chat }).first()
+
+test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
+  ['a group beside the list', '/chats?chat=c-family'],
+  ['the menu of a chat', '/chats', page => rowOf(page, 'Семья').click({ button: 'right' })],
+  [
+    'the removal of a chat',
+    '/chats',
+    async page => {
+      await rowOf(page, 'Айгерим').click({ button: 'right' })
+      await press('Delete chat')(page)
+    },
+  ],
+  ['what can be created', '/chats', press('New circle')],
+  ['a new folder', '/chats', press('New folder')],
+  ['the profile menu', '/chats', press('Velmo')],
+  [
+    'the menu of a message',
+    '/chats?chat=c-family',
+    page => page.locator('article').last().click({ button: 'right' }),
+  ],
+  ['search results', '/chats?q=%D1%81%D0%B5'],
+  ['the calls', '/calls'],
+  ['the settings', '/settings'],
+  ['a place that is not there', '/nowhere'],
+])('%s can be read aloud and worked by keyboard', async (_, path, go) => {
+  for (const width of [1180, 420]) {
+    const page = await openApp({ path, width })
+    await page.locator('[data-phase="here"]').first().waitFor()
+    if (width > 1000) await go?.(page)
+    // What fades in isn't there for the scan.
+    await page.waitForTimeout(800)
+    await page.evaluate(axe)
+    const { violations } = await page.evaluate(options => window.axe.run(options), options)
+    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html.slice(0, 200))])).toEqual(
+      [],
+    )
+    await page.context().close()
+  }
+})
