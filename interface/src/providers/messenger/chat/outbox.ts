@@ -1,5 +1,5 @@
 import type { MessengerApi } from '@/lib/messenger/api'
-import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
+import { addMessages, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -35,9 +35,7 @@ export function outboxOf(chatKey: string) {
       // It may have come by itself before the answer: a row of the list can't take another one's name.
       if (isShown(chatKey, sent.id)) forgetUnsent(draft.id)
       else noteSent(draft.id, sent.id)
-      changeSent(chatKey, draft.id, (shown, hasOlder) =>
-        addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
-      )
+      changeSent(chatKey, draft.id, (shown, hasOlder) => replaceDraft(shown, draft.id, sent, hasOlder))
     },
     giveUp(draft: MessageView) {
       releaseDraftMedia(latest(draft))

@@ -3,6 +3,7 @@ import { beforeAll, expect, it, vi } from 'vitest'
 import { forgetAllFileLinks } from '@/lib/backend/files'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { PageRequest } from '@/lib/net/testing'
+import { createPhotoQueue } from './core/photo-queue'
 import { twoPeople } from './core/testing'
 
 const here = twoPeople()
@@ -177,4 +178,15 @@ it('changes the photos of an album that was sent', async () => {
   await ann.api.removeMessagePhoto(id, second!.path!)
   expect(await lettersOf(await last())).toBe('nc')
   await expect(ann.api.replaceMessagePhoto(id, 'srv/x.mp4', photo('n'))).rejects.toThrow('not_editable')
+})
+
+it('keeps photos for a message that is still to come', async () => {
+  const { ann, chat } = here
+  const queue = createPhotoQueue(ann.db)
+  const { items, placed } = await queue.upload(`${chat}/`, album('ab'))
+  expect([items.length, placed.length]).toEqual([2, 4])
+  const links = await queue.signed([{ items }, { items: null }])
+  const attachments = queue.attachments([...items, { ...items[0]!, path: 'gone' }], links)
+  expect(await lettersOf({ attachments } as MessageView)).toBe('ab')
+  expect(attachments[0]).toMatchObject({ kind: 'image', width: 4, previewUrl: expect.any(String) })
 })
