@@ -82,9 +82,10 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
   await chats(page)
 })
 
-test('a sign-up whose answer was lost ends signed in', async () => {
+test('a new account comes to its words although the answers are lost', async () => {
   const page = await openApp({ url: server.url })
-  server.fail({ on: 'POST /sb/functions/v1/register-id', times: 1, loseAnswer: true })
+  for (const name of ['register-id', 'recovery-code'])
+    server.fail({ on: `POST /sb/functions/v1/${name}`, times: 1, loseAnswer: true })
   await page.getByText('Get started').click()
   for (const [name, typed] of [
     ['username', 'annak'],
@@ -94,6 +95,8 @@ test('a sign-up whose answer was lost ends signed in', async () => {
     await page.locator(`input[name=${name}]:focus`).fill(typed!)
     await page.keyboard.press('Enter')
   }
+  await page.getByPlaceholder('Current access code').fill('correct horse')
+  await page.keyboard.press('Enter')
   await page.getByText('I wrote it down').waitFor()
 })
 
@@ -259,4 +262,31 @@ test('the desktop app keeps no readable token of the accounts that rest', async 
   expect(all).not.toContain(rests!.id)
   await page.getByText('@tomwood').click()
   await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('a new access code that leaves other devices signed in says so, and leads to them', async () => {
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}/password`)
+  server.fail({ on: 'rpc/revoke_other_devices', answer: { status: 500, json: { message: 'no' } } })
+  await page.locator('input[name=current]').fill(accessCode)
+  await page.locator('input[name=next]').fill('brand new horse')
+  await page.locator('input[name=repeat]').fill('brand new horse')
+  await page.keyboard.press('Enter')
+  await page.getByText('Could not end the session').waitFor()
+  await page.getByRole('button', { name: 'My devices' }).click()
+  await page.waitForURL('**/devices')
+})
+
+test('without a backend whoever signs out stays out, and comes back by any name', async () => {
+  const page = await openApp({ path: ACCOUNTS })
+  await page.getByText('Sign out').click()
+  await page.getByText('No backend connected').waitFor()
+  await page.reload()
+  await page.getByText('No backend connected').waitFor()
+  await signIn(page, 'Anna', 'any code at all')
+  await chats(page)
+  await page.reload()
+  await page.getByText('Anna', { exact: true }).first().waitFor()
 })

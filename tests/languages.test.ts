@@ -145,7 +145,9 @@ test('No screen has words of its own', async () => {
         const wrap = value =>
           typeof value === 'string' ? '⟦' + value + '⟧'
           : Array.isArray(value) ? value.map(wrap)
-          : Object.fromEntries(Object.entries(value).map(([key, each]) => [key, wrap(each)]))
+          : value && Object.fromEntries(Object.entries(value).map(([key, each]) => [key, wrap(each)]))
+        // Some of its texts come first, in a file of their own.
+        export default wrap(plain.default)
         export const en = wrap(plain.en)`,
     }),
   )

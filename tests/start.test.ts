@@ -12,7 +12,7 @@ afterAll(async () => {
 })
 
 /** In KB gzip. Who passes it loads something later, or drops it: the message names what weighs most. */
-const LIMIT = 240
+const LIMIT = 200
 
 test.each(['en', 'ru'])('the scripts until the chat list is painted stay small (%s)', async language => {
   const { size, largest } = await built.startLoad(language)

@@ -45,6 +45,12 @@ export function loadRoute(route: RouteName): Promise<unknown> | undefined {
   return waits.length ? Promise.all(waits) : undefined
 }
 
+/** Before somebody opens it. A failure is forgotten, so that whoever does asks once more. */
+export async function warmRoute(route: RouteName) {
+  await loadRoute(route)
+  if (hasFailed(route)) loaded.delete(route)
+}
+
 /** Throws what kept the screen from loading. */
 export function screenOf(file: string): ComponentType {
   const found = loaded.get(file)

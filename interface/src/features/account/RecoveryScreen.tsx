@@ -6,7 +6,7 @@ import { errorCode, errorText, isNetworkError } from '@/lib/errors/errors'
 import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
 import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
 import { goBack } from '@/router/back'
-import { useLeaveGuard } from '@/router/router'
+import { useLeaveGuard, useParams } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -47,10 +47,13 @@ export function RecoveryScreen() {
   const { auth, reauth, common } = useI18n().text
   const [stage, setStage] = useState<Stage>('asking')
   const [phrase, setPhrase] = useState<Phrase | null>(null)
+  const [trouble, setTrouble] = useState('')
   const [right, setRight] = useState(false)
   const [purpose, setPurpose] = useState<Purpose>('replace')
   const [prompt, setPrompt] = useState({ open: false, busy: false, error: '' })
   const answerLost = useRef(false)
+  /** The account was made a moment ago. */
+  const isNew = useParams().new !== undefined
   useWordsGuard(phrase !== null && !right)
 
   const openPrompt = (next: Purpose) => {
@@ -66,11 +69,9 @@ export function RecoveryScreen() {
       return setStage('words')
     }
     setStage('exists')
-    // Made by the request that got no answer: nobody has seen these words.
-    if (answerLost.current) openPrompt('replace')
+    // Made by a request whose answer was lost: nobody has seen these words.
+    if (answerLost.current || isNew) openPrompt('replace')
   }
-  const tell = (error: unknown) => notice(common.error, errorText(error, auth.recoveryFailed))
-
   async function ask() {
     setStage('asking')
     try {
@@ -79,7 +80,7 @@ export function RecoveryScreen() {
       setStage('failed')
       if (errorCode(error) === PASSWORD_NEEDED) return openPrompt('first')
       answerLost.current ||= isNetworkError(error)
-      tell(error)
+      setTrouble(errorText(error, auth.recoveryFailed))
     }
   }
   const asked = useRef(false)
@@ -100,7 +101,7 @@ export function RecoveryScreen() {
         return setPrompt({ open: true, busy: false, error: errorText(error, reauth.wrong) })
       closePrompt()
       answerLost.current ||= isNetworkError(error)
-      tell(error)
+      notice(common.error, errorText(error, auth.recoveryFailed))
     }
   }
 
@@ -120,7 +121,9 @@ export function RecoveryScreen() {
       {stage === 'asking' && <Loading />}
       {stage === 'failed' && (
         <div className={css.part}>
-          <Txt tone="muted">{first ? reauth.recoveryFirstCopy : auth.recoveryFailed}</Txt>
+          <Txt tone="muted" role="status">
+            {first ? reauth.recoveryFirstCopy : trouble}
+          </Txt>
           <PrimaryButton
             label={first ? reauth.enterCode : reauth.retry}
             icon={first ? 'key' : 'refresh'}

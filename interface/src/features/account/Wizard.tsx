@@ -47,6 +47,10 @@ export function Wizard() {
     setMode(road)
     setStep(next)
   }
+  const put = (next: Typed) => {
+    setError('')
+    setTyped(next)
+  }
   const back = () => {
     if (!busy) go(stepBefore(mode, step))
     return true
@@ -72,7 +76,7 @@ export function Wizard() {
       if (mode === 'register') {
         await register(typed.id, typed.password, typed.name)
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
-        if (backendClient) router.push('/recovery')
+        if (backendClient) router.push({ pathname: '/recovery', params: { new: '1' } })
       } else await login(typed.id, typed.password)
       await personShown()
     } catch (refusal) {
@@ -120,7 +124,7 @@ export function Wizard() {
         >
           {press => (
             <>
-              <StepField mode={mode} step={step} typed={typed} busy={busy} onType={setTyped} />
+              <StepField mode={mode} step={step} typed={typed} busy={busy} onType={put} />
               <div role="alert">
                 {error && (
                   <p className={css.error}>
