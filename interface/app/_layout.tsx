@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
@@ -19,6 +20,7 @@ import { startScreens } from '@/router/cards'
 import { keepChatsApartWhile } from '@/router/chat-key'
 import { router, usePathname } from '@/router/router'
 import { ScreenStack } from '@/router/screen-stack'
+import { loadRoute } from '@/router/screens'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
 import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
@@ -43,9 +45,15 @@ provideChatParts(() => import('./chat-parts'))
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
 
+function warmStart() {
+  void loadRoute('index')?.catch(() => {})
+  warmWizard()
+}
+
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(2500, warmSounds), [])
+  useEffect(() => later(5000, warmStart), [])
   return null
 }
 
