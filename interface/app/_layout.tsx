@@ -28,6 +28,7 @@ import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
 import { ToastHost } from '@/ui/kit/ToastHost'
+import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import { DownloadToasts } from '@/ui/shell/DownloadToasts'
 import { UpdateBanner } from '@/ui/shell/UpdateBanner'
@@ -38,7 +39,7 @@ keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
 listenForFiles()
-startScreens(screens, ScreenBoundary)
+startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
