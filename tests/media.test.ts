@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles, seenIn } from './support/pictures'
@@ -159,4 +159,77 @@ test('a film goes on where it stopped when the server is gone for a while', asyn
   expect(sha(await readFile(`${own.copy.files}/${id}`))).toBe(sha(bytes))
   expect(await page.evaluate(() => window.line.bytes)).toBeLessThan(bytes.length * 1.3)
   await own.close()
+})
+
+async function openDemo() {
+  const page = await openApp({ path: '/chats', width: 600 })
+  opened.push(page)
+  await page.getByText('Айгерим Омарова').click()
+  await writingIn(page).waitFor()
+  return page
+}
+
+test('what was sent in the demo is there after a reload, and files open nowhere else', async () => {
+  const page = await openDemo()
+  const before = await page.locator('article').count()
+  const notes = { name: 'notes.txt', type: 'text/plain', base64: btoa('notes') }
+  await dropFiles(page, [notes, ...(await coloured(page, 2))])
+  await send(page).click()
+  await expect.poll(() => page.locator('article').count()).toBe(before + 2)
+  await page.getByText('notes.txt').waitFor()
+  await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
+  await page.reload()
+  await page.getByText('notes.txt').waitFor()
+  // Whichever was quicker stands first.
+  const places = [await numbers(page, before), await numbers(page, before + 1)]
+  expect(places).toContainEqual([1, 2])
+
+  await page.goto(page.url().replace(/\/chat.*/, '/settings'))
+  const event = await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['x'], 'x.txt'))
+    return document.body.dispatchEvent(
+      new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }),
+    )
+  })
+  // The browser would open the file in the app's place.
+  expect(event).toBe(false)
+})
+
+test('a photo and a film are taken with the camera, and the person learns when there is none', async () => {
+  const page = await openDemo()
+  const openCamera = async () => {
+    await page.getByRole('button', { name: 'Attach', exact: true }).click()
+    await page.getByRole('tab', { name: 'Camera' }).click()
+  }
+  await openCamera()
+  await page.getByText('Camera unavailable').waitFor()
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 240 })
+    const context = canvas.getContext('2d')!
+    setInterval(() => {
+      context.fillStyle = `hsl(${Date.now() % 360} 80% 50%)`
+      context.fillRect(0, 0, 320, 240)
+    }, 30)
+    navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(30)
+  })
+  const camera = page.getByRole('dialog', { name: 'Photo' })
+  await openCamera()
+  await expect
+    .poll(() => camera.locator('video').evaluate((film: HTMLVideoElement) => film.videoWidth))
+    .toBe(320)
+  await camera.getByRole('button', { name: 'Photo' }).click()
+  await camera.getByRole('button', { name: 'Done' }).click()
+  await page.getByText('1 of 10').waitFor()
+  await page.keyboard.press('Escape')
+  await openCamera()
+  await camera.getByRole('radio', { name: 'Video' }).click()
+  await camera.getByRole('button', { name: 'Video' }).click()
+  await camera.getByText('0:01').waitFor()
+  await camera.getByRole('button', { name: 'Video' }).click()
+  await camera.getByRole('button', { name: 'Done' }).click()
+  await page.getByText('2 of 10').waitFor()
+  expect(await tile(page, 1).count()).toBe(1)
+  await page.getByRole('button', { name: 'Video 2' }).waitFor()
 })

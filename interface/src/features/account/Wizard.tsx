@@ -47,6 +47,10 @@ export function Wizard() {
     setMode(road)
     setStep(next)
   }
+  const put = (next: Typed) => {
+    setError('')
+    setTyped(next)
+  }
   const back = () => {
     if (!busy) go(stepBefore(mode, step))
     return true
@@ -120,7 +124,7 @@ export function Wizard() {
         >
           {press => (
             <>
-              <StepField mode={mode} step={step} typed={typed} busy={busy} onType={setTyped} />
+              <StepField mode={mode} step={step} typed={typed} busy={busy} onType={put} />
               <div role="alert">
                 {error && (
                   <p className={css.error}>

@@ -79,6 +79,8 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
   const field = useRef<TextInputElement>(null)
   useSendByEnter(field, send)
   useEffect(() => {
+    const { length } = field.current!.value
+    field.current!.setSelectionRange(length, length)
     if (worksWithoutFinger()) field.current!.focus()
   }, [])
 

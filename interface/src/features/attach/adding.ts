@@ -9,7 +9,7 @@ import { isVideoMime } from '@/lib/media-kinds/media-kinds'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { isSendable, readPicked, typeOf } from './picked'
-import { stage, tellLimit } from './staged'
+import { stage, tellLimit, tellOverAlbum } from './staged'
 
 /** It is empty, or larger than anything that can be sent. */
 function tellRefused(body: ChatBody, file: File) {
@@ -35,14 +35,16 @@ function sendFile(body: ChatBody, file: File) {
 let line: Promise<unknown> = Promise.resolve()
 
 /** Photos and films wait to be looked over; anything else is sent at once. */
-export function addShots(body: ChatBody, shots: readonly Shot[]) {
+export function addShots(body: ChatBody, shots: readonly Shot[], most = shots.length) {
   const epoch = areaEpoch()
   async function add() {
-    const { items, files, refused } = await readPicked(shots)
+    const { items, files, refused } = await readPicked(shots.slice(0, most))
     if (epoch !== areaEpoch()) return
     for (const file of files) sendFile(body, file)
     await stage(body, items)
-    if (refused[0]) tellRefused(body, refused[0])
+    const [first] = refused
+    if (first) tellOverAlbum(() => tellRefused(body, first))
+    else if (shots.length > most) tellLimit(body, most)
   }
   line = line.then(add).catch(error => {
     const { common, chat } = body.text()
@@ -50,10 +52,11 @@ export function addShots(body: ChatBody, shots: readonly Shot[]) {
   })
 }
 
-export const addFiles = (body: ChatBody, files: readonly File[]) =>
+export const addFiles = (body: ChatBody, files: readonly File[], most?: number) =>
   addShots(
     body,
     files.map(file => ({ file })),
+    most,
   )
 
 /** The ways of attaching that need no other feature. */
@@ -64,9 +67,8 @@ export const ownWays = (body: ChatBody) => ({
   },
   async gallery() {
     const files = await pickMedia()
-    if (!files) return
-    addFiles(body, files.slice(0, ALBUM_MAX))
-    if (files.length > ALBUM_MAX) tellLimit(body, ALBUM_MAX)
+    // The dialog itself lets anybody pick any number.
+    if (files) addFiles(body, files, ALBUM_MAX)
   },
   async file() {
     const [file] = (await pickFiles()) ?? []

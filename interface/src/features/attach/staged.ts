@@ -7,6 +7,7 @@ import { ALBUM_STAGE_MAX, type AlbumItem } from '@/lib/media-kinds/albums'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import { createStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { chatInFront } from '@/ui/chat/writing'
@@ -22,8 +23,13 @@ export function useStaged(chatKey: string): readonly AlbumItem[] {
   return useSyncExternalStore(onAlbumDraftsChange, () => readAlbumDraft(chatKey))
 }
 
+const SHEET_OPENS_MS = 350
+
+/** Once the album is open: it would lie over what is told. */
+export const tellOverAlbum = (tell: () => void) => void later(SHEET_OPENS_MS, tell)
+
 export const tellLimit = (body: ChatBody, max: number) =>
-  notice(fill(body.text().chat.albumStageLimit, { max }))
+  tellOverAlbum(() => notice(fill(body.text().chat.albumStageLimit, { max })))
 
 /** Belongs to the chat in which it was begun, whatever is open by now. */
 export async function stage(body: ChatBody, items: readonly AlbumItem[]) {
@@ -36,7 +42,9 @@ export async function stage(body: ChatBody, items: readonly AlbumItem[]) {
   haptics.tap()
   const front = chatInFront(body.chatKey)
   if (front) sheetIn(front).set('album')
-  if (all.length > ALBUM_STAGE_MAX) tellLimit(body, ALBUM_STAGE_MAX)
+  if (all.length <= ALBUM_STAGE_MAX) return
+  release(all.slice(ALBUM_STAGE_MAX))
+  tellLimit(body, ALBUM_STAGE_MAX)
 }
 
 /** What could not be sent after all comes back, unless something else waits there by now. */
@@ -50,11 +58,12 @@ export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
     chatKey,
     readAlbumDraft(chatKey).filter(item => !gone.includes(item)),
   )
-  const attachments = gone.map(({ uri, video }) => ({
-    kind: 'image' as const,
-    url: uri,
-    mime: '',
-    posterUrl: video?.poster?.uri,
-  }))
+  release(gone)
+}
+
+function release(items: readonly AlbumItem[]) {
+  const attachments = items.map(({ uri: url, video }) => {
+    return { kind: 'image', mime: '', url, posterUrl: video?.poster?.uri } as const
+  })
   releaseDraftMedia({ attachments })
 }

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { titleBarInset } from '@/lib/desktop/desktop'
@@ -26,11 +27,13 @@ export function MessageActions() {
   const body = useBody()
   const sheet = sheetIn(body)
   const subject = useStore(sheet)
+  const isOpen = subject !== null
+  useEffect(() => (isOpen ? body.open('actions', () => sheet.set(null)) : undefined), [body, sheet, isOpen])
   const words = ({ sticker, body }: MessageView) => (sticker ? '' : body)
   const title = subject && (words(subject.message) || mediaLabel(subject.message, text, photos))
   return (
     <ActionSheet
-      visible={subject !== null}
+      visible={isOpen}
       title={title || text.chat.photo}
       actions={[]}
       onClose={() => sheet.set(null)}

@@ -5,6 +5,7 @@ import { useSafeBottom, useWindowSize } from '@/lib/layout'
 import { useCloseOnLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { useFocused } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { useBody } from '@/ui/chat/chat-body'
 import type { Rect } from '@/ui/kit/measure'
@@ -26,7 +27,12 @@ export function MessageMenu() {
   if (menu && menu !== last) keep(menu)
   const isOpen = menu !== null
   const close = () => closeMenu(body)
+  const covered = body.use(now => now.covered)
+  const inFront = useFocused() && !covered
   useCloseOnLock(isOpen, close)
+  useEffect(() => {
+    if (!inFront) closeMenu(body)
+  }, [body, inFront])
   useEffect(() => (isOpen ? undefined : later(LEAVING_MS, () => keep(null))), [isOpen])
   useEffect(() => (isOpen ? body.open('menu', () => closeMenu(body)) : undefined), [body, isOpen])
   return last && <Layer menu={last} isOpen={isOpen} onClose={close} />

@@ -62,6 +62,8 @@ function Forwarding() {
   }, [body])
   const asks = useStore(hosts, all => all.at(-1) === body)
   const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
+  const isOpen = forward !== undefined
+  useEffect(() => (isOpen ? body.open('forward', dropForward) : undefined), [body, isOpen])
   return (
     <ForwardPicker
       message={forward?.messages[0] ?? null}

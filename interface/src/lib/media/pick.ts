@@ -28,7 +28,3 @@ export function pickFiles({ accept = '', multiple = false, capture }: Wish = {})
 }
 
 export const pickMedia = () => pickFiles({ accept: 'image/*,video/*', multiple: true })
-
-/** A photo for an avatar, a sticker or a cover. */
-export const pickPhoto = async (): Promise<File | null> =>
-  (await pickFiles({ accept: 'image/*' }))?.[0] ?? null

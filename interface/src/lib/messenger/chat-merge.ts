@@ -95,6 +95,15 @@ export function addMessages(
   return isBefore(fresh.at(-1)!) ? [...fresh, ...list] : fresh.reduce(insertByTime, list)
 }
 
+/** A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. */
+export function replaceDraft(shown: List, draftId: string, sent: MessageView, hasOlder: boolean): List {
+  const place = shown.findIndex(({ id }) => id === draftId)
+  const others = withoutMessages(shown, [draftId])
+  const isNext = place >= 0 && others.slice(place).every(({ id }) => isDraft(id))
+  if (!isNext || others.some(({ id }) => id === sent.id)) return addMessages(others, [sent], { hasOlder })
+  return others.toSpliced(place, 0, sent)
+}
+
 /** What changed here while the answer was on its way is newer than the answer. */
 function takeFresh(before: MessageView | undefined, now: MessageView | undefined, fresh: MessageView) {
   if (!now) return fresh

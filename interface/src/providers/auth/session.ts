@@ -92,7 +92,9 @@ function start(db: BackendClient) {
     changeAuth({ loading: true })
     void welcome(db, userId)
     // Whoever can't be found out may at least sign in.
-    later(PATIENCE_MS, () => changeAuth({ loading: false }))
+    later(PATIENCE_MS, () => {
+      if (followed === userId) changeAuth({ loading: false })
+    })
   } else {
     if (cacheOwner()) wipeAfterSignOut({ keepInvite: true })
     changeAuth({ loading: savedAccountIds().length > 0 })

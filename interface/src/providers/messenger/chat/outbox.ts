@@ -1,10 +1,10 @@
 import type { MessengerApi } from '@/lib/messenger/api'
-import { addMessages, changeMessage, withoutMessages } from '@/lib/messenger/chat-merge'
+import { addMessages, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { forgetUnsent, keepUnsent, noteSent, UNSENT } from '@/lib/messenger/send-queue'
-import { changeSent, type Room } from './room'
+import { changeSent, isShown, type Room } from './room'
 import { isWithdrawn, takeBack } from './withdrawals'
 
 /** What one chat has on its way, whether it is open or not. */
@@ -32,10 +32,10 @@ export function outboxOf(chatKey: string) {
     replace(draft: MessageView, sent: MessageView, api: MessengerApi) {
       releaseDraftMedia(latest(draft), sent)
       if (isWithdrawn(draft.id, sent.id)) return void takeBack(chatKey, sent.id, api)
-      noteSent(draft.id, sent.id)
-      changeSent(chatKey, draft.id, (shown, hasOlder) =>
-        addMessages(withoutMessages(shown, [draft.id]), [sent], { hasOlder }),
-      )
+      // It may have come by itself before the answer: a row of the list can't take another one's name.
+      if (isShown(chatKey, sent.id)) forgetUnsent(draft.id)
+      else noteSent(draft.id, sent.id)
+      changeSent(chatKey, draft.id, (shown, hasOlder) => replaceDraft(shown, draft.id, sent, hasOlder))
     },
     giveUp(draft: MessageView) {
       releaseDraftMedia(latest(draft))

@@ -177,6 +177,10 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 
 export type Room = ReturnType<typeof createRoom>
 
+/** Whether a message stands in a list that somebody has before them. */
+export const isShown = (chatKey: string, messageId: string) =>
+  [...open].some(room => room.key === chatKey && room.now().messages.some(({ id }) => id === messageId))
+
 /**
  * Changes a message that is being sent wherever it is shown by now: the screen may have been left and opened again
  * since.

@@ -413,6 +413,28 @@ describe('media', () => {
     expect(now.page.entryId('m1')).toMatch(/^draft-/)
   })
 
+  it('of one press show at once, go out one after another, and keep their order', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    let id = 0
+    now.page.api.sendVideo = async () => {
+      await new Promise(done => setTimeout(done, 100))
+      return sent({ id: `m${++id}`, body: `${id}`, createdAt: new Date().toISOString() })
+    }
+    const first = chat.sendVideo(video, 'one')
+    const second = chat.sendVideo(video, 'two', null, undefined, first)
+    void chat.sendVideo(video, 'three', null, undefined, Promise.all([first, second]))
+    const [, , third] = chat.now().messages
+    expect(texts(chat)).toEqual(['one pending', 'two pending', 'three pending'])
+    await pass(120)
+    expect(texts(chat)).toEqual(['1 sent', 'two pending', 'three pending'])
+    chat.cancelUpload(third!.id)
+    await pass(10)
+    expect(texts(chat)).toEqual(['1 sent', 'two pending'])
+    await pass(300)
+    expect(texts(chat)).toEqual(['1 sent', '2 sent'])
+  })
+
   it('of an album show at once, and are prepared one after another', async () => {
     const chat = now.page.open('c')
     await pass(10)
@@ -426,6 +448,23 @@ describe('media', () => {
     await done
     expect(send.mock.calls[0]!.at(1)).toMatchObject([{ uri: 'small a' }, { uri: 'small b' }])
     expect(texts(chat)).toEqual(['Trip sent'])
+  })
+
+  it('that come by themselves before the answer are there once, and keep their row', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.page.api.sendFile = async () => {
+      now.server.write('c', 'ann', '', { attachment: { kind: 'file', url: 'at/f', mime: '' } })
+      await new Promise(done => setTimeout(done, 50))
+      return now.server.messagesOf('c', 'ann')[0]!
+    }
+    const done = chat.sendFile({ uri: 'blob:f', mime: '', name: 'f', size: 1 })
+    await pass(30)
+    const arrived = chat.now().messages.find(({ id }) => !id.startsWith('draft-'))!
+    const row = now.page.entryId(arrived.id)
+    await pass(100)
+    await done
+    expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])
   })
 
   it('that are still missing are asked for again, while somebody looks', async () => {

@@ -135,6 +135,7 @@ export function followTexts(api: MessengerApi): () => void {
       const times = resent.get(clientId) ?? 0
       if (!lost.has(draftId)) resent.set(clientId, times + 1)
       if (lost.has(draftId) || times < BY_ITSELF) send(draftId, chatKey)
+      else void findSent(chatKey, clientId, message)
     }
   }
 

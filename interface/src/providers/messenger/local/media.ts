@@ -38,7 +38,11 @@ export function media(services: DemoServices) {
   }
 
   type Sent = Omit<DemoMessage, 'id' | 'senderId' | 'createdAt' | 'read' | 'body'> & { body?: string }
-  const send = ({ body = '', ...message }: Sent) => services.add(myMessage({ body, ...message }))
+  async function send({ body = '', ...message }: Sent) {
+    await keepMedia(message)
+    if (timers.ended()) throw new Error('aborted')
+    return services.add(myMessage({ body, ...message }))
+  }
 
   /** Only a direct chat keeps media to a single view. */
   function once(conversationId: string, { viewOnce, viewOnceSeconds }: PhotoToSend | VideoToSend) {
@@ -61,7 +65,7 @@ export function media(services: DemoServices) {
       ...(editedAt && { editedAt }),
     })!
     services.persist()
-    keepMedia(message)
+    void keepMedia(message)
     services.messageChanged.emit({
       id: messageId,
       body: message.body,
@@ -84,7 +88,7 @@ export function media(services: DemoServices) {
       services.topicGate(conversationId, topicId)
       const body = caption.trim()
       const attachments = photos.slice(0, body ? MOST_PHOTOS - 1 : MOST_PHOTOS).map(imageOf)
-      const view = send({
+      const view = await send({
         conversationId,
         body,
         replyToId,

@@ -3,6 +3,7 @@ import { beforeAll, expect, it, vi } from 'vitest'
 import { forgetAllFileLinks } from '@/lib/backend/files'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { PageRequest } from '@/lib/net/testing'
+import { createPhotoQueue } from './core/photo-queue'
 import { twoPeople } from './core/testing'
 
 const here = twoPeople()
@@ -115,6 +116,16 @@ it('sends a file once, though the answer is lost, and stops when it is told to',
   expect((await last()).id).toBe(id)
 })
 
+it('sends nothing as somebody else who has signed in meanwhile', async () => {
+  const { ann, bob, chat } = here
+  const before = (await bob.api.listMessages(chat)).length
+  const sending = expect(ann.api.sendAlbum(chat, album('abc'), '')).rejects.toThrow('account_left')
+  await ann.db.auth.setSession(bob.session)
+  await sending
+  expect((await bob.api.listMessages(chat)).length).toBe(before)
+  await ann.db.auth.setSession(ann.session)
+})
+
 it('sends again what is stored already without its bytes', async () => {
   const { ann, chat } = here
   const video = { ...film(5000), gif: true, reuseKey: 'my:1' }
@@ -177,4 +188,15 @@ it('changes the photos of an album that was sent', async () => {
   await ann.api.removeMessagePhoto(id, second!.path!)
   expect(await lettersOf(await last())).toBe('nc')
   await expect(ann.api.replaceMessagePhoto(id, 'srv/x.mp4', photo('n'))).rejects.toThrow('not_editable')
+})
+
+it('keeps photos for a message that is still to come', async () => {
+  const { ann, chat } = here
+  const queue = createPhotoQueue(ann.db)
+  const { items, placed } = await queue.upload(`${chat}/`, album('ab'))
+  expect([items.length, placed.length]).toEqual([2, 4])
+  const links = await queue.signed([{ items }, { items: null }])
+  const attachments = queue.attachments([...items, { ...items[0]!, path: 'gone' }], links)
+  expect(await lettersOf({ attachments } as MessageView)).toBe('ab')
+  expect(attachments[0]).toMatchObject({ kind: 'image', width: 4, previewUrl: expect.any(String) })
 })

@@ -21,15 +21,15 @@ function addressesIn({ attachment, attachments = [] }: WithMedia): string[] {
 
 const copyOf = async (address: string) => (await request(address)).blob()
 
-export function keepMedia(message: WithMedia) {
-  for (const address of addressesIn(message)) {
-    if (looking.has(address)) continue
+/** Before a message counts as sent: the page may be reloaded right after. */
+export async function keepMedia(message: WithMedia) {
+  const fresh = addressesIn(message).filter(address => !looking.has(address))
+  const kept = fresh.map(async address => {
     looking.set(address, Promise.resolve())
-    copyOf(address).then(
-      copy => run('readwrite', media => media.put(copy, address)),
-      () => {},
-    )
-  }
+    const copy = await copyOf(address)
+    await run('readwrite', media => media.put(copy, address))
+  })
+  await Promise.allSettled(kept)
 }
 
 async function revive(address: string) {

@@ -151,7 +151,7 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     if (seconds && !message.system) message.expiresAt = isoOf(Date.now() + seconds * 1000)
     messages.append(message)
     persist()
-    keepMedia(message)
+    void keepMedia(message)
     return viewOf(message)
   }
   const announce = (message: DemoMessage) => messageAdded.emit(add(message))

@@ -1,0 +1,3 @@
+import ChannelLink from '../[handle]'
+
+export default ChannelLink
