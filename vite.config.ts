@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { startFile } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { online } from './scripts/vite-online.ts'
+import { startOfDictionaries } from './scripts/vite-texts.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -14,7 +15,12 @@ const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames:
 // The page's first script imports no other file, so that it can tell whatever fails to load.
 const first = { name: 'first', tags: ['$initial' as const], priority: 3 }
 
-const start = startFile('/app/start.tsx', '/app/(tabs)/_layout.tsx', '/app/(tabs)/chats.tsx')
+const start = startFile(
+  '/app/start.tsx',
+  '/app/index.tsx',
+  '/app/(tabs)/_layout.tsx',
+  '/app/(tabs)/chats.tsx',
+)
 
 // One file: each screen would otherwise fetch a dozen of half a kilobyte.
 const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
@@ -26,7 +32,7 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs(), online(), start.plugin],
+  plugins: [react(), glyphs(), startOfDictionaries(), online(), start.plugin],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),

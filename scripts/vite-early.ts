@@ -8,6 +8,7 @@ import type { HtmlTagDescriptor, Plugin } from 'vite'
 export function startFile(...modules: string[]) {
   let backend: string | undefined
   const early = new Set<string>()
+  const shortly = (id: string) => id.replace(/^.*\/(?=app\/|src\/)/, '')
 
   const plugin: Plugin = {
     name: 'velmo-start-file',
@@ -15,10 +16,14 @@ export function startFile(...modules: string[]) {
       backend = env.VELMO_BACKEND_URL
     },
     buildEnd() {
-      const add = (id: string) => {
+      const add = (id: string, way: readonly string[] = []) => {
         if (early.has(id)) return
+        if (id.endsWith('/i18n/i18n.tsx'))
+          this.error(
+            `${way.at(-1)} asks for texts that aren’t there at the start. Take useStartI18n, or load it later (lazyView). It came in by ${way.join(' > ')}`,
+          )
         early.add(id)
-        for (const next of this.getModuleInfo(id)?.importedIds ?? []) add(next)
+        for (const next of this.getModuleInfo(id)?.importedIds ?? []) add(next, [...way, shortly(id)])
       }
       for (const id of this.getModuleIds()) if (modules.some(module => id.endsWith(module))) add(id)
     },

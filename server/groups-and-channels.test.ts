@@ -44,6 +44,16 @@ const newPoll = (more = {}) =>
 const vote = (person: Somebody, p_message: string, ...p_choices: number[]) =>
   person.db.rpc('vote_poll', { p_message, p_choices })
 
+test('a request that the browser repeats when its answer was lost is carried out once', async () => {
+  const polls = async () => (await good(ann.db.from('polls').select('message_id'))).length
+  const before = await polls()
+  server.fail({ on: 'create_poll', times: 1, loseAnswer: true })
+  expect((await newPoll({ p_question: 'Twice?' })).error).not.toBeNull()
+  const poll = await good(newPoll({ p_question: 'Twice?' }))
+  expect(await polls()).toBe(before + 1)
+  expect(await good(newPoll({ p_question: 'Twice?' }))).not.toBe(poll)
+})
+
 test('a poll counts the last vote of each person', async () => {
   const poll = await good(newPoll())
   const told = await listen(bob, `kiv:polls:${room}:1`, {

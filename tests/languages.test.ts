@@ -115,7 +115,8 @@ async function looseWords(path: string) {
     await new Promise(done => setTimeout(done, 150))
     const now = document.body.innerHTML
     const front = document.querySelector('[data-phase]:not([inert])')
-    if (front?.childElementCount && now === before) break
+    const coming = front?.querySelector('[aria-busy=true]')
+    if (front?.childElementCount && !coming && now === before) break
     before = now
   }
 
@@ -145,7 +146,9 @@ test('No screen has words of its own', async () => {
         const wrap = value =>
           typeof value === 'string' ? '⟦' + value + '⟧'
           : Array.isArray(value) ? value.map(wrap)
-          : Object.fromEntries(Object.entries(value).map(([key, each]) => [key, wrap(each)]))
+          : value && Object.fromEntries(Object.entries(value).map(([key, each]) => [key, wrap(each)]))
+        // Some of its texts come first, in a file of their own.
+        export default wrap(plain.default)
         export const en = wrap(plain.en)`,
     }),
   )

@@ -138,7 +138,7 @@ it('lets whoever forgot the code in only without accounts, in every tab and with
   await page.getByRole('button', { name: 'Forgot your passcode?' }).click()
   await page.getByRole('button', { name: 'Sign out of accounts' }).click()
   for (const tab of [page, other]) {
-    await tab.getByText('Get started').waitFor()
+    await tab.getByText('Get started').last().waitFor()
     await lockScreen(tab).waitFor({ state: 'detached' })
   }
   const { origins } = await context.storageState({ indexedDB: true })

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
+import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
 import { NoteFloating } from '@/features/playback/entry'
 import { SecretBoot } from '@/features/secret/entry'
-import { I18nProvider } from '@/i18n/i18n'
+import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
 import { desktopBridge, setDesktopInCall } from '@/lib/desktop/desktop'
 import { listenForFiles } from '@/lib/media/drops'
@@ -19,6 +20,7 @@ import { startScreens } from '@/router/cards'
 import { keepChatsApartWhile } from '@/router/chat-key'
 import { router, usePathname } from '@/router/router'
 import { ScreenStack } from '@/router/screen-stack'
+import { loadRoute } from '@/router/screens'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
 import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
@@ -26,6 +28,7 @@ import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
 import { ToastHost } from '@/ui/kit/ToastHost'
+import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import { DownloadToasts } from '@/ui/shell/DownloadToasts'
 import { UpdateBanner } from '@/ui/shell/UpdateBanner'
@@ -36,15 +39,21 @@ keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
 listenForFiles()
-startScreens(screens, ScreenBoundary)
+startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
 
+function warmStart() {
+  void loadRoute('index')?.catch(() => {})
+  warmWizard()
+}
+
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(2500, warmSounds), [])
+  useEffect(() => later(5000, warmStart), [])
   return null
 }
 

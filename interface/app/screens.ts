@@ -1,3 +1,4 @@
+import { loadAllTexts } from '@/i18n/start'
 import { routeNames } from '@/router/routes'
 import { TAB_SHELL } from '@/router/screens'
 
@@ -10,9 +11,20 @@ const files = import.meta.glob<{ default: React.ComponentType }>([
 ])
 const later: Load = () => import('@/ui/later/LaterScreen')
 
-const fileOf = (name: string) => files[`./${name}.tsx`]
+/** What stands in the first picture has its texts already. */
+const early = ['index', TAB_SHELL, '(tabs)/chats']
+
+const withTexts =
+  (load: Load): Load =>
+  async () =>
+    (await Promise.all([load(), loadAllTexts()]))[0]
+
+function loaderOf(name: string): Load {
+  const load = files[`./${name}.tsx`] ?? later
+  return early.includes(name) ? load : withTexts(load)
+}
 
 /** The loader of every screen. A route file is found by its name; a route without one shows a plain screen. */
 export const screens: Record<string, Load> = Object.fromEntries(
-  [TAB_SHELL, ...routeNames].map(name => [name, fileOf(name) ?? later]),
+  [TAB_SHELL, ...routeNames].map(name => [name, loaderOf(name)]),
 )

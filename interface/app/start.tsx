@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { loadStartLanguage } from '@/i18n/i18n'
+import { loadStartLanguage } from '@/i18n/start'
 import { showStartupFailure } from '@/lib/crash/startup-failure'
 import { fontsSettled } from '@/lib/fonts'
 import { palettes } from '@/theme/tokens'

@@ -1,6 +1,6 @@
 import { isDesktopApp } from '@/lib/desktop/desktop'
 import { storage } from '@/lib/storage/storage'
-import { isLanguageCode, type LanguageCode, loadDictionary } from './languages'
+import { isLanguageCode, type LanguageCode, loadStartTexts } from './languages'
 
 export type LanguageSetting = 'system' | LanguageCode
 
@@ -38,4 +38,4 @@ function systemLanguage(): LanguageCode {
 }
 
 /** Asks for the words while the rest of the start is still on its way. A failure shows when they are needed. */
-export const askForStartLanguage = () => void loadDictionary(languageOf(startSetting())).catch(() => {})
+export const askForStartLanguage = () => void loadStartTexts(languageOf(startSetting())).catch(() => {})

@@ -1,10 +1,10 @@
 import { arCounts } from './arabic-counts'
 import { arabicForm } from './arabic-form'
 import { type DateStyle, daysAgo, type Moment, writeDate } from './dates'
-import type { UiDictionary } from './dictionary'
 import { fill } from './fill'
-import { useI18n } from './i18n'
 import { type LanguageCode, spokenLanguage } from './languages'
+import { useStartI18n } from './start'
+import type { StartTexts } from './start-texts'
 
 const ONLINE_MS = 90_000
 
@@ -14,7 +14,7 @@ const formatters = new Map<LanguageCode, Formatter>()
 
 /** Times, counts and sizes as the chosen language writes them. The same object until the language changes. */
 export function useFormat(): Formatter {
-  const { text, uiLanguage, locale } = useI18n()
+  const { text, uiLanguage, locale } = useStartI18n()
   let formatter = formatters.get(uiLanguage)
   if (!formatter) {
     formatter = createFormatter(text, spokenLanguage(uiLanguage), locale)
@@ -23,7 +23,7 @@ export function useFormat(): Formatter {
   return formatter
 }
 
-export function createFormatter(text: UiDictionary, language: LanguageCode, locale: string) {
+export function createFormatter(text: StartTexts, language: LanguageCode, locale: string) {
   const { chat, chats, common, polls, stories, widget } = text
 
   /** An unreadable time gives no text: the platform's formatter would throw and take the screen down. */

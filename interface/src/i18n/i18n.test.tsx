@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Formatter } from './format'
-import type { I18nValue } from './i18n'
+import type { I18nValue } from './start'
 
 declare const jsdom: { reconfigure(options: { url: string }): void }
 
@@ -31,9 +31,11 @@ async function start({ stored, address = 'https://app.velmo.example/', device = 
     for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   }
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(device)
-  const { I18nProvider, loadStartLanguage, useI18n } = await import('./i18n')
+  const { I18nProvider, loadAllTexts, loadStartLanguage } = await import('./start')
+  const { useI18n } = await import('./i18n')
   const { useFormat } = await import('./format')
   await loadStartLanguage()
+  await loadAllTexts()
   const seen: Sight[] = []
   const hooks = { useI18n, useFormat }
   const root = createRoot(document.createElement('div'))

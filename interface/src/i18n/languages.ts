@@ -1,4 +1,5 @@
 import type { UiDictionary } from './dictionary'
+import type { StartTexts } from './start-texts'
 
 /** The languages that the server's content and notifications come in. */
 export type ContentLanguage = 'ru' | 'en' | 'kk'
@@ -9,23 +10,11 @@ type Language = {
   locale: string
   content: ContentLanguage
   rtl?: true
-  /** Absent until the language is translated: its people read Russian. */
-  load?: () => Promise<UiDictionary>
 }
 
 const languages = {
-  ru: {
-    name: 'Русский',
-    locale: 'ru-RU',
-    content: 'ru',
-    load: () => import('./ru').then(module => module.ru),
-  },
-  en: {
-    name: 'English',
-    locale: 'en-GB',
-    content: 'en',
-    load: () => import('./en').then(module => module.en),
-  },
+  ru: { name: 'Русский', locale: 'ru-RU', content: 'ru' },
+  en: { name: 'English', locale: 'en-GB', content: 'en' },
   kk: { name: 'Қазақша', locale: 'kk-KZ', content: 'kk' },
   tg: { name: 'Тоҷикӣ', locale: 'tg-TJ', content: 'ru' },
   uz: { name: 'Oʻzbekcha', locale: 'uz-UZ', content: 'ru' },
@@ -51,12 +40,21 @@ export const isLanguageCode = (value: unknown): value is LanguageCode =>
 
 export const describeLanguage = (code: LanguageCode): Language => languages[code]
 
+const dictionaries = import.meta.glob<Record<string, UiDictionary>>('./??.ts')
+const startTexts = import.meta.glob<StartTexts>('./??.ts', { query: '?start', import: 'default' })
+
 /** The language whose words are shown: Russian where the chosen one has none yet. */
 export const spokenLanguage = (code: LanguageCode): LanguageCode =>
-  describeLanguage(code).load ? code : 'ru'
+  dictionaries[`./${code}.ts`] ? code : 'ru'
 
-export const loadDictionary = (code: LanguageCode): Promise<UiDictionary> =>
-  (describeLanguage(code).load ?? languages.ru.load)()
+export async function loadDictionary(code: LanguageCode): Promise<UiDictionary> {
+  const spoken = spokenLanguage(code)
+  const module = await dictionaries[`./${spoken}.ts`]!()
+  return module[spoken]!
+}
+
+export const loadStartTexts = (code: LanguageCode): Promise<StartTexts> =>
+  startTexts[`./${spokenLanguage(code)}.ts`]!()
 
 /** The tag that dates and numbers are written with. */
 export function localeOf(code: LanguageCode): string {

@@ -6,7 +6,11 @@ import type { PasswordPromptProps } from './PasswordPrompt'
 // Making an account, signing in, the access code and the twelve words that replace a forgotten one. Each step is a form
 // that password managers understand.
 
-const Wizard = lazyView(() => import('./Wizard').then(({ Wizard }) => Wizard), Opening)
+const loadWizard = () => import('./Wizard').then(({ Wizard }) => Wizard)
+const Wizard = lazyView(loadWizard, Opening)
+
+/** Whoever signs out without the network finds the wizard all the same. */
+export const warmWizard = () => void loadWizard().catch(() => {})
 
 /** The route `index`, for whoever isn't on the way to their chats. */
 export function StartScreen() {

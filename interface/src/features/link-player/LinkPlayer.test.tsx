@@ -2,7 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import { config } from '@/lib/config'
 import { LinkPlayer } from './LinkPlayer'
 
@@ -12,7 +12,7 @@ vi.mock('@/ui/kit/AppModal', () => ({
 
 async function play(url: string | null) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  await loadStartLanguage()
+  await loadAllTexts()
   const opened = vi.spyOn(window, 'open').mockReturnValue(null)
   const onClose = vi.fn(() => expect(opened).not.toHaveBeenCalled())
   const page = document.createElement('div')

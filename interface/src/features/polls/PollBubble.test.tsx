@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeAll, expect, it, vi } from 'vitest'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import type { Poll } from '@/lib/messenger/records/message'
 import { PollBubble, percents } from './PollBubble'
 
@@ -75,7 +75,7 @@ async function open() {
 
 beforeAll(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  await loadStartLanguage()
+  await loadAllTexts()
 })
 
 it('shows a vote at once and counts it once', async () => {

@@ -22,8 +22,8 @@ async function start() {
   const { authState, changeAuth } = await import('@/providers/auth/state')
   const { MessengerProvider } = await import('./provider')
   const { useMessenger } = await import('./context')
-  const { I18nProvider, loadStartLanguage } = await import('@/i18n/i18n')
-  await loadStartLanguage()
+  const { I18nProvider, loadAllTexts } = await import('@/i18n/start')
+  await loadAllTexts()
   const seen = new Set<MessengerApi>()
   const root = createRoot(document.createElement('div'))
   await act(async () =>

@@ -1,6 +1,6 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { MessengerContext } from './context'
 
@@ -14,7 +14,7 @@ function Screen<T>({ use, seen }: Props<T>) {
 /** For tests: what a hook answers on a page with this messenger. */
 export async function openHook<T>(api: MessengerApi, first: () => T) {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-  await act(loadStartLanguage)
+  await act(loadAllTexts)
   const seen: T[] = []
   const root = createRoot(document.createElement('div'))
   const render = (use: () => T, messenger = api) =>

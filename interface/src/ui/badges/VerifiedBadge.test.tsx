@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
 
-vi.mock('@/i18n/i18n', () => ({ useI18n: () => ({ text: { verified: { label: 'Official' } } }) }))
+vi.mock('@/i18n/start', () => ({ useStartI18n: () => ({ text: { verified: { label: 'Official' } } }) }))
 
 async function open() {
   vi.resetModules()

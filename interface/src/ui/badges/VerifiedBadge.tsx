@@ -1,5 +1,5 @@
 import { useContext, useEffect } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { notice } from '@/lib/dialogs'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { createStore, useStore } from '@/lib/store'
@@ -40,7 +40,7 @@ type Props = {
 
 /** The check mark beside the name of an official channel. */
 export function VerifiedBadge({ conversationId, size = 16, explain = false }: Props) {
-  const { label, title, copy } = useI18n().text.verified
+  const { label, title, copy } = useStartI18n().text.verified
   if (!useVerified(conversationId)) return null
   const mark = (
     <Icon

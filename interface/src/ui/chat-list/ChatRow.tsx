@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { useFormat } from '@/i18n/format'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { type DraftMark, useDraftMark } from '@/lib/drafts/mark'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { useMuted } from '@/lib/messenger/mutes'
@@ -44,7 +44,7 @@ type Props = {
 /** A chat in the list. It is drawn again only when something in its record has changed. */
 export const ChatRow = memo(
   function ChatRow({ item, active = false, picked, query, onOpen, onPeek, onRemove, onPick }: Props) {
-    const { text } = useI18n()
+    const { text } = useStartI18n()
     const { id } = item
     const picking = picked !== undefined
     const draft = useDraftMark(id)
@@ -106,7 +106,7 @@ function Face({ item }: { item: ConversationRow }) {
 type LineProps = { item: ConversationRow; query: string | undefined }
 
 function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const { listTime } = useFormat()
   const titleOf = useChatTitle()
   const muted = useMuted(item.id, item.muted)
@@ -151,7 +151,7 @@ function FirstLine({ item, query, drafted }: LineProps & { drafted: boolean }) {
 }
 
 function LastWords({ item, query }: LineProps) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   // Its change alone draws the words again.
   useObjectionableFilter()
   const { author, words } = previewOf(item, text)
@@ -164,7 +164,7 @@ function LastWords({ item, query }: LineProps) {
 }
 
 function Draft({ text: words, photos }: DraftMark) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const format = useFormat()
   return (
     <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>

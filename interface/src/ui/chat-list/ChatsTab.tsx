@@ -1,13 +1,16 @@
-import { memo, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { haptics } from '@/lib/haptics'
 import { useSplitChats, useSplitListWidth } from '@/lib/layout'
 import { sameFields } from '@/lib/messenger/same-fields'
+import { later } from '@/lib/timers'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
+import { warmRoute } from '@/router/screens'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
+import { ChatView } from '@/ui/chat/lazy'
 import css from './ChatsTab.module.css'
-import { ListPane } from './ListPane'
+import { ChatSheets, ListPane } from './ListPane'
 import { openAt, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import type { ChatsSlots } from './slots'
@@ -15,6 +18,16 @@ import { useArrival } from './useArrival'
 import { useListMoments } from './useListMoments'
 import { usePane } from './usePane'
 import { useSteady } from './useSteady'
+
+/** The list is painted by then, and nobody has pressed yet. */
+const WARM_MS = 200
+
+/** What a first press needs. */
+function warm() {
+  void warmRoute('chat/[id]')
+  ChatView.warm()
+  ChatSheets.warm()
+}
 
 type List = ReturnType<typeof useConversations>
 
@@ -36,6 +49,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   const listWidth = useSplitListWidth()
   const { pane, change } = usePane(list, split)
   useListMoments()
+  useEffect(() => later(WARM_MS, warm), [])
   useArrival({ list, split, change, canPreview: Boolean(slots.ChannelPreview) })
 
   const isListed = (id: string) => list.items.some(row => row.id === id)

@@ -4,7 +4,7 @@ import { later } from '@/lib/timers'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { NEXT_SHEET_MS } from './usePeek'
+import { NEXT_SHEET_MS } from './metrics'
 
 type Props = {
   chat: ConversationRow | undefined

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { useFormat } from '@/i18n/format'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -25,7 +25,7 @@ type Props = {
 /** A message that the search found. */
 export const HitRow = memo(
   function HitRow({ hit, chat, query, onOpen }: Props) {
-    const { text } = useI18n()
+    const { text } = useStartI18n()
     const { listTime } = useFormat()
     const titleOf = useChatTitle()
     const author = hit.mine ? text.chats.you : hit.authorName

@@ -1,4 +1,4 @@
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { router } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -9,7 +9,7 @@ import { shareInvite } from './share-invite'
 
 /** For those with few chats: their link to send. */
 export function InviteFriendsCard({ velmoId, onHide }: { velmoId: string; onHide: () => void }) {
-  const { text, fill } = useI18n()
+  const { text, fill } = useStartI18n()
   const { title, copy, send, qr, hide } = text.chats.inviteCard
   const paragraph = useParagraphStyle()
   return (

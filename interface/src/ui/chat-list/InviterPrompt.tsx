@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { haptics } from '@/lib/haptics'
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
@@ -22,7 +22,7 @@ const closed = createSetting(
 /** Asks somebody new who invited them, as long as the server wants to know. */
 export function InviterPrompt() {
   const api = useMessenger()
-  const { profile, common } = useI18n().text
+  const { profile, common } = useStartI18n().text
   const paragraph = useParagraphStyle()
   const hidden = useStore(closed)
   const [asked, setAsked] = useState(false)

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { getTabs } from '@/lib/tabs'
 import { router } from '@/router/router'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
@@ -17,7 +17,7 @@ type Props = { connecting: boolean; updating: boolean; selection: Selection; chi
 
 /** The list's name and how up to date it is; while chats are selected, how many. `children` stand at the start. */
 export function ListBar({ connecting, updating, selection, children }: Props) {
-  const { text, fill } = useI18n()
+  const { text, fill } = useStartI18n()
   const { chats, chatSelect, channels } = text
   const [creating, setCreating] = useState(false)
   const state = connecting ? chats.connecting : updating && !selection.on ? chats.updating : null

@@ -1,4 +1,4 @@
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { haptics } from '@/lib/haptics'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
@@ -20,7 +20,7 @@ type Props = {
 export function ListFoot({ model, query, onJoined }: Props) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
-  const { text, fill } = useI18n()
+  const { text, fill } = useStartI18n()
   const { chats, browse } = text
   const { attempt } = useAttempt()
   const { entries, view, aloneHere, searching, offers } = model

@@ -1,4 +1,4 @@
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { usePushOff } from '@/lib/push/permission'
@@ -26,7 +26,7 @@ type Props = { items: readonly ConversationRow[]; unknown: boolean; error: strin
 
 /** What the person should know, or could do, between the tabs and the chats. */
 export function ListNotices({ items, unknown, error }: Props) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const { chats, settings } = text
   const { profile } = useAuth()
   const { mode } = useMessenger()

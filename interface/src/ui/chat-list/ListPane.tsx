@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { onDeskSignal, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { haptics } from '@/lib/haptics'
 import { useBottomEdge, useTabBarSpace } from '@/lib/layout'
@@ -7,10 +7,11 @@ import type { MessageHit } from '@/lib/messenger/areas/messages'
 import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { textOf } from '@/router/params'
 import { router, useFocused, useParams } from '@/router/router'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { SearchField } from '@/ui/kit/SearchField'
 import { focusLatestStop } from '@/ui/kit/TabStop'
 import { ChatSkeleton } from './ChatRow'
-import { ChatSheets, type ListSheet } from './ChatSheets'
+import type { ListSheet } from './ChatSheets'
 import { EntryList, type RowActions } from './EntryList'
 import { InviterPrompt } from './InviterPrompt'
 import { KeyboardDismiss } from './KeyboardDismiss'
@@ -25,6 +26,8 @@ import { useListModel } from './useListModel'
 import { useResultKeys } from './useResultKeys'
 import { useSelection } from './useSelection'
 import { useSteady } from './useSteady'
+
+export const ChatSheets = lazyView(async () => (await import('./ChatSheets')).ChatSheets)
 
 /** The bar of a selection, and what is free above it. */
 const SELECT_BAR = 58 + 12
@@ -65,11 +68,13 @@ function useQuery() {
 
 /** The list with all that stands around it. */
 export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack, onOpenNew }: Props) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const { items, loading, refresh } = list
   const { query, focusSignal } = useQuery()
   const [archive, setArchive] = useState(false)
   const [sheet, show] = useState<ListSheet>(null)
+  const [hadSheet, setHadSheet] = useState(false)
+  if (sheet && !hadSheet) setHadSheet(true)
   // After a failed first load nobody knows whether the person has chats, or anybody to write to.
   const unknown = loading || (list.error !== null && items.length === 0)
   const model = useListModel({ items, unknown, query, archive })
@@ -145,7 +150,9 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
         />
       )}
       <SelectBar selection={selection} archive={archive} />
-      <ChatSheets sheet={sheet} show={show} items={items} onOpen={onOpen} onSelect={selection.start} />
+      {hadSheet && (
+        <ChatSheets sheet={sheet} show={show} items={items} onOpen={onOpen} onSelect={selection.start} />
+      )}
     </KeyboardDismiss>
   )
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { askConfirm, choose } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { ChatFolder } from '@/lib/messenger/areas/folders'
@@ -17,8 +17,8 @@ import { later } from '@/lib/timers'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { NEXT_SHEET_MS } from './metrics'
 import { type StripTab, TabStrip } from './TabStrip'
-import { NEXT_SHEET_MS } from './usePeek'
 
 type Props = {
   items: readonly ConversationRow[]
@@ -29,7 +29,7 @@ type Props = {
 
 /** The tabs and folders of the chat list, with what a long press on each offers. */
 export function ListTabs({ items, view, onEditFolder }: Props) {
-  const { text, fill } = useI18n()
+  const { text, fill } = useStartI18n()
   const { chats, folders: words, common } = text
   const { list: folders, remove } = useChatFolders()
   const { attempt } = useAttempt()

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
@@ -44,7 +44,7 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
 export function RightPane(props: Props) {
   const { pane, change, slots, onOpen, onOpenTrack } = props
   const { chat, preview, comments, identity } = pane
-  const { chats } = useI18n().text
+  const { chats } = useStartI18n().text
   const { ChannelPreview, CommentsView, AboutView, PersonView, FileView } = slots
   const file = usePaneFile()
   usePaneHost(props)

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { later } from '@/lib/timers'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from '@/ui/kit/glyphs'
@@ -31,7 +31,7 @@ const Button = ({ icon, label, danger, disabled, onPress }: ButtonProps) => (
 
 /** What can be done with the selected chats; it rises from the lower edge while there is a selection. */
 export function SelectBar({ selection, archive }: { selection: Selection; archive: boolean }) {
-  const { chatSelect } = useI18n().text
+  const { chatSelect } = useStartI18n().text
   const { busy, chosen } = selection
   const none = busy || !chosen.length
   const [there, setThere] = useState(selection.on)

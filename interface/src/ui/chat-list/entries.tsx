@@ -1,5 +1,5 @@
 import { useFormat } from '@/i18n/format'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import { colorForId } from '@/theme/tokens'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
@@ -16,7 +16,7 @@ type ArchiveProps = { count: number; unread: number; onPress: () => void }
 
 /** Leads into the archive. */
 export function ArchiveEntry({ count, unread, onPress }: ArchiveProps) {
-  const { chats } = useI18n().text
+  const { chats } = useStartI18n().text
   const many = useFormat().chats(count)
   return (
     <Pressable
@@ -40,7 +40,7 @@ export function ArchiveEntry({ count, unread, onPress }: ArchiveProps) {
 
 /** Leads out of it. */
 export function ArchiveBack({ onPress }: { onPress: () => void }) {
-  const { chats } = useI18n().text
+  const { chats } = useStartI18n().text
   return (
     <Pressable className={css.back} onPress={() => onPress()}>
       <Icon name="chevron-back" size={22} />
@@ -56,7 +56,7 @@ export function ArchiveBack({ onPress }: { onPress: () => void }) {
 type ChannelProps = { channel: ChannelCard; query?: string; onPress: () => void }
 
 export function ChannelEntry({ channel, query = '', onPress }: ChannelProps) {
-  const { privacy, channels } = useI18n().text
+  const { privacy, channels } = useStartI18n().text
   const format = useFormat()
   const { id, title, kind, handle, subscribers } = channel
   const many = kind === 'group' ? format.members(subscribers) : format.subscribers(subscribers)

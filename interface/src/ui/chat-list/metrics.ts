@@ -12,3 +12,6 @@ export const TAB_PAD = 11
 export const UNDERLINE_OUT = 2
 /** What the row of tabs leaves free at its ends, so that the first label stands above the rows' text. */
 export const TABS_INSET = spacing.md + 4 - TAB_PAD
+
+/** A sheet that follows another one waits until that has gone. */
+export const NEXT_SHEET_MS = 350

@@ -1,5 +1,5 @@
-import type { UiDictionary } from '@/i18n/dictionary'
 import { fill } from '@/i18n/fill'
+import type { StartTexts } from '@/i18n/start-texts'
 import { gameTitle } from '@/lib/games/title'
 import { parseGameLink } from '@/lib/links/game-link'
 import { parseLocation } from '@/lib/location'
@@ -19,14 +19,14 @@ const MEDIA = {
 
 const mediaOf = (type: string) => (Object.hasOwn(MEDIA, type) ? MEDIA[type as keyof typeof MEDIA] : undefined)
 
-function noticeOf({ preview, previewMine, previewAuthor }: ConversationRow, { chat, vanish }: UiDictionary) {
+function noticeOf({ preview, previewMine, previewAuthor }: ConversationRow, { chat, vanish }: StartTexts) {
   const notice = noticePreview(preview)
   if (notice) return vanish[notice]
   if (previewMine) return chat.joinedGroupMine
   return previewAuthor ? fill(chat.joinedGroup, { name: previewAuthor }) : chat.joinedGroupSomeone
 }
 
-function wordsOf(row: ConversationRow, text: UiDictionary) {
+function wordsOf(row: ConversationRow, text: StartTexts) {
   const { preview, previewType = 'text', previewMine } = row
   if (previewType === 'sticker') return stickerEmoji(preview) ?? text.chats.previewSticker
   if (previewType === 'text' && parseLocation(preview)) return text.location.preview
@@ -44,7 +44,7 @@ function wordsOf(row: ConversationRow, text: UiDictionary) {
 }
 
 /** A chat's last message in a few words, and whose they are where that isn't clear. */
-export function previewOf(row: ConversationRow, text: UiDictionary): { author?: string; words: string } {
+export function previewOf(row: ConversationRow, text: StartTexts): { author?: string; words: string } {
   const { preview, previewType, previewMine, previewAuthor, kind } = row
   if (previewType === 'system') return { words: noticeOf(row, text) }
   const author = previewMine ? kind === 'group' && text.chats.you : previewAuthor

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { archiveSummary, buildListRows, filterChats } from '@/lib/messenger/chat-filter'
 import { chosenTab, hiddenTabs, tabsOf } from '@/lib/messenger/chat-tabs'
 import { isSavedChat, isUntouchedDm } from '@/lib/messenger/chat-title'
@@ -24,7 +24,7 @@ const isSomebody = (row: ConversationRow) => row.kind === 'group' || (row.kind =
 
 /** What the list shows for the chosen tab and the text in the search field. */
 export function useListModel({ items, unknown, query, archive }: Wanted) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const chosen = useStore(chosenTab)
   const hidden = useStore(hiddenTabs)
   const { list: folders } = useChatFolders()

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { loadAllTexts } from '@/i18n/start'
 import { lockSnapshot } from '@/lib/lock/lock'
 import { backgroundHintOnce } from '@/lib/push/background-hint'
 import { askPushAtStart } from '@/lib/push/permission'
@@ -13,15 +13,15 @@ const ASK_AFTER_MS = 2000
 
 /** The list is where the person is asked what a phone's system wants to know, once they have had a look at it. */
 export function useListMoments() {
-  const { settings } = useI18n().text
   const locked = useStore(lockSnapshot, ({ locked }) => locked)
   const begin = useCallback(() => {
     if (locked) return
     reviewMoment('chats')
     return later(ASK_AFTER_MS, async () => {
+      const { settings } = await loadAllTexts()
       await askPushAtStart(pushStringsFrom(settings))
       backgroundHintOnce(settings, settings.pushAskLater)
     })
-  }, [settings, locked])
+  }, [locked])
   useFocusEffect(begin)
 }

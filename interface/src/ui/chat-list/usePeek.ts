@@ -7,9 +7,7 @@ import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import type { PreviewAction } from './ChatPreview'
-
-/** A sheet that follows another one waits until that has gone. */
-export const NEXT_SHEET_MS = 350
+import { NEXT_SHEET_MS } from './metrics'
 
 type Wishes = {
   close(): void

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
@@ -12,7 +12,7 @@ import { setSelectMode } from '@/providers/messenger/select-mode'
 export function useSelection(shown: readonly ConversationRow[], archive: boolean) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
-  const { text, fill } = useI18n()
+  const { text, fill } = useStartI18n()
   /** Null: nothing is being selected. */
   const [ids, setIds] = useState<ReadonlySet<string> | null>(null)
   const [busy, setBusy] = useState(false)

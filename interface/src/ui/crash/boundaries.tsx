@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { recordCrash } from '@/lib/crash/crash-log'
 import { router, usePathname } from '@/router/router'
 import type { BoundaryProps } from '@/router/screens'
@@ -10,7 +10,7 @@ type Crash = { error: unknown; retry: () => void }
 
 // The page's own address and not the router's, which may be what broke.
 function AppCrash({ error }: Crash) {
-  const { crash } = useI18n().text
+  const { crash } = useStartI18n().text
   return (
     <CrashView
       error={error}
@@ -26,7 +26,7 @@ function AppCrash({ error }: Crash) {
 }
 
 export function ScreenCrash({ error, retry }: Crash) {
-  const { crash } = useI18n().text
+  const { crash } = useStartI18n().text
   const path = usePathname()
   useEffect(() => void recordCrash(error, 'screen'), [error])
   const goOut = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/chats'))
@@ -46,7 +46,7 @@ export function ScreenCrash({ error, retry }: Crash) {
 }
 
 function PaneCrash({ error, retry }: Crash) {
-  const { crash } = useI18n().text
+  const { crash } = useStartI18n().text
   return (
     <CrashView
       pane

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
 import { ActionSheet, type SheetAction } from './ActionSheet'
 
@@ -9,7 +9,7 @@ const closed = (dialog: Dialog): Dialog => ({ ...dialog, open: false })
 
 /** Shows what `notice`, `askConfirm` and `choose` ask. */
 export function DialogHost() {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   // The dialog in front, and the one before it, which may still be fading.
   const [dialogs, setDialogs] = useState<readonly Dialog[]>([])
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from './glyphs'
 import { Icon } from './Icon'
@@ -30,7 +30,7 @@ export function SearchField({
   onKeyDown,
   focusSignal,
 }: Props) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const input = useRef<TextInputElement>(null)
   useEffect(() => {
     if (focusSignal) input.current?.focus()

@@ -1,20 +1,21 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { loadAllTexts } from '@/i18n/start'
 
 /**
  * A view whose module loads when it is first drawn, and stands there at once from then on: what waits in a
  * `Suspense` shows up to 300 ms late. `Until` stands in its place meanwhile. After a failed load the next view
- * of it tries again.
+ * of it tries again. `warm` loads it before anybody wants it.
  */
 export function lazyView<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   Until?: ComponentType<Props>,
-): ComponentType<Props> {
+): ComponentType<Props> & { warm: () => void } {
   let View: ComponentType<Props> | undefined
   let loading: Promise<void> | undefined
 
   function start() {
-    loading ??= load()
-      .then(loaded => {
+    loading ??= Promise.all([load(), loadAllTexts()])
+      .then(([loaded]) => {
         View = loaded
       })
       .finally(() => {
@@ -23,7 +24,7 @@ export function lazyView<Props extends object>(
     return loading
   }
 
-  return function LazyView(props: Props) {
+  function LazyView(props: Props) {
     const [end, tell] = useState<{ error?: unknown }>()
     useEffect(() => {
       if (!View)
@@ -36,4 +37,5 @@ export function lazyView<Props extends object>(
     if (end && 'error' in end) throw end.error
     return Until ? <Until {...props} /> : null
   }
+  return Object.assign(LazyView, { warm: () => void start().catch(() => {}) })
 }

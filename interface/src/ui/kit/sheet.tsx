@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useCallback, useRef } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { later } from '@/lib/timers'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from './glyphs'
@@ -16,7 +16,7 @@ const MENU_SCRIM = 'rgba(8,14,25,0.1)'
 
 /** The dimmed page behind a sheet, or hardly dimmed behind a small menu; a press on it closes both. */
 export function SheetBackdrop({ onPress, light }: { onPress: () => void; light?: boolean }) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   return (
     <Pressable
       className={styles.backdrop}
@@ -98,7 +98,7 @@ export const SheetSeparator = () => <div className={styles.separator} />
 
 /** The card under a sheet that closes it. */
 export function SheetCancel({ onPress, label }: { onPress: () => void; label?: string }) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   return (
     <Pressable className={styles.cancel} onPress={() => onPress()}>
       <Glass strong className={styles.card} contentClassName={styles.cardText}>

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { useRtl } from '@/i18n/i18n'
+import { useRtl } from '@/i18n/start'
 
 // The page keeps its layout in every language; only texts turn. `isolate`, because a text that begins with a
 // Latin name is still a sentence that reads from the right.

@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { type Failure, attempt as run } from '@/lib/attempt'
 
 /** The title is "Error" unless given. */
@@ -10,7 +10,7 @@ export type Words = Partial<Failure> & {
 
 /** `attempt` of `lib/attempt` in the words of the app, and what of it is still running. */
 export function useAttempt() {
-  const { common } = useI18n().text
+  const { common } = useStartI18n().text
   const [busy, setBusy] = useState<string | null>(null)
   const running = useRef(false)
 

@@ -1,10 +1,10 @@
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { VelmoMark } from '@/ui/brand/VelmoMark'
 import css from './LockCover.module.css'
 
 /** Hides what it lies over while the app is away. */
 export function LockCover() {
-  const { passcode } = useI18n().text
+  const { passcode } = useStartI18n().text
   return (
     <div className={css.cover} role="img" aria-label={passcode.hidden}>
       <VelmoMark size={72} />

@@ -2,7 +2,7 @@
 import { act, Profiler } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { ThemeProvider } from '@/theme/provider'
 import { LaneWidth } from '@/ui/chat/lane'
@@ -88,7 +88,7 @@ const only = (id: string, props: Partial<BubbleProps>) => (each: string) => (eac
 
 beforeAll(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  await loadStartLanguage()
+  await loadAllTexts()
   root = createRoot(document.createElement('div'))
 })
 beforeEach(() => void show({ messages }))
@@ -96,7 +96,7 @@ afterAll(() => act(() => root.unmount()))
 
 it('draws no message for what happens around it', () => {
   expect(show({ messages })).toEqual([])
-  expect(show({ messages, extra: () => ({ onSaveFile: () => {} }) })).toEqual([])
+  expect(show({ messages, extra: () => ({ onOpenFile: () => {} }) })).toEqual([])
 })
 
 it('draws a changed message and those that quote it', () => {

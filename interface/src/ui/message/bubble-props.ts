@@ -57,6 +57,7 @@ export type BubbleProps = {
   onOpenForward?(): void
   onSwipeReply?(): void
   onOpenStickerPack?(): void
+  onSaveFile?(): void
   onOpenStickers?(): void
   onOpenViewOnce?(): void
   onComments?(): void
@@ -86,7 +87,6 @@ export type BubbleProps = {
   /** Comes before `onActions`: the menu then acts on this photo. */
   onHoldPhoto?(index: number): void
   onOpenFile?(): void
-  onSaveFile?(): void
   onShowInChat?(): void
   onCancelUpload?(): void
   /** Plays its voice, song or video note, or pauses it. */

@@ -32,6 +32,7 @@ const ALLOWED = [
   'onOpenForward',
   'onSwipeReply',
   'onOpenStickerPack',
+  'onSaveFile',
   'onOpenStickers',
   'onOpenViewOnce',
   'onComments',

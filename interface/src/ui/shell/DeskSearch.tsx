@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { endSearch, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
 import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
@@ -41,7 +41,7 @@ function useSearchKey(search: () => void) {
 
 /** Searches the chats tab from any tab. Where the bar is short, a button leads to that tab's own field. */
 export function DeskSearch() {
-  const { common } = useI18n().text
+  const { common } = useStartI18n().text
   const query = useDeskQuery()
   const input = useRef<TextInputElement>(null)
 

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { watchDesktopDownloads } from '@/lib/desktop-downloads'
 
 /** Tells in toasts how the desktop app's downloads go. */
 export function DownloadToasts() {
-  const { chat } = useI18n().text
+  const { chat } = useStartI18n().text
   const texts = useEffectEvent(() => ({
     downloading: chat.fileDownloading,
     downloaded: chat.fileDownloaded,

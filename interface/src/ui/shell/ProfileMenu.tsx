@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { useCloseOnLock } from '@/lib/lock/lock'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { useAuth } from '@/providers/auth/auth'
@@ -21,7 +21,7 @@ function addStory() {
 type Item = { icon: IconName; label: string; run: () => void }
 
 function useItems(): Item[] {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   return [
     {
       icon: 'person-circle-outline',
@@ -39,7 +39,7 @@ function useItems(): Item[] {
 }
 
 function Menu({ onClose }: { onClose: () => void }) {
-  const { common } = useI18n().text
+  const { common } = useStartI18n().text
   useCloseOnLock(true, onClose)
   useEscapeSteps(
     [
@@ -86,7 +86,7 @@ function Menu({ onClose }: { onClose: () => void }) {
 
 /** The person's picture: opens their menu, and its plus adds a story. */
 export function ProfileMenu() {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const { profile } = useAuth()
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLElement>(null)

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { haptics } from '@/lib/haptics'
 import { type TabName, useTabs } from '@/lib/tabs'
 import { useUnreadTotal } from '@/providers/messenger/chat-list/chat-list'
@@ -35,7 +35,7 @@ type Props = {
 
 /** The tabs that the person chose, in the look of the bar they stand in. */
 export function Tabs({ iconSize, look }: Props) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   const unread = useUnreadTotal()
   const tabs = useTabs()
   const active = useActiveTab()

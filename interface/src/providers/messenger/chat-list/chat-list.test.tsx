@@ -2,7 +2,7 @@
 import { act, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { AuthProvider } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
@@ -40,7 +40,7 @@ beforeEach(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.useFakeTimers()
   localStorage.clear()
-  await act(loadStartLanguage)
+  await act(loadAllTexts)
   const root = createRoot(document.createElement('div'))
   close = () => root.unmount()
   await act(async () =>

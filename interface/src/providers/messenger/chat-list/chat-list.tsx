@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { setDesktopUnread } from '@/lib/desktop/desktop'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -55,7 +55,7 @@ type Props = {
 
 /** Keeps the one list of chats for everything below it. Its first picture shows what is stored. */
 export function ConversationsStore({ api, booting = false, children }: Props) {
-  const { text, language } = useI18n()
+  const { text, language } = useStartI18n()
   const [list] = useState(createChatList)
   const words = useRef<Words>(null!)
   words.current = { loadFailed: text.chats.loadFailed, language }

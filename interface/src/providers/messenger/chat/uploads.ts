@@ -1,6 +1,6 @@
 import { makePreview } from '@/lib/media/shrink'
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
-import { accountScope } from '@/lib/messenger/account-scope'
+import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { markEffectSeen } from '@/lib/messenger/effects'
 import {
@@ -54,6 +54,9 @@ async function unlessStopped(signal: AbortSignal, work: Promise<unknown> | undef
 
 /** By draft id. The screen that cancels an upload may not be the one that began it. */
 const running = new Map<string, AbortController>()
+onAccountLeft(() => {
+  for (const upload of running.values()) upload.abort()
+})
 
 /** Media go their own way, several at once: a large file holds up nothing. */
 export function createUploads(room: Room, outbox: Outbox) {

@@ -2,7 +2,7 @@
 import { act, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
-import { I18nProvider, loadStartLanguage } from '@/i18n/i18n'
+import { I18nProvider, loadAllTexts } from '@/i18n/start'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import { createScriptedServer } from '@/lib/messenger/scripted/server'
 import { AuthProvider } from '@/providers/auth/auth'
@@ -28,7 +28,7 @@ function Screen({ focusId, seen }: { focusId: string | null; seen: ChatSession[]
 
 async function show(messages: number, focus?: number) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  await loadStartLanguage()
+  await loadAllTexts()
   const me = authState.get().profile!.id
   const server = createScriptedServer()
   server.addPerson(me, 'Me')

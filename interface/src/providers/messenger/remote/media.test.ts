@@ -116,6 +116,16 @@ it('sends a file once, though the answer is lost, and stops when it is told to',
   expect((await last()).id).toBe(id)
 })
 
+it('sends nothing as somebody else who has signed in meanwhile', async () => {
+  const { ann, bob, chat } = here
+  const before = (await bob.api.listMessages(chat)).length
+  const sending = expect(ann.api.sendAlbum(chat, album('abc'), '')).rejects.toThrow('account_left')
+  await ann.db.auth.setSession(bob.session)
+  await sending
+  expect((await bob.api.listMessages(chat)).length).toBe(before)
+  await ann.db.auth.setSession(ann.session)
+})
+
 it('sends again what is stored already without its bytes', async () => {
   const { ann, chat } = here
   const video = { ...film(5000), gif: true, reuseKey: 'my:1' }

@@ -7,7 +7,7 @@ import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { forgetSentMedia, rememberSentMedia, sentMedia } from '@/providers/messenger/remote/core/sent-media'
 import { withFiles } from '@/providers/messenger/remote/core/with-files'
 import { fetchGif } from '@/providers/messenger/remote/uploads'
-import { holderOf, sendIn, sentView } from './sent'
+import { askAs, holderOf, sendIn, sentView } from './sent'
 
 const nameOf = ({ note, gif }: VideoToSend) =>
   note ? `${VIDEO_NOTE_NAME}.mp4` : gif ? `${GIF_NAME}.mp4` : undefined
@@ -73,7 +73,7 @@ export function filmsAndFiles(remote: Remote) {
       const id = await withFiles<string>({
         use: () =>
           viewOnce
-            ? db.rpc('send_file_once', {
+            ? askAs(remote, 'send_file_once', {
                 ...args,
                 ...(viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }),
               })

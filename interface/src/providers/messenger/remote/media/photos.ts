@@ -16,7 +16,7 @@ import { missingFunction } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { withFiles } from '@/providers/messenger/remote/core/with-files'
 import { previewOf } from '@/providers/messenger/remote/message/attachments'
-import { holderOf, sendIn, sentView, signNew } from './sent'
+import { askAs, holderOf, sendIn, sentView, signNew } from './sent'
 
 const RECORDINGS: [RegExp, string][] = [
   [/webm/, 'webm'],
@@ -65,7 +65,7 @@ export function photos(remote: Remote) {
       const id = await withFiles<string>({
         use: () =>
           viewOnce
-            ? db.rpc('send_attachment_once', {
+            ? askAs(remote, 'send_attachment_once', {
                 ...args,
                 ...(viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }),
               })
@@ -148,7 +148,7 @@ export function photos(remote: Remote) {
       const signing = signNew(remote, [path])
       await withFiles<unknown>({
         use: () =>
-          db.rpc('replace_message_photo', {
+          askAs(remote, 'replace_message_photo', {
             p_message: messageId,
             p_old_path: oldPath,
             p_path: path,

@@ -25,9 +25,16 @@ export const sentView = (
   ...more,
 })
 
+/** An upload takes its time: the person may have gone on as somebody else, and must not send under that name. */
+export async function askAs({ db, me }: Remote, name: string, args: object) {
+  const { data } = await db.auth.getSession()
+  if (data.session && data.session.user.id !== me.id) throw new Error('account_left')
+  return db.rpc(name, args)
+}
+
 /** Functions that send have a twin for topics. */
-export const sendIn = ({ db }: Remote, topicId: string | null | undefined, name: string, args: object) =>
-  topicId ? db.rpc(`${name}_in_topic`, { ...args, p_topic: topicId }) : db.rpc(name, args)
+export const sendIn = (remote: Remote, topicId: string | null | undefined, name: string, args: object) =>
+  topicId ? askAs(remote, `${name}_in_topic`, { ...args, p_topic: topicId }) : askAs(remote, name, args)
 
 /** The message that holds a stored file or an object of the service ("srv/<id>"), if any does. */
 export async function holderOf({ db }: Remote, name: string) {

@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { password, type Somebody, startTestServer, type TestServer } from '../../../../server/testing'
+import { changePassword, createRecoveryPhrase, deleteAccount, login, verifyPassword } from './credentials'
+import { changeAuth } from './state'
+
+let server: TestServer
+let ann: Somebody
+const kept = new Map<string, string>()
+
+vi.mock('@/lib/backend/client', () => ({
+  get backendClient() {
+    return ann?.db ?? null
+  },
+  createSideClient: () => server.client(),
+}))
+vi.mock('@/i18n/i18n', async () => {
+  const { en } = await import('@/i18n/en')
+  return { currentText: () => en }
+})
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+beforeEach(async ({ task }) => {
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  const velmoId = `ann${task.id.replace(/\W/g, '').slice(-12).toLowerCase()}`
+  ann = await server.join(velmoId)
+  changeAuth({ profile: { id: ann.id, velmoId, displayName: 'Ann', avatarColor: '#123456' } })
+})
+afterAll(() => server.close())
+
+/** "correct horse" as a phone may write it. */
+const asCopied = 'correct\u00A0horse\u200B'
+
+test('a code that a copy has changed is understood', async () => {
+  await login(` @${ann.velmoId.toUpperCase()}`, asCopied)
+  expect(await verifyPassword(asCopied)).toEqual({ verdict: 'ok', password })
+  expect(await verifyPassword('wrong horse')).toEqual({ verdict: 'wrong', password: 'wrong horse' })
+  await expect(login(ann.velmoId, 'wrong horse')).rejects.toThrow('Wrong Velmo ID or access code')
+  await server.limit('sign_ins', 0)
+  await expect(login(ann.velmoId, password)).rejects.toThrow('Too many sign-in attempts')
+  await server.limit('sign_ins', 100)
+})
+
+test('a change whose answer was lost counts as done', async () => {
+  await expect(changePassword('wrong horse', 'brand new horse')).rejects.toThrow(
+    'current access code is wrong',
+  )
+  await expect(changePassword(password, 'short')).rejects.toThrow('did not accept this code')
+  server.fail({ on: 'PUT /sb/auth/v1/user', times: 1, loseAnswer: true })
+  await changePassword(asCopied, 'brand new horse')
+  await server.signIn(ann.velmoId, 'brand new horse')
+})
+
+test('what the access code guards asks for it, and an account that is deleted is gone', async () => {
+  expect((await createRecoveryPhrase()).phrase.split(' ')).toHaveLength(12)
+  expect(await createRecoveryPhrase()).toEqual({ phrase: '', othersSignedOut: false })
+  await expect(createRecoveryPhrase(true)).rejects.toMatchObject({ code: 'password_needed' })
+  await expect(deleteAccount()).rejects.toMatchObject({ code: 'password_needed' })
+  await expect(deleteAccount('wrong horse')).rejects.toMatchObject({
+    code: 'password_wrong',
+    message: 'The access code is wrong',
+  })
+  await deleteAccount(asCopied)
+  await expect(server.signIn(ann.velmoId)).rejects.toMatchObject({ code: 'invalid_credentials' })
+})
