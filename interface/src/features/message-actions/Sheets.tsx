@@ -9,7 +9,7 @@ import { ForwardPicker } from './ForwardPicker'
 import { dropForward, forwards, forwardTo, hosts } from './forwarding'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
-import { messageNow } from './menu'
+import { messageOf } from './menu'
 import { quotingIn } from './own-rows'
 
 /** What opens over a chat to act on its messages. */
@@ -34,7 +34,7 @@ function useDeleteRequest() {
   })
   useEffect(() => {
     const id = asked && takeDeleteRequest(body.id)
-    const message = id && messageNow(body, id)
+    const message = id && messageOf(body, id)
     if (message) askDelete(body, [message])
   }, [body, asked])
 }
@@ -68,6 +68,7 @@ function Forwarding() {
     <ForwardPicker
       message={forward?.messages[0] ?? null}
       begun={forward?.begun}
+      turn={forward?.turn}
       onClose={dropForward}
       onPick={(...choice) => void forwardTo(...choice)}
     />

@@ -45,7 +45,7 @@ const portions = (ids: readonly string[]) =>
 
 async function deleteNow(body: ChatBody, asked: readonly MessageView[], forAll: boolean) {
   // Some may have been sent or deleted since the question.
-  const ids = asked.flatMap(({ id }) => messageNow(body, id)?.id ?? [])
+  const ids = asked.flatMap(message => messageNow(body, message)?.id ?? [])
   const stillMine = accountScope(body.api())
   const { session, editing, reply } = body.now()
   const goes = (message: MessageView | null) => message !== null && ids.includes(message.id)

@@ -1,5 +1,6 @@
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
+import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import { createStore } from '@/lib/store'
@@ -29,9 +30,18 @@ export function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
   return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
 }
 
-/** As it is now, also when it was sent in between; undefined when it has gone. */
-export const messageNow = (body: ChatBody, id: string) =>
+/** Also when it was sent in between. */
+export const messageOf = (body: ChatBody, id: string) =>
   body.now().session.messages.find(message => entryId(message.id) === entryId(id))
+
+/** As it is now; undefined when it has gone. What isn't loaded any more may still be there. */
+export function messageNow(body: ChatBody, message: MessageView): MessageView | undefined {
+  const { messages, hasOlder, hasNewer } = body.now().session
+  const isAround =
+    (!hasOlder || messages.some(other => compareMessages(other, message) < 0)) &&
+    (!hasNewer || messages.some(other => compareMessages(other, message) > 0))
+  return messageOf(body, message.id) ?? (isAround ? undefined : message)
+}
 
 function subjectOf(body: ChatBody, message: MessageView): Subject {
   const locked = body.now().privacy?.protected || message.viewOnce
@@ -46,7 +56,7 @@ export function closeMenu(body: ChatBody) {
 }
 
 function openSheet(body: ChatBody, id: string) {
-  const message = messageNow(body, id)
+  const message = messageOf(body, id)
   // What the menu was asked for counts for the sheet as well: one of several photos.
   const { options } = menuIn(body).get() ?? {}
   closeMenu(body)
@@ -56,12 +66,12 @@ function openSheet(body: ChatBody, id: string) {
 
 /** Runs what was chosen for the message, if it is still there. */
 export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
-  const now = messageNow(body, message.id)
+  const now = messageNow(body, message)
   if (now) action(now)
 }
 
 export function react(body: ChatBody, id: string, emoji: string, sticker: string | null = null) {
-  const message = messageNow(body, id)
+  const message = messageOf(body, id)
   if (!message || isDraft(message.id)) return
   haptics.tap()
   void body.now().session.toggleReaction(message.id, emoji, sticker)
@@ -70,7 +80,7 @@ export function react(body: ChatBody, id: string, emoji: string, sticker: string
 export const menuActions = (body: ChatBody): ChatActions => ({
   onHoldPhoto: (id, photo) => void Object.assign(heldPhotoIn(body), { id, photo, at: Date.now() }),
   onActions(id, top) {
-    const message = messageNow(body, id)
+    const message = messageOf(body, id)
     if (!message || body.now().selection) return
     haptics.tap()
     body.close('stickers')
