@@ -64,7 +64,6 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
       onKeyDown={controls.show}
       {...swipe.layer}
     >
-      {/* biome-ignore lint/a11y/useMediaCaption: what people send has none */}
       <video ref={film} className={css.film} playsInline {...player.events} />
       <div className={css.touch} {...swipe.touch} />
       <div className={css.top}>
