@@ -9,7 +9,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { may } from '@/lib/messenger/rights'
 import { pinnedNow, reloadPinned } from '@/providers/messenger/pins'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageNow } from './menu'
+import { messageNow } from '@/ui/chat/message-now'
 import { pinKey } from './pinning'
 
 /** More the server doesn't hide at a time. */

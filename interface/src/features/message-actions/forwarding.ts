@@ -9,8 +9,8 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
 import type { Begun } from './ForwardPicker'
-import { messageNow } from './menu'
 
 /** Messages for which chats are being chosen, and how far an earlier try came. */
 type Forward = Pick<Forwarding, 'messages' | 'sourceOf' | 'fromChannel' | 'reached'> & {
