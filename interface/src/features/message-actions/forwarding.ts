@@ -9,8 +9,8 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
+import { latestOf } from '@/ui/chat/message-now'
 import type { Begun } from './ForwardPicker'
-import { messageNow } from './menu'
 
 /** Messages for which chats are being chosen, and how far an earlier try came. */
 type Forward = Pick<Forwarding, 'messages' | 'sourceOf' | 'fromChannel' | 'reached'> & {
@@ -53,7 +53,7 @@ export async function forwardTo(targets: readonly ConversationRow[], hideAuthor:
   const stillMine = accountScope(api)
   from.set({ selection: null })
   // One that has gone would be refused again and again.
-  const messages = forward.messages.flatMap(message => messageNow(from, message) ?? [])
+  const messages = forward.messages.flatMap(message => latestOf(from, message) ?? [])
   const { chat, common } = from.text()
   try {
     if (!messages.length) throw new Error('no_subject')

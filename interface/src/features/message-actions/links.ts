@@ -6,7 +6,7 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import { router } from '@/router/router'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageOf } from './menu'
+import { messageNow } from '@/ui/chat/message-now'
 
 const toPerson = (id: string) => router.push({ pathname: '/person/[id]', params: { id } })
 
@@ -34,7 +34,7 @@ async function openMention(body: ChatBody, handle: string) {
 async function openSource(body: ChatBody, messageId: string) {
   const api = body.api()
   const stillMine = accountScope(api)
-  const author = messageOf(body, messageId)?.forwardedFrom
+  const author = messageNow(body, messageId)?.forwardedFrom
   const source = await api.forwardLink(messageId).catch(() => null)
   if (!stillMine()) return
   if (source?.post)

@@ -1,12 +1,12 @@
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
-import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import { createStore } from '@/lib/store'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
+import { latestOf, messageNow } from '@/ui/chat/message-now'
 import { messageRowsOf, perChat } from '@/ui/chat/parts'
 import type { Rect } from '@/ui/kit/measure'
 
@@ -25,27 +25,14 @@ export const sheetIn = perChat(() => createStore<Subject | null>(null))
 const heldPhotoIn = perChat(() => ({ id: '', photo: 0, at: 0 }))
 
 /** The photo that the menu was asked for. */
-export function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
+function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
   const held = heldPhotoIn(body)
   return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
 }
 
-/** Also when it was sent in between. */
-export const messageOf = (body: ChatBody, id: string) =>
-  body.now().session.messages.find(message => entryId(message.id) === entryId(id))
-
-/** As it is now; undefined when it has gone. What isn't loaded any more may still be there. */
-export function messageNow(body: ChatBody, message: MessageView): MessageView | undefined {
-  const { messages, hasOlder, hasNewer } = body.now().session
-  const isAround =
-    (!hasOlder || messages.some(other => compareMessages(other, message) < 0)) &&
-    (!hasNewer || messages.some(other => compareMessages(other, message) > 0))
-  return messageOf(body, message.id) ?? (isAround ? undefined : message)
-}
-
 function subjectOf(body: ChatBody, message: MessageView): Subject {
   const locked = body.now().privacy?.protected || message.viewOnce
-  const options = { locked, ...messageRowsOf(message, body), message }
+  const options = { locked, ...messageRowsOf(message, body, heldPhoto(body, message)), message }
   heldPhotoIn(body).id = ''
   return { message, options }
 }
@@ -56,7 +43,7 @@ export function closeMenu(body: ChatBody) {
 }
 
 function openSheet(body: ChatBody, id: string) {
-  const message = messageOf(body, id)
+  const message = messageNow(body, id)
   // What the menu was asked for counts for the sheet as well: one of several photos.
   const { options } = menuIn(body).get() ?? {}
   closeMenu(body)
@@ -66,12 +53,12 @@ function openSheet(body: ChatBody, id: string) {
 
 /** Runs what was chosen for the message, if it is still there. */
 export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
-  const now = messageNow(body, message)
+  const now = latestOf(body, message)
   if (now) action(now)
 }
 
 export function react(body: ChatBody, id: string, emoji: string, sticker: string | null = null) {
-  const message = messageOf(body, id)
+  const message = messageNow(body, id)
   if (!message || isDraft(message.id)) return
   haptics.tap()
   void body.now().session.toggleReaction(message.id, emoji, sticker)
@@ -80,7 +67,7 @@ export function react(body: ChatBody, id: string, emoji: string, sticker: string
 export const menuActions = (body: ChatBody): ChatActions => ({
   onHoldPhoto: (id, photo) => void Object.assign(heldPhotoIn(body), { id, photo, at: Date.now() }),
   onActions(id, top) {
-    const message = messageOf(body, id)
+    const message = messageNow(body, id)
     if (!message || body.now().selection) return
     haptics.tap()
     body.close('stickers')

@@ -14,7 +14,6 @@ import { replyTo } from '@/ui/chat/writing'
 import { askRemovePhoto, removablePhoto } from './album-photo'
 import { askDelete, commonRights } from './deletion'
 import { startForward } from './forwarding'
-import { heldPhoto } from './menu'
 import { pinKey, setPinned } from './pinning'
 import { startSelection } from './selection'
 
@@ -22,11 +21,15 @@ import { startSelection } from './selection'
 export const quotingIn = perChat(() => createStore<MessageView | null>(null))
 
 /** What every message offers. */
-export function ownRows(message: MessageView, body: ChatBody): Partial<MessageActionOptions> {
+export function ownRows(
+  message: MessageView,
+  body: ChatBody,
+  heldPhoto: number | null,
+): Partial<MessageActionOptions> {
   const { chat, invite } = body.text()
   const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
-  const photo = removablePhoto(message, heldPhoto(body, message), forAll)
+  const photo = removablePhoto(message, heldPhoto, forAll)
   const pinnedId = pinnedNow(pinKey(body, conversation))?.id
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)

@@ -4,14 +4,14 @@ import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageNow } from './menu'
+import { latestOf } from '@/ui/chat/message-now'
 
 export const isSelectable = ({ id, system }: MessageView) => !system && !isDraft(id)
 
 /** In the order of the chat; those that have gone don't count. */
 export const selectedIn = (body: ChatBody): MessageView[] =>
   [...(body.now().selection?.values() ?? [])]
-    .flatMap(message => messageNow(body, message) ?? [])
+    .flatMap(message => latestOf(body, message) ?? [])
     .sort(compareMessages)
 
 export const select = (body: ChatBody, messages: readonly MessageView[]) =>
