@@ -44,6 +44,22 @@ const newPoll = (more = {}) =>
 const vote = (person: Somebody, p_message: string, ...p_choices: number[]) =>
   person.db.rpc('vote_poll', { p_message, p_choices })
 
+test('a request that the browser repeats when its answer was lost is carried out once', async () => {
+  const polls = async () => (await good(ann.db.from('polls').select('message_id'))).length
+  const before = await polls()
+  server.fail({ on: 'create_poll', times: 1, loseAnswer: true })
+  expect((await newPoll({ p_question: 'Twice?' })).error).not.toBeNull()
+  const poll = await good(newPoll({ p_question: 'Twice?' }))
+  expect(await polls()).toBe(before + 1)
+  expect(await good(newPoll({ p_question: 'Twice?' }))).not.toBe(poll)
+
+  const newFolder = () => ann.db.from('chat_folders').insert({ title: 'Twice' }).select('id').single()
+  server.fail({ on: 'chat_folders', times: 1, loseAnswer: true })
+  expect((await newFolder()).error).not.toBeNull()
+  const { id } = await good(newFolder())
+  expect(await good(ann.db.from('chat_folders').select('id'))).toEqual([{ id }])
+})
+
 test('a poll counts the last vote of each person', async () => {
   const poll = await good(newPoll())
   const told = await listen(bob, `kiv:polls:${room}:1`, {

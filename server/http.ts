@@ -48,7 +48,7 @@ type Parts = {
 export async function listen({ port, tokens, trouble, channels, relay, answer }: Parts) {
   async function serve(message: IncomingMessage, response: ServerResponse) {
     const gone = new AbortController()
-    response.once('close', () => gone.abort())
+    response.once('close', () => gone.abort(response.writableFinished ? 'answered' : 'lost'))
     const request = readRequest(message, tokens, gone.signal)
     const { method } = request
     allowOrigin(request, response)

@@ -13,6 +13,7 @@ import { functions } from './functions'
 import { listen } from './http'
 import { startJobs } from './jobs'
 import { live } from './live'
+import { lostAnswers } from './lost-answers'
 import { page } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
@@ -70,6 +71,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const jobs = startJobs(database, channels, stored, 1000)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
+  const once = lostAnswers()
 
   async function data(path: string, request: Request): Promise<Answer> {
     const person = request.person()
@@ -80,12 +82,19 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     const reads = routine
       ? catalog.routines.get(routine)?.every(({ reads }) => reads)
       : ['GET', 'HEAD'].includes(request.method)
-    const answer = await database.as(
-      person,
-      query =>
-        routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
-      reads ? request : undefined,
-    )
+    const work = () =>
+      database.as(
+        person,
+        query =>
+          routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
+        reads ? request : undefined,
+      )
+    // What brings an id of its own is known by that.
+    const isKnown = reads || Boolean((body as Row | undefined)?.id)
+    const { method, query } = request
+    const answer = await (isKnown
+      ? work()
+      : once(JSON.stringify([person, method, path, query.toString(), body]), request, work))
     return { ...answer, quiet: reads }
   }
 

@@ -24,7 +24,7 @@ export type Request = {
   headers: Record<string, string>
   /** The bytes as they come, for what is too large to be held. */
   stream: IncomingMessage
-  /** Aborted when nobody waits for the answer any more. */
+  /** Aborted when nobody waits for the answer any more; the reason is "lost" when they didn't get it. */
   gone: AbortSignal
   /** Where the request comes from. */
   address: string

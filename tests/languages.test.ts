@@ -115,7 +115,8 @@ async function looseWords(path: string) {
     await new Promise(done => setTimeout(done, 150))
     const now = document.body.innerHTML
     const front = document.querySelector('[data-phase]:not([inert])')
-    if (front?.childElementCount && now === before) break
+    const coming = front?.querySelector('[aria-busy=true]')
+    if (front?.childElementCount && !coming && now === before) break
     before = now
   }
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { closeApp } from './support/app'
+import { closeApp, newPerson, openApp } from './support/app'
+import { front } from './support/moves'
 import { buildToWeigh } from './support/start-load'
 
 let built: Awaited<ReturnType<typeof buildToWeigh>>
@@ -17,4 +18,48 @@ const LIMIT = 200
 test.each(['en', 'ru'])('the scripts until the chat list is painted stay small (%s)', async language => {
   const { size, largest } = await built.startLoad(language)
   expect(size, `The start loads ${size.toFixed(1)} KB. Largest:\n${largest.join('\n')}\n`).toBeLessThan(LIMIT)
+})
+
+const LATE_MS = 4000
+
+test('a press shows its screen though the files are late, the last one counts, and Back leaves it', async () => {
+  const context = await newPerson({ width: 420, height: 800 })
+  await context.route(/assets\/(?!index|start|en)[^/]*\.js/, async route => {
+    await new Promise(done => setTimeout(done, LATE_MS))
+    await route.continue().catch(() => {})
+  })
+  const page = await openApp({ context, path: '/chats' })
+  const row = (name: string) => page.getByRole('button', { name }).first()
+  await row('Айгерим Омарова').waitFor()
+  const entries = await page.evaluate(() => history.length)
+
+  /** Presses in one go, and tells how long it took until a card stood there. */
+  const press = async (...names: string[]) => {
+    const rows = await Promise.all(names.map(name => row(name).elementHandle()))
+    return page.evaluate(async rows => {
+      const start = performance.now()
+      for (const row of rows) {
+        ;(row as HTMLElement).click()
+        await new Promise(done => setTimeout(done, 30))
+      }
+      while (!document.querySelector('[data-route="chat/[id]"]')) await new Promise(requestAnimationFrame)
+      return performance.now() - start
+    }, rows)
+  }
+  expect(await press('Семья')).toBeLessThan(300)
+  await front(page, 'chat/[id]').getByRole('button', { name: 'Back' }).click()
+  await front(page, '(tabs)/chats').waitFor()
+
+  await press('Семья', 'Product Crew', 'Данияр')
+  expect(await page.evaluate(() => history.length)).toBe(entries + 1)
+  await front(page, 'chat/[id]').getByText('Данияр').first().waitFor()
+  await page.goBack()
+  await front(page, '(tabs)/chats').waitFor()
+
+  await page.reload()
+  await row('Семья').click()
+  await page.goBack()
+  await page.waitForTimeout(LATE_MS + 500)
+  expect(await front(page).getAttribute('data-route')).toBe('(tabs)/chats')
+  expect(page.errors).toEqual([])
 })

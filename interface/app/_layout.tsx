@@ -3,7 +3,7 @@ import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
-import { NoteFloating, NotePlaybackProvider, VoicePlaybackProvider } from '@/features/playback/entry'
+import { NoteFloating } from '@/features/playback/entry'
 import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
@@ -28,6 +28,7 @@ import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
 import { ToastHost } from '@/ui/kit/ToastHost'
+import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import { DownloadToasts } from '@/ui/shell/DownloadToasts'
 import { UpdateBanner } from '@/ui/shell/UpdateBanner'
@@ -38,7 +39,7 @@ keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
 listenForFiles()
-startScreens(screens, ScreenBoundary)
+startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
@@ -90,30 +91,26 @@ export function RootLayout() {
           <AuthProvider>
             <MessengerProvider>
               <BlurTargetProvider>
-                <VoicePlaybackProvider>
-                  <NotePlaybackProvider>
-                    <AuthGuard />
-                    <SecretBoot />
-                    <StartupEffects />
-                    <DesktopLinkRouter />
-                    <InCallReporter />
-                    <DesktopFrame>
-                      <CallBarFrame>
-                        <RouteNoter />
-                        <ScreenStack />
-                      </CallBarFrame>
-                    </DesktopFrame>
-                    <UpdateBanner />
-                    <IncomingCallSheet />
-                    <NoteFloating />
-                    <CameraHost />
-                    <AppLockWatcher />
-                    <ToastHost />
-                    <DownloadToasts />
-                    <AppLockLayer />
-                    <DialogHost />
-                  </NotePlaybackProvider>
-                </VoicePlaybackProvider>
+                <AuthGuard />
+                <SecretBoot />
+                <StartupEffects />
+                <DesktopLinkRouter />
+                <InCallReporter />
+                <DesktopFrame>
+                  <CallBarFrame>
+                    <RouteNoter />
+                    <ScreenStack />
+                  </CallBarFrame>
+                </DesktopFrame>
+                <UpdateBanner />
+                <IncomingCallSheet />
+                <NoteFloating />
+                <CameraHost />
+                <AppLockWatcher />
+                <ToastHost />
+                <DownloadToasts />
+                <AppLockLayer />
+                <DialogHost />
               </BlurTargetProvider>
             </MessengerProvider>
           </AuthProvider>

@@ -8,7 +8,7 @@ import { Notice } from '@/ui/kit/Notice'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { ScreenHeader } from '@/ui/kit/ScreenHeader'
 import { SearchField } from '@/ui/kit/SearchField'
-import { RowSkeleton, Skeleton } from '@/ui/kit/Skeleton'
+import { ComingRows, RowSkeleton, Skeleton } from '@/ui/kit/Skeleton'
 import css from './panel.module.css'
 
 export const title = 'Avatars, buttons, fields and placeholders'
@@ -71,6 +71,7 @@ export default function AvatarsButtons() {
       <Skeleton width={200} />
       <RowSkeleton />
       <RowSkeleton size={40} slot={52} />
+      <ComingRows />
       <EmptyState
         icon="compass-outline"
         title="Nothing here yet"

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { pause } from '@/lib/timers'
 import { router } from '@/router/router'
 import { type Href, type RouteName, routeNames } from '@/router/routes'
+import { warmRoute } from '@/router/screens'
 import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import css from './panel.module.css'
@@ -16,6 +17,8 @@ function hrefOf(route: RouteName): Href {
 }
 
 async function openInTurn(hrefs: Href[]) {
+  // Or each would take the place of the one before it.
+  await warmRoute('chat/[id]')
   for (const href of hrefs) {
     router.push(href)
     await pause(20)

@@ -49,7 +49,7 @@ export const startTexts = {
     'fileReveal',
   ],
   games: ['previewGame', 'pong', 'ttt', 'four', 'checkers', 'chess', 'durak'],
-  invite: ['copied', 'shareText'],
+  invite: ['back', 'copied', 'shareText'],
   location: ['preview'],
   passcode: ['hidden'],
   polls: ['votesNone', 'votesOne', 'votesFew', 'votesMany'],

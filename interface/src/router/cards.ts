@@ -2,7 +2,7 @@ import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { reduceMotion } from '@/theme/motion'
 import { movedByBrowser } from './history'
-import { stack } from './router'
+import { pushFrom, stack } from './router'
 import { loadRoute, provideScreens } from './screens'
 import { type Screen, type Stack, topOf } from './stack'
 
@@ -16,6 +16,9 @@ export type Card = {
   /** Its place on the stack. */
   level: number
 }
+
+/** A screen that has not loaded by then comes with placeholders. */
+const PATIENCE_MS = 150
 
 /** Long enough for the slowest transition of the style sheet. */
 const MOVE_MS = 300
@@ -89,13 +92,41 @@ export function holdFront(): boolean {
 
 export const dropHeld = () => cards.set(settled(cards.get()))
 
-/** Draws what is on the stack as soon as its front screen has loaded; until then the present one stays. */
+let stopWaiting = () => {}
+let drawn: Stack = []
+
+const show = (next: Stack) => {
+  stopWaiting()
+  drawn = next
+  pushFrom(null)
+  draw(next)
+}
+
+/** Only more of what is seen: a screen that gives way to another one is not there to come back to. */
+const leadsOn = (from: Stack, next: Stack) =>
+  from.length > 0 && from.every(({ key }, level) => key === next[level]?.key)
+
+/** Draws what is on the stack once its front screen has loaded; until then, for a moment, the present one stays. */
 function follow() {
   const next = stack.get()
   const wait = loadRoute(topOf(next).route)
-  if (!wait) return draw(next)
-  void wait.then(() => {
-    if (stack.get() === next) draw(next)
+  if (!wait) return show(next)
+  stopWaiting()
+  const seen = drawn
+  let waits = true
+  const come = () => {
+    if (waits) show(next)
+  }
+  const stopPatience = later(PATIENCE_MS, come)
+  stopWaiting = () => {
+    waits = false
+    stopPatience()
+  }
+  void wait.then(come)
+  pushFrom(null)
+  // Several moves in one turn are one way that somebody planned; a later press knows only what it sees.
+  queueMicrotask(() => {
+    if (waits && leadsOn(seen, next)) pushFrom(seen)
   })
 }
 

@@ -63,7 +63,10 @@ beforeAll(async () => {
   setAppMotionOff(true)
   const load = async () => ({ default: Screen })
   const table = Object.fromEntries(routeNames.map(route => [route, load]))
-  startScreens({ ...table, [TAB_SHELL]: async () => ({ default: TabScreens }) }, ({ children }) => children)
+  startScreens(
+    { ...table, [TAB_SHELL]: async () => ({ default: TabScreens }) },
+    { Boundary: ({ children }) => children, Coming: () => 'coming' },
+  )
   root = createRoot(document.body.appendChild(document.createElement('div')))
   await move(() => root.render([<Place key="place" />, <ScreenStack key="stack" />]))
 })

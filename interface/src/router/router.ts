@@ -52,12 +52,27 @@ export const stack = createStore<Stack>(
 const move = (change: (stack: Stack, place: Place) => Stack, href: Href, step?: Step) =>
   go(change(stack.get(), placeOf(href)), step)
 
+let seen: Stack | null = null
+
+/** While a screen loads: the stack that is still seen, from which the next press leads on. */
+export function pushFrom(stack: Stack | null) {
+  seen = stack
+}
+
+function pushOver(href: Href) {
+  if (!seen) return move(push, href, 'push')
+  const place = placeOf(href)
+  if (addressOf(topOf(stack.get())) === addressOf(place)) return
+  const next = push(seen, place)
+  go(next, next === seen ? 'back' : 'replace')
+}
+
 const canGoBack = () => stack.get().length > 1
 
 /** Every move through the app; works anywhere, also before the first render. */
 export const router = {
-  /** Opens a screen over the present one, unless it is in front already. */
-  push: (href: Href) => move(push, href, 'push'),
+  /** Opens a screen over the present one, unless it is in front already. One that nobody has seen yet gives way. */
+  push: pushOver,
   /** Puts a screen in the place of the present one. */
   replace: (href: Href) => move(replace, href),
   /** Closes what lies over the nearest screen of that name; without one it replaces. */

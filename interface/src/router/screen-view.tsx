@@ -1,10 +1,11 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { FocusContext, PlaceContext } from './router'
-import { loadAgain, screenBoundary, screenOf } from './screens'
+import { load, loadAgain, screenViews, useScreen } from './screens'
 import type { Screen } from './stack'
 
 function Content({ file }: { file: string }) {
-  const Screen = screenOf(file)
+  const Screen = useScreen(file) ?? screenViews().Coming
+  useEffect(() => void load(file), [file])
   return <Screen />
 }
 
@@ -12,7 +13,7 @@ type Props = { place: Screen; focused: boolean; file?: string }
 
 /** One screen with what its hooks read. It draws again when it asks for what changed, not with its frame. */
 export function ScreenView({ place, focused, file = place.route }: Props) {
-  const Boundary = screenBoundary()
+  const { Boundary } = screenViews()
   const content = useMemo(() => <Content file={file} />, [file])
   return (
     <PlaceContext value={place}>

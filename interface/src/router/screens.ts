@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
+import { createStore, useStore } from '@/lib/store'
 import { isTab, type RouteName } from './routes'
 
 type Load = () => Promise<{ default: ComponentType }>
@@ -7,33 +8,38 @@ export type BoundaryProps = { children: ReactNode; beforeRetry: () => Promise<vo
 type Loaded = { Screen: ComponentType } | { error: unknown }
 
 let files: Record<string, Load> = {}
-let Boundary: ComponentType<BoundaryProps>
-const loaded = new Map<string, Loaded>()
+let views: { Boundary: ComponentType<BoundaryProps>; Coming: ComponentType }
+const loaded = createStore<Readonly<Record<string, Loaded | undefined>>>({})
 const loading = new Map<string, Promise<void>>()
 
 /** The layout that holds the tab screens. */
 export const TAB_SHELL = '(tabs)/_layout'
 
-/** Tells the router where the screens are, by the names of their route files, and what catches a broken one. */
-export function provideScreens(table: Record<string, Load>, boundary: ComponentType<BoundaryProps>) {
+/**
+ * Tells the router where the screens are, by the names of their route files, what catches a broken one, and what
+ * stands in the place of one that is still on its way.
+ */
+export function provideScreens(table: Record<string, Load>, around: typeof views) {
   files = table
-  Boundary = boundary
+  views = around
 }
 
-export const screenBoundary = () => Boundary
+export const screenViews = () => views
+
+const note = (file: string, found?: Loaded) => loaded.set({ ...loaded.get(), [file]: found })
 
 async function fetchFile(file: string) {
   try {
     const module = await files[file]!()
-    loaded.set(file, { Screen: module.default })
+    note(file, { Screen: module.default })
   } catch (error) {
-    loaded.set(file, { error })
+    note(file, { error })
   }
   loading.delete(file)
 }
 
-function load(file: string): Promise<void> | undefined {
-  if (loaded.has(file)) return
+export function load(file: string): Promise<void> | undefined {
+  if (loaded.get()[file]) return
   const running = loading.get(file) ?? fetchFile(file)
   loading.set(file, running)
   return running
@@ -48,23 +54,22 @@ export function loadRoute(route: RouteName): Promise<unknown> | undefined {
 /** Before somebody opens it. A failure is forgotten, so that whoever does asks once more. */
 export async function warmRoute(route: RouteName) {
   await loadRoute(route)
-  if (hasFailed(route)) loaded.delete(route)
+  if (hasFailed(route)) note(route)
 }
 
-/** Throws what kept the screen from loading. */
-export function screenOf(file: string): ComponentType {
-  const found = loaded.get(file)
-  if (!found) throw new Error(`${file} is drawn before it has loaded`)
-  if ('error' in found) throw found.error
-  return found.Screen
+/** None while it loads. Throws what kept it from that. */
+export function useScreen(file: string): ComponentType | undefined {
+  const found = useStore(loaded, all => all[file])
+  if (found && 'error' in found) throw found.error
+  return found?.Screen
 }
 
-const hasFailed = (file: string) => 'error' in (loaded.get(file) ?? {})
+const hasFailed = (file: string) => 'error' in (loaded.get()[file] ?? {})
 
 /** Before a screen is tried again: a file that failed is asked for once more. */
 export async function loadAgain(file: string): Promise<void> {
   if (!hasFailed(file)) return
-  loaded.delete(file)
+  note(file)
   await load(file)
   // A newer build has other file names. The reload finds them and comes back to this screen.
   if (hasFailed(file) && navigator.onLine) location.reload()

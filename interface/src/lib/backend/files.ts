@@ -1,3 +1,4 @@
+import { inChunks } from '@/lib/chunks'
 import { config } from '@/lib/config'
 import { areaEpoch, onAccountLeft } from '@/lib/messenger/account-scope'
 import { type BackendClient, backendClient } from './client'
@@ -87,8 +88,7 @@ export async function fileLinksOnce(
 ): Promise<Map<string, FileLink>> {
   const all = new Map<string, FileLink>()
   const wanted = [...new Set(ids.filter(Boolean))]
-  for (let at = 0; at < wanted.length; at += AT_ONCE) {
-    const objects = wanted.slice(at, at + AT_ONCE)
+  for (const objects of inChunks(wanted, AT_ONCE)) {
     const answer = await askService<{ links?: Record<string, FileLink> }>(db, '/v1/links', { objects })
     for (const [id, link] of Object.entries(answer.links ?? {})) {
       if (!link?.url) continue

@@ -1,4 +1,5 @@
 import { request } from '@/lib/net/request'
+import { later } from '@/lib/timers'
 import { drawWork, measureWork, type PictureWork } from './draw'
 import type { Asked, Told } from './picture-worker'
 
@@ -15,6 +16,8 @@ export async function openImage(address: string): Promise<HTMLImageElement | nul
   image.src = address
   return (await known) ? image : null
 }
+
+const SILENT_MS = 30_000
 
 let worker: Worker | null | undefined
 let asked = 0
@@ -37,6 +40,7 @@ function drawAside(source: Blob, work: PictureWork): Promise<Drawn | null> {
     const over = new AbortController()
     const end = (drawn: Drawn | null) => {
       over.abort()
+      stopWaiting()
       done(drawn)
     }
     const hear = ({ data }: MessageEvent<Told>) => {
@@ -44,10 +48,13 @@ function drawAside(source: Blob, work: PictureWork): Promise<Drawn | null> {
       const { picture, width, height } = data
       end(picture && width && height ? { blob: picture, width, height } : null)
     }
+    // It may have run out of memory, or never have loaded: the next picture gets a new one.
     const fail = () => {
-      worker = null
+      aside.terminate()
+      if (worker === aside) worker = undefined
       end(null)
     }
+    const stopWaiting = later(SILENT_MS, fail)
     aside.addEventListener('message', hear, { signal: over.signal })
     aside.addEventListener('error', fail, { signal: over.signal })
     aside.postMessage({ id, source, work } satisfies Asked)

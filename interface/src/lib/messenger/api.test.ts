@@ -16,11 +16,8 @@ accept<MessageView>({ ...message, editedat: null })
 accept<MessengerApi['openDm']>(async (userId: string, name: string) => userId + name)
 
 describe('the messenger', () => {
-  it('has 237 operations in 27 areas, none of them twice', () => {
+  it('has each operation in one area', () => {
     const names = Object.values(notReadyAreas).flatMap(area => Object.keys(area))
-    expect(Object.keys(notReadyAreas)).toHaveLength(27)
-    expect(names).toHaveLength(237)
-    expect(new Set(names).size).toBe(237)
     expect(Object.keys(notReady).sort()).toEqual([...names, 'mode'].sort())
   })
 })

@@ -1,4 +1,5 @@
 import { lazyView } from '@/ui/kit/lazy-view'
+import { ComingRows } from '@/ui/kit/Skeleton'
 
 let loadParts: () => Promise<unknown> = async () => {}
 
@@ -11,4 +12,4 @@ export function provideChatParts(load: typeof loadParts) {
 export const ChatView = lazyView(async () => {
   const [{ ChatView }] = await Promise.all([import('./ChatView'), loadParts()])
   return ChatView
-})
+}, ComingRows)

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useI18n } from '@/i18n/i18n'
+import { useStartI18n } from '@/i18n/start'
 import { goBack } from '@/router/back'
 import styles from './headers.module.css'
 import { Icon } from './Icon'
@@ -17,7 +17,7 @@ type Props = {
 
 /** The header of a screen that was pushed. */
 export function NavHeader({ title, tint = 'var(--text)', tight = false, right, onBack }: Props) {
-  const { text } = useI18n()
+  const { text } = useStartI18n()
   return (
     <header
       className={`${styles.header} ${styles.pushed} ${tight ? styles.tight : ''}`}

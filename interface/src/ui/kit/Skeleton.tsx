@@ -29,3 +29,12 @@ export function RowSkeleton({ size = 50, slot = size, minHeight = 60 }: RowProps
     </div>
   )
 }
+
+/** A screen or pane whose content is still on its way. */
+export const ComingRows = () => (
+  <div aria-busy>
+    {Array.from({ length: 6 }, (_, i) => (
+      <RowSkeleton key={i} />
+    ))}
+  </div>
+)

@@ -1,5 +1,6 @@
 import { haptics } from '@/lib/haptics'
 import { later } from '@/lib/timers'
+import { dropHold } from '@/ui/kit/hold'
 import { type GridSpec, moveItem, scrollStep, slotAt, slotOrigin } from './geometry'
 
 const HOLD_MS = 220
@@ -61,6 +62,8 @@ export function startDrag(press: PointerEvent, drag: Drag): () => void {
 
   function lift() {
     state = 'lifted'
+    // The same finger would open the tile's menu.
+    dropHold()
     haptics.tap()
     onLift()
     scroll()

@@ -1,5 +1,7 @@
 import { accountScope } from '@/lib/messenger/account-scope'
+import { laterOf } from '@/lib/messenger/order'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
 import { inForeground } from './presence'
 import type { Room } from './room'
@@ -24,6 +26,15 @@ export function holdConversation(room: Room, answer: ConversationView, myReadAt?
   const names = new Set([...Object.keys(next), ...Object.keys(held ?? {})]) as Set<keyof ConversationView>
   if (held && [...names].every(name => sameField(held[name], next[name]))) return
   room.set({ conversation: next })
+}
+
+/** Whoever writes is there, unless they don't want it known. The server would tell of it half a minute later. */
+export function noteSeen(room: Room, { mine, createdAt }: MessageView) {
+  const { conversation } = room.now()
+  const seenAt = conversation?.peerLastSeenAt
+  if (mine || conversation?.kind !== 'dm' || !seenAt) return
+  const peerLastSeenAt = laterOf(seenAt, createdAt)
+  if (peerLastSeenAt !== seenAt) room.set({ conversation: { ...conversation, peerLastSeenAt } })
 }
 
 /** Fails when the server can't be asked. */

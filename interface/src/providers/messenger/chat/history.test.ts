@@ -24,9 +24,13 @@ describe('history', () => {
     await pass(10)
     expect([texts(chat), chat.now().loading]).toEqual([['b0', 'b1', 'b2'], false])
     await chat.send('Hello')
+    const conversation = { ...chat.now().conversation!, peerLastSeenAt: '2020-01-01T00:00:00Z' }
+    chat.room.set({ conversation })
     now.server.write('c', 'bob', 'Hi')
     await pass(10)
     expect(texts(chat)).toEqual(['b0', 'b1', 'b2', 'Hello sent', 'Hi'])
+    const { messages, conversation: seen } = chat.now()
+    expect(seen!.peerLastSeenAt).toBe(messages.at(-1)!.createdAt)
     expect(sounds.playReceived).toHaveBeenCalledTimes(1)
   })
 

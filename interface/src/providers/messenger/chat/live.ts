@@ -9,6 +9,7 @@ import { sameValue } from '@/lib/same-value'
 import { noteArrival } from './arrival'
 import type { CatchUp } from './catch-up'
 import type { HearChanges } from './changes'
+import { noteSeen } from './conversation'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
 import { arriveBelow } from './stretch'
@@ -37,6 +38,7 @@ export function listen(
       else arriveBelow(room, message)
     } else room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
     if (isNew && !message.mine) noteArrival(room, reads)
+    noteSeen(room, message)
   }
 
   /** What each person was last heard to have done: a link that repeats itself counts once. */

@@ -1,4 +1,5 @@
 import type { BackendClient } from '@/lib/backend/client'
+import { inChunks } from '@/lib/chunks'
 import type { PollsApi, PollVoter } from '@/lib/messenger/areas/polls'
 import type { Poll } from '@/lib/messenger/records/message'
 import { asText, isPlain, listOf } from '@/lib/messenger/untrusted'
@@ -8,6 +9,7 @@ import { flags } from './core/flags'
 import { openLive, type Row } from './core/live'
 import { missingFunction } from './core/refusals'
 import type { Remote } from './core/remote'
+import { toMessageView } from './message/records'
 
 const AT_ONCE = 200
 
@@ -51,8 +53,8 @@ export async function readPolls(
   messageIds: readonly string[],
 ): Promise<Map<string, Poll>> {
   const polls = new Map<string, Poll>()
-  for (let at = 0; at < messageIds.length && flags.pollStates; at += AT_ONCE) {
-    const { data, error } = await db.rpc('poll_states', { p_messages: messageIds.slice(at, at + AT_ONCE) })
+  for (const p_messages of flags.pollStates ? inChunks(messageIds, AT_ONCE) : []) {
+    const { data, error } = await db.rpc('poll_states', { p_messages })
     if (missingFunction(error)) flags.pollStates = false
     if (error) break
     for (const poll of listOf(data).map(pollOf)) if (poll) polls.set(poll.id, poll)
@@ -60,7 +62,9 @@ export async function readPolls(
   return polls
 }
 
-export function polls({ db, me }: Remote) {
+export function polls(remote: Remote) {
+  const { db, me } = remote
+
   async function change(name: string, given: object): Promise<Poll> {
     const poll = pollOf(await answerOf(db.rpc(name, given)))
     if (!poll) throw new Error('poll_state')
@@ -99,21 +103,15 @@ export function polls({ db, me }: Remote) {
         readPolls(db, [id]),
         db.from('messages').select('created_at, body').eq('id', id).maybeSingle(),
       ])
-      return {
+      const message = {
         id,
         body: row?.body ?? `📊 ${question}`,
-        senderId: me.id,
-        senderName: me.displayName,
-        senderColor: me.avatarColor,
-        senderNameColor: me.nameColor ?? null,
-        createdAt: row?.created_at ?? new Date().toISOString(),
-        mine: true,
-        status: 'sent',
-        replyToId: replyToId ?? null,
-        topicId: topicId ?? null,
-        editedAt: null,
-        poll: states.get(id) ?? null,
+        sender_id: me.id,
+        created_at: row?.created_at ?? new Date().toISOString(),
+        reply_to: replyToId,
+        topic_id: topicId,
       }
+      return { ...toMessageView(remote, message), poll: states.get(id) ?? null }
     },
     pollStates: messageIds => readPolls(db, messageIds),
     votePoll: (messageId, choices) => change('vote_poll', { p_message: messageId, p_choices: choices }),

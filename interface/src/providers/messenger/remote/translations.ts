@@ -1,3 +1,4 @@
+import { inChunks } from '@/lib/chunks'
 import type { TranslationsApi } from '@/lib/messenger/areas/translations'
 import { isDraft } from '@/lib/messenger/ids'
 import { answerOf, where } from './core/answer'
@@ -13,8 +14,7 @@ const textsOf = (rows: readonly Row[]) => Object.fromEntries(rows.map(row => [ro
 
 export function translations({ db }: Remote) {
   async function read(ids: string[], language?: string): Promise<Row[]> {
-    const pages = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, page) => {
-      const some = ids.slice(page * AT_ONCE, (page + 1) * AT_ONCE)
+    const pages = inChunks(ids, AT_ONCE).map(some => {
       const rows = db.from('message_translations').select('message_id, language, body').in('message_id', some)
       return answerOf(language ? rows.eq('language', language) : rows)
     })

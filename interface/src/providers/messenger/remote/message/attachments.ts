@@ -7,6 +7,7 @@ import {
   rememberLinks,
   rememberMissing,
 } from '@/lib/backend/signed-links'
+import { inChunks } from '@/lib/chunks'
 import { dropPhoto } from '@/lib/media/photos'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { pause } from '@/lib/timers'
@@ -95,9 +96,7 @@ async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>
     rememberMissing(chunk.filter(path => previews.includes(path) && !links.has(path) && !justUploaded(path)))
   }
 
-  const chunks: string[][] = []
-  for (let at = 0; at < unknown.length; at += AT_ONCE) chunks.push(unknown.slice(at, at + AT_ONCE))
-  while (chunks.length) await Promise.all(chunks.splice(0, SIDE_BY_SIDE).map(sign))
+  for (const side of inChunks(inChunks(unknown, AT_ONCE), SIDE_BY_SIDE)) await Promise.all(side.map(sign))
   return links
 }
 

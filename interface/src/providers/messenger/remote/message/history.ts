@@ -1,3 +1,4 @@
+import { inChunks } from '@/lib/chunks'
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
@@ -135,8 +136,7 @@ export function history(remote: Remote) {
     async messagesByIds(conversationId, ids) {
       const wanted = [...new Set(ids.filter(Boolean))]
       const rows: Row[] = []
-      for (let at = 0; at < wanted.length; at += COPIES_AT_ONCE) {
-        const chunk = wanted.slice(at, at + COPIES_AT_ONCE)
+      for (const chunk of inChunks(wanted, COPIES_AT_ONCE)) {
         const read = climbDown(
           copyRungs(),
           select => shown(conversationId, select).in('id', chunk).limit(chunk.length),
