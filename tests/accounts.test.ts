@@ -216,6 +216,19 @@ test('whoever signs out without the network is in another account once it is bac
   await page.getByText('Vera Lind').first().waitFor()
 })
 
+test('whoever signs out and closes the window at once stays out, though the server never answers', async () => {
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'tomwood')
+  await chats(page)
+  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.route('**/sb/**', () => {})
+  await page.getByText('Sign out').click()
+  await expect.poll(() => stored(page), { timeout: 4000 }).not.toContain('refresh_token')
+  await page.unroute('**/sb/**')
+  await page.reload()
+  await page.getByText('Get started').waitFor()
+})
+
 test('copied words leave the clipboard after a minute, what was copied since stays', async () => {
   const context = await newPerson()
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
