@@ -95,7 +95,12 @@ test('a new account comes to its words although the answers are lost', async () 
     await page.locator(`input[name=${name}]:focus`).fill(typed!)
     await page.keyboard.press('Enter')
   }
-  await page.getByPlaceholder('Current access code').fill('correct horse')
+  const field = page.getByPlaceholder('Current access code')
+  const again = page.getByRole('button', { name: 'Try again' })
+  // Some browsers ask again by themselves.
+  await field.or(again).waitFor()
+  if (await again.isVisible()) await again.click()
+  await field.fill('correct horse')
   await page.keyboard.press('Enter')
   await page.getByText('I wrote it down').waitFor()
 })
