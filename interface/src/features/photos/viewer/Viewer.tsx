@@ -68,6 +68,10 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
       {/* biome-ignore lint/a11y: the keys have their own way */}
       <div
         ref={strip}
+        role="region"
+        aria-label={chat.photo}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: browsers stop at what scrolls in any case
+        tabIndex={0}
         className={`${css.strip} ${zoom.zoomed ? css.zoomed : ''}`}
         {...leafing.scrolling}
         {...zoom.touch}
