@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto'
+import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
@@ -10,8 +12,14 @@ import { startOfDictionaries } from './scripts/vite-texts.ts'
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 // Demo accounts store the addresses of their pictures, which must outlive a build.
-const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames: string[] }) =>
-  file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
+type Asset = { originalFileNames: string[]; source: string | Uint8Array }
+const assetFileNames = ({ originalFileNames: [file = ''], source }: Asset) => {
+  if (file.startsWith('assets/demo/')) return 'assets/demo/[name][extname]'
+  // Pictures that other programs may name too stand under the MD5 of their bytes.
+  if (file.startsWith('assets/stickers/'))
+    return `assets/${dirname(file)}/[name].${createHash('md5').update(source).digest('hex')}[extname]`
+  return 'assets/[name]-[hash][extname]'
+}
 
 // The page's first script imports no other file, so that it can tell whatever fails to load.
 const first = { name: 'first', tags: ['$initial' as const], priority: 3 }

@@ -43,11 +43,6 @@ export type BubbleProps = {
   downloading?: number
   /** The bot's button that waits for an answer: "row:column". */
   botBusy?: string | null
-  /** The player of voice and music has this message. */
-  voiceActive?: boolean
-  noteActive?: boolean
-  noteTitle?: string
-  noteWhere?: string | null
   /** Its menu is open. It rises by `--menu-lift` of what is around it, so that it isn't drawn for that. */
   picking?: boolean
   /** Another one's menu is open. */
@@ -94,10 +89,8 @@ export type BubbleProps = {
   onOpenFile?(): void
   onShowInChat?(): void
   onCancelUpload?(): void
-  onToggleVoice?(): void
-  onToggleMusic?(): void
-  onNoteStarted?(): void
-  onNoteFinished?(): void
+  /** Plays its voice, song or video note, or pauses it. */
+  onPlay?(): void
 }
 
 /** Whether two views of a message look the same. Every answer of the messenger brings new objects. */

@@ -21,9 +21,6 @@ const VALUES = [
   'quickReaction',
   'downloading',
   'botBusy',
-  'voiceActive',
-  'noteActive',
-  'noteTitle',
   'picking',
   'dimmed',
 ] as const satisfies (keyof BubbleProps)[]
