@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { ActionSheet, type SheetAction } from './ActionSheet'
 
 type Dialog = { id: number; request: DialogRequest; open: boolean }
@@ -17,7 +18,14 @@ export function DialogHost() {
     setDialogHost(request =>
       setDialogs(all => [...all.slice(-1).map(closed), { id: ++id, request, open: true }]),
     )
-    return () => setDialogHost(null)
+    // A question about what belongs to the last account has no answer any more.
+    const stop = onAccountLeft(() =>
+      setDialogs(all => all.map(dialog => (dialog.request.choices.length ? closed(dialog) : dialog))),
+    )
+    return () => {
+      stop()
+      setDialogHost(null)
+    }
   }, [])
 
   return dialogs.map(({ id, request, open }) => {
