@@ -1,5 +1,6 @@
 // People and chats to look at: written by the people themselves, with the server's clock turned back.
-import { writeFile } from 'node:fs/promises'
+import { copyFile, stat, writeFile } from 'node:fs/promises'
+import { fileURLToPath } from 'node:url'
 import type { Query, Row } from './database'
 import type { Disk } from './disk'
 import { avatarColors } from './functions'
@@ -81,6 +82,42 @@ export async function seed(query: Query, disk: Disk) {
     const given = { bucket, path, mime: 'image/png', size: bytes.length, replace: false }
     await writeFile(disk.pathOf(await call(person, 'app.store_file', given)), bytes)
     return path
+  }
+
+  const sampleOf = async (name: string) => {
+    const path = fileURLToPath(new URL(`samples/${name}`, import.meta.url))
+    return { path, size: (await stat(path)).size }
+  }
+
+  async function speak(person: Id, chat: string, name: string, duration: number) {
+    const { path: sample, size } = await sampleOf(name)
+    const path = `${chat}/${name}`
+    const stored = { bucket: 'attachments', path, mime: 'audio/mp4', size, replace: false }
+    await copyFile(sample, disk.pathOf(await call(person, 'app.store_file', stored)))
+    await call(person, 'send_attachment', {
+      p_conversation: chat,
+      p_path: path,
+      p_mime: 'audio/mp4',
+      p_size: size,
+      p_type: 'audio',
+      p_width: null,
+      p_height: null,
+      p_duration_ms: duration,
+      p_reply_to: null,
+    })
+  }
+
+  /** Lays a file where the file service keeps them, and answers the receipt for it. */
+  async function upload(person: Id, conversation: string, kind: string, from: string, name: string) {
+    const { path, size } = await sampleOf(from)
+    const id = await call(person, 'app.start_upload', { conversation, kind, size, name })
+    await copyFile(path, disk.pathOf(id))
+    const [ext, mime] = { video: ['mp4', 'video/mp4'], poster: ['jpg', 'image/jpeg'] }[kind] ?? [
+      'bin',
+      'application/octet-stream',
+    ]
+    const [file] = await query('select * from app.finish_upload($1, $2, $3, null, null)', [id, ext, mime])
+    return file!.receipt
   }
 
   async function wear(person: Id, hue: number) {
@@ -174,6 +211,27 @@ export async function seed(query: Query, disk: Disk) {
   const close = await call('aigerim', 'open_dm', { p_other: ids.quietfox })
   await say('aigerim', close, 'Привет! Ты завтра в городе?')
   await say('aigerim', close, 'Есть лишний билет в театр 🎭')
+  const talk = await call('ben_hill', 'open_dm', { p_other: ids.quietfox })
+  await speak('ben_hill', talk, 'voice-1.m4a', 5252)
+  await speak('ben_hill', talk, 'voice-2.m4a', 4386)
+  await speak('ben_hill', talk, 'voice-3.m4a', 5458)
+  await call('ben_hill', 'send_file', {
+    p_conversation: talk,
+    p_receipt: await upload('ben_hill', talk, 'video', 'note.mp4', 'velmo-video-note.mp4'),
+    p_body: '',
+    p_reply_to: null,
+    p_width: 480,
+    p_height: 480,
+    p_duration_ms: 6000,
+    p_poster_receipt: await upload('ben_hill', talk, 'poster', 'note.jpg', 'poster.jpg'),
+  })
+  await call('ben_hill', 'send_file', {
+    p_conversation: talk,
+    p_receipt: await upload('ben_hill', talk, 'file', 'song.mp3', 'Evening train.mp3'),
+    p_body: '',
+    p_reply_to: null,
+    p_mime: 'audio/mpeg',
+  })
   const saved = await call('quietfox', 'saved_chat')
   await say('quietfox', saved, 'Passport expires in May!')
   await setClock(0)

@@ -180,7 +180,9 @@ test('what was sent in the demo is there after a reload, and files open nowhere 
   await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
   await page.reload()
   await page.getByText('notes.txt').waitFor()
-  expect(await numbers(page, before + 1)).toEqual([1, 2])
+  // Whichever was quicker stands first.
+  const places = [await numbers(page, before), await numbers(page, before + 1)]
+  expect(places).toContainEqual([1, 2])
 
   await page.goto(page.url().replace(/\/chat.*/, '/settings'))
   const event = await page.evaluate(() => {

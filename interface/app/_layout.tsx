@@ -3,7 +3,7 @@ import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
-import { NoteFloating, NotePlaybackProvider, VoicePlaybackProvider } from '@/features/playback/entry'
+import { NoteFloating } from '@/features/playback/entry'
 import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
@@ -91,30 +91,26 @@ export function RootLayout() {
           <AuthProvider>
             <MessengerProvider>
               <BlurTargetProvider>
-                <VoicePlaybackProvider>
-                  <NotePlaybackProvider>
-                    <AuthGuard />
-                    <SecretBoot />
-                    <StartupEffects />
-                    <DesktopLinkRouter />
-                    <InCallReporter />
-                    <DesktopFrame>
-                      <CallBarFrame>
-                        <RouteNoter />
-                        <ScreenStack />
-                      </CallBarFrame>
-                    </DesktopFrame>
-                    <UpdateBanner />
-                    <IncomingCallSheet />
-                    <NoteFloating />
-                    <CameraHost />
-                    <AppLockWatcher />
-                    <ToastHost />
-                    <DownloadToasts />
-                    <AppLockLayer />
-                    <DialogHost />
-                  </NotePlaybackProvider>
-                </VoicePlaybackProvider>
+                <AuthGuard />
+                <SecretBoot />
+                <StartupEffects />
+                <DesktopLinkRouter />
+                <InCallReporter />
+                <DesktopFrame>
+                  <CallBarFrame>
+                    <RouteNoter />
+                    <ScreenStack />
+                  </CallBarFrame>
+                </DesktopFrame>
+                <UpdateBanner />
+                <IncomingCallSheet />
+                <NoteFloating />
+                <CameraHost />
+                <AppLockWatcher />
+                <ToastHost />
+                <DownloadToasts />
+                <AppLockLayer />
+                <DialogHost />
               </BlurTargetProvider>
             </MessengerProvider>
           </AuthProvider>

@@ -1,3 +1,4 @@
+import { PlaybackBar } from '@/features/playback/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-export default ChatsTab
+export default () => <ChatsTab PlaybackBar={PlaybackBar} />

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { titleBarInset } from './desktop/desktop'
 import { createStore, useStore } from './store'
 
 export const BAR_HEIGHT = 68
@@ -62,7 +63,10 @@ export const useWindowSize = () => ({
 })
 
 const SAFE_BOTTOM = '--safe-area-bottom'
-globalThis.document?.documentElement.style.setProperty(SAFE_BOTTOM, 'env(safe-area-inset-bottom, 0px)')
+const rootStyle = globalThis.document?.documentElement.style
+rootStyle?.setProperty(SAFE_BOTTOM, 'env(safe-area-inset-bottom, 0px)')
+// What covers the whole window has the desktop's title strip over it.
+rootStyle?.setProperty('--window-top', `max(env(safe-area-inset-top, 0px), ${titleBarInset()}px)`)
 
 function readSafeBottom() {
   if (typeof document === 'undefined') return 0

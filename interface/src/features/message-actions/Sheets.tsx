@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { peekDeleteRequest, takeDeleteRequest } from '@/lib/hand-off/delete-request'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete } from './deletion'
@@ -9,7 +10,6 @@ import { ForwardPicker } from './ForwardPicker'
 import { dropForward, forwards, forwardTo, hosts } from './forwarding'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
-import { messageNow } from './menu'
 import { quotingIn } from './own-rows'
 
 /** What opens over a chat to act on its messages. */
@@ -68,6 +68,7 @@ function Forwarding() {
     <ForwardPicker
       message={forward?.messages[0] ?? null}
       begun={forward?.begun}
+      turn={forward?.turn}
       onClose={dropForward}
       onPick={(...choice) => void forwardTo(...choice)}
     />

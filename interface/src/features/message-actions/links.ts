@@ -6,7 +6,7 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import { router } from '@/router/router'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageNow } from './menu'
+import { messageNow } from '@/ui/chat/message-now'
 
 const toPerson = (id: string) => router.push({ pathname: '/person/[id]', params: { id } })
 

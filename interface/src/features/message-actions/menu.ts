@@ -6,6 +6,7 @@ import { createStore } from '@/lib/store'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
+import { latestOf, messageNow } from '@/ui/chat/message-now'
 import { messageRowsOf, perChat } from '@/ui/chat/parts'
 import type { Rect } from '@/ui/kit/measure'
 
@@ -24,18 +25,14 @@ export const sheetIn = perChat(() => createStore<Subject | null>(null))
 const heldPhotoIn = perChat(() => ({ id: '', photo: 0, at: 0 }))
 
 /** The photo that the menu was asked for. */
-export function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
+function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
   const held = heldPhotoIn(body)
   return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
 }
 
-/** As it is now, also when it was sent in between; undefined when it has gone. */
-export const messageNow = (body: ChatBody, id: string) =>
-  body.now().session.messages.find(message => entryId(message.id) === entryId(id))
-
 function subjectOf(body: ChatBody, message: MessageView): Subject {
   const locked = body.now().privacy?.protected || message.viewOnce
-  const options = { locked, ...messageRowsOf(message, body), message }
+  const options = { locked, ...messageRowsOf(message, body, heldPhoto(body, message)), message }
   heldPhotoIn(body).id = ''
   return { message, options }
 }
@@ -56,7 +53,7 @@ function openSheet(body: ChatBody, id: string) {
 
 /** Runs what was chosen for the message, if it is still there. */
 export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
-  const now = messageNow(body, message.id)
+  const now = latestOf(body, message)
   if (now) action(now)
 }
 

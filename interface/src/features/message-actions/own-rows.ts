@@ -14,19 +14,23 @@ import { replyTo } from '@/ui/chat/writing'
 import { askRemovePhoto, removablePhoto } from './album-photo'
 import { askDelete, commonRights } from './deletion'
 import { startForward } from './forwarding'
-import { heldPhoto } from './menu'
-import { pinKey, togglePin } from './pinning'
+import { pinKey, setPinned } from './pinning'
 import { startSelection } from './selection'
 
 /** The message of which a part is to be quoted. */
 export const quotingIn = perChat(() => createStore<MessageView | null>(null))
 
 /** What every message offers. */
-export function ownRows(message: MessageView, body: ChatBody): Partial<MessageActionOptions> {
+export function ownRows(
+  message: MessageView,
+  body: ChatBody,
+  heldPhoto: number | null,
+): Partial<MessageActionOptions> {
   const { chat, invite } = body.text()
   const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
-  const photo = removablePhoto(message, heldPhoto(body, message), forAll)
+  const photo = removablePhoto(message, heldPhoto, forAll)
+  const pinnedId = pinnedNow(pinKey(body, conversation))?.id
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
   return {
@@ -37,9 +41,11 @@ export function ownRows(message: MessageView, body: ChatBody): Partial<MessageAc
     onQuote: message => quotingIn(body).set(message),
     onEdit: message => body.set({ editing: message, reply: null, quote: null }),
     onCopy: ({ body }) => void copyPressed(body, chat.copied),
-    pinnedId: pinnedNow(pinKey(body, conversation))?.id,
+    pinnedId,
     ...(mayPin(conversation) &&
-      canDo(body.api(), 'pinMessage') && { onTogglePin: message => togglePin(body, message) }),
+      canDo(body.api(), 'pinMessage') && {
+        onTogglePin: now => setPinned(body, now, pinnedId !== message.id),
+      }),
     ...(canDo(body.api(), 'forwardMessage') && { onForward: message => startForward(body, [message]) }),
     ...(photo &&
       canDo(body.api(), 'removeMessagePhoto') && {

@@ -4,6 +4,8 @@ export type AudioStatus = {
   /** True only when it is told that the sound has come to its end. */
   finished: boolean
   failed: boolean
+  /** Somebody has paused it, which may be the system's own keys. */
+  paused: boolean
   /** In seconds; the duration is 0 until it is known. */
   position: number
   duration: number
@@ -16,15 +18,17 @@ export type AudioPlayer = {
   play(): Promise<boolean>
   pause(): void
   seek(seconds: number): void
+  setRate(rate: number): void
+  /** Another sound in place of this one; null: none. */
+  replace(source: string | null): void
   /** Silent for good, and its memory is free. */
   release(): void
 }
 
 const EVENTS = ['loadeddata', 'durationchange', 'playing', 'pause', 'waiting', 'timeupdate', 'ended', 'error']
 
-/** The one way to play a sound. Ask `focus` before, and tell it while it plays. */
-export function createPlayer(source: string): AudioPlayer {
-  const audio = new Audio(source)
+/** The one way to play a sound, or a film in its element. Ask `focus` before, and tell it while it plays. */
+export function createPlayer(source: string | null, audio: HTMLMediaElement = new Audio()): AudioPlayer {
   audio.preload = 'auto'
   const listeners = new Set<(status: AudioStatus) => void>()
   const statusAt = (event?: string): AudioStatus => ({
@@ -32,6 +36,7 @@ export function createPlayer(source: string): AudioPlayer {
     playing: !audio.paused && !audio.ended && audio.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA,
     finished: event === 'ended',
     failed: audio.error !== null,
+    paused: audio.paused && !audio.ended,
     position: audio.currentTime,
     duration: Number.isFinite(audio.duration) ? audio.duration : 0,
   })
@@ -39,6 +44,16 @@ export function createPlayer(source: string): AudioPlayer {
     for (const listener of [...listeners]) listener(statusAt(type))
   }
   for (const event of EVENTS) audio.addEventListener(event, tell)
+
+  function replace(next: string | null) {
+    if (next !== null) audio.src = next
+    else {
+      audio.pause()
+      audio.removeAttribute('src')
+      audio.load()
+    }
+  }
+  if (source !== null) replace(source)
 
   return {
     status: () => statusAt(),
@@ -57,11 +72,15 @@ export function createPlayer(source: string): AudioPlayer {
       // Even a seek to where it is holds up the sound.
       if (audio.currentTime !== seconds) audio.currentTime = seconds
     },
+    setRate(rate) {
+      audio.playbackRate = rate
+      // What is loaded next begins with this one.
+      audio.defaultPlaybackRate = rate
+    },
+    replace,
     release() {
       listeners.clear()
-      audio.pause()
-      audio.removeAttribute('src')
-      audio.load()
+      replace(null)
     },
   }
 }

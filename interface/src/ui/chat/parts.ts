@@ -30,7 +30,8 @@ export type ChatPart = {
   kinds?: Kinds
 
   // What the menus of a message, of the chat and of the attach button offer, asked when one opens.
-  messageRows?: (message: MessageView, body: ChatBody) => Partial<MessageActionOptions>
+  /** `photo`: the one of the message that the menu was asked for. */
+  messageRows?: (message: MessageView, body: ChatBody, photo: number | null) => Partial<MessageActionOptions>
   chatRows?: (body: ChatBody) => Partial<ChatMenuInput>
   attachRows?: (body: ChatBody) => AttachWays
 
@@ -76,8 +77,11 @@ export function perChat<T>(create: (body: ChatBody) => T): (body: ChatBody) => T
 
 const join = <T extends object>(all: readonly (T | undefined)[]): T => Object.assign({}, ...all)
 
-export const messageRowsOf = (message: MessageView, body: ChatBody): Partial<MessageActionOptions> =>
-  join(body.parts.map(part => part.messageRows?.(message, body)))
+export const messageRowsOf = (
+  message: MessageView,
+  body: ChatBody,
+  photo: number | null,
+): Partial<MessageActionOptions> => join(body.parts.map(part => part.messageRows?.(message, body, photo)))
 
 export function chatRowsOf(body: ChatBody): Partial<ChatMenuInput> {
   const all = body.parts.map(part => part.chatRows?.(body))

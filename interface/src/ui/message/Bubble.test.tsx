@@ -96,7 +96,7 @@ afterAll(() => act(() => root.unmount()))
 
 it('draws no message for what happens around it', () => {
   expect(show({ messages })).toEqual([])
-  expect(show({ messages, extra: () => ({ onSaveFile: () => {} }) })).toEqual([])
+  expect(show({ messages, extra: () => ({ onOpenFile: () => {} }) })).toEqual([])
 })
 
 it('draws a changed message and those that quote it', () => {

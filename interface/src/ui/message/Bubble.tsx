@@ -36,7 +36,7 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
   const lane = useLaneWidth()
   const onWallpaper = useWallpaper().wallpaper.kind !== 'default'
   const own = message.mine && !feed
-  const kind = bubbleKind(message, Boolean(props.onToggleMusic))
+  const kind = bubbleKind(message, Boolean(props.onPlay))
   const bare = isBare(kind)
   const sizes = bubbleSizes(lane, feed)
   const limit = bubbleLimit(kind.media, attachmentsOf(message)[0], message.body, sizes)

@@ -28,6 +28,22 @@ function extensionOf({ name = '', url }: Attachment) {
   return extension === 'bin' ? extOf(url.split(/[?#]/, 1)[0]!) : extension
 }
 
+/** The line under a file's name: its size, or how far it is on its way. */
+export function useFileStatus(file: Attachment, progress = 1, downloading?: number) {
+  const { text, fill } = useI18n()
+  const { bytes } = useFormat()
+  const { chat } = text
+  const extension = extensionOf(file)
+  const uploading = progress < 1
+  const percent = Math.round(100 * (uploading ? progress : (downloading ?? 0)))
+
+  let line = `${bytes(file.size ?? 0)} · ${extension.toUpperCase()}`
+  if (uploading) line = fill(chat.uploading, { percent })
+  else if (downloading) line = fill(chat.downloading, { percent })
+  else if (downloading === 0) line = chat.downloadingStart
+  return { line, extension, uploading, busy: uploading || downloading !== undefined }
+}
+
 type Props = {
   file: Attachment
   /** In one's own filled bubble. */
@@ -42,18 +58,8 @@ type Props = {
 }
 
 export function FileBubble({ file, mine, width, progress, downloading, onOpen, onCancel }: Props) {
-  const { text, fill } = useI18n()
-  const { bytes } = useFormat()
-  const { chat, chats } = text
-  const extension = extensionOf(file)
-  const uploading = progress !== undefined && progress < 1
-  const busy = uploading || downloading !== undefined
-  const percent = Math.round(100 * (uploading ? progress : (downloading ?? 0)))
-
-  let status = `${bytes(file.size ?? 0)} · ${extension.toUpperCase()}`
-  if (uploading) status = fill(chat.uploading, { percent })
-  else if (downloading) status = fill(chat.downloading, { percent })
-  else if (downloading === 0) status = chat.downloadingStart
+  const { chat, chats } = useI18n().text
+  const { line, extension, uploading, busy } = useFileStatus(file, progress, downloading)
 
   return (
     <div className={css.file} style={{ width }}>
@@ -73,7 +79,7 @@ export function FileBubble({ file, mine, width, progress, downloading, onOpen, o
         <span className={css.words}>
           <FileName name={file.name || chats.previewFile} />
           <Txt variant="caption" tone="muted" numberOfLines={1}>
-            {status}
+            {line}
           </Txt>
         </span>
       </Pressable>

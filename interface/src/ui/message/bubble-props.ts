@@ -43,11 +43,6 @@ export type BubbleProps = {
   downloading?: number
   /** The bot's button that waits for an answer: "row:column". */
   botBusy?: string | null
-  /** The player of voice and music has this message. */
-  voiceActive?: boolean
-  noteActive?: boolean
-  noteTitle?: string
-  noteWhere?: string | null
   /** Its menu is open. It rises by `--menu-lift` of what is around it, so that it isn't drawn for that. */
   picking?: boolean
   /** Another one's menu is open. */
@@ -62,6 +57,7 @@ export type BubbleProps = {
   onOpenForward?(): void
   onSwipeReply?(): void
   onOpenStickerPack?(): void
+  onSaveFile?(): void
   onOpenStickers?(): void
   onOpenViewOnce?(): void
   onComments?(): void
@@ -91,13 +87,10 @@ export type BubbleProps = {
   /** Comes before `onActions`: the menu then acts on this photo. */
   onHoldPhoto?(index: number): void
   onOpenFile?(): void
-  onSaveFile?(): void
   onShowInChat?(): void
   onCancelUpload?(): void
-  onToggleVoice?(): void
-  onToggleMusic?(): void
-  onNoteStarted?(): void
-  onNoteFinished?(): void
+  /** Plays its voice, song or video note, or pauses it. */
+  onPlay?(): void
 }
 
 /** Whether two views of a message look the same. Every answer of the messenger brings new objects. */

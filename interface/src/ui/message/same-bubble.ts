@@ -21,9 +21,6 @@ const VALUES = [
   'quickReaction',
   'downloading',
   'botBusy',
-  'voiceActive',
-  'noteActive',
-  'noteTitle',
   'picking',
   'dimmed',
 ] as const satisfies (keyof BubbleProps)[]
@@ -35,6 +32,7 @@ const ALLOWED = [
   'onOpenForward',
   'onSwipeReply',
   'onOpenStickerPack',
+  'onSaveFile',
   'onOpenStickers',
   'onOpenViewOnce',
   'onComments',

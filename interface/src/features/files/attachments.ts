@@ -1,0 +1,112 @@
+import { fill } from '@/i18n/fill'
+import { attempt } from '@/lib/attempt'
+import { liveFileUrl, objectFileUrl, refreshFileUrl } from '@/lib/backend/files'
+import { askConfirm } from '@/lib/dialogs'
+import { isPlayableVideoFile } from '@/lib/media-kinds/media-kinds'
+import { attachmentsOf } from '@/lib/media-kinds/photos'
+import { saveKindOf } from '@/lib/media-kinds/save-kind'
+import { areaEpoch } from '@/lib/messenger/account-scope'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { createStore } from '@/lib/store'
+import { showToast } from '@/lib/toast'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { perChat } from '@/ui/chat/parts'
+import { fileName, isDangerous, mediaName } from './names'
+import { checkLink, openFile, saveFile } from './saving'
+
+/** The message whose file is being opened or saved: one at a time. */
+export const fetchingIn = perChat(() => createStore<string | null>(null))
+
+/** Alone until it ends; what is asked for meanwhile is ignored. */
+async function alone(body: ChatBody, id: string, work: () => Promise<unknown>) {
+  const fetching = fetchingIn(body)
+  if (fetching.get()) return
+  fetching.set(id)
+  await work()
+  fetching.set(null)
+}
+
+/** With the link it has, and once more with a new one. */
+async function withLink(
+  { url, objectId }: Attachment,
+  link: Promise<string | null>,
+  use: (url: string) => Promise<void>,
+) {
+  const first = (await link.catch(() => null)) ?? url
+  try {
+    await use(first)
+  } catch (error) {
+    const next = objectId && (await objectFileUrl(objectId).catch(() => null))
+    if (!next || next === first) throw error
+    await use(next)
+  }
+}
+
+const addressOf = ({ url, downloadUrl }: Attachment) => downloadUrl ?? url
+
+const fileOf = (message: MessageView) =>
+  attachmentsOf(message).find(({ kind }) => kind === 'file' || kind === 'video')
+
+export function openAttachment(body: ChatBody, message: MessageView) {
+  const file = fileOf(message)
+  if (!file) return
+  const { chat, common, fileView } = body.text()
+  const name = file.name ?? ''
+  const open = () =>
+    withLink(file, refreshFileUrl(addressOf(file)), async url => {
+      await checkLink(url)
+      openFile(url, name)
+    })
+  const tryToOpen = () =>
+    void alone(body, message.id, () => attempt(open, { title: chat.fileOpenFailed, otherwise: common.retry }))
+  if (!isDangerous(name)) return tryToOpen()
+  const anyway = { label: fileView.openAnyway, danger: true, onPress: tryToOpen }
+  askConfirm(fileView.dangerTitle, fileView.dangerCopy, anyway, common.cancel)
+}
+
+export function saveAttachment(body: ChatBody, message: MessageView) {
+  const file = fileOf(message)
+  if (!file) return
+  const { chat, common } = body.text()
+  const name = fileName(file, message.id)
+  const isFilm = file.kind === 'video' || isPlayableVideoFile(name, file.mime)
+  async function save() {
+    const epoch = areaEpoch()
+    await withLink(file!, refreshFileUrl(addressOf(file!)), async url => {
+      if (isFilm) return saveFile({ url, name })
+      await checkLink(url)
+      openFile(url, name)
+    })
+    if (epoch === areaEpoch()) showToast({ text: chat.savedDone })
+  }
+  void alone(body, message.id, () => attempt(save, { title: chat.saveMediaFailed, otherwise: common.retry }))
+}
+
+/** Photos, albums, recordings and video notes. */
+export function saveMedia(body: ChatBody, message: MessageView) {
+  const kind = saveKindOf(message)?.kind
+  if (!kind) return
+  const { chat, common } = body.text()
+  const all = attachmentsOf(message)
+  const files =
+    kind === 'album' ? all.filter(each => ['image', 'video'].includes(each.kind)) : all.slice(0, 1)
+  async function save() {
+    const epoch = areaEpoch()
+    let done = 0
+    let failure: unknown
+    for (const [place, file] of files.entries()) {
+      const name = mediaName(file, message.createdAt, place)
+      try {
+        await withLink(file, liveFileUrl(file.url), url => saveFile({ url, name }))
+        done += 1
+      } catch (error) {
+        failure = error
+      }
+    }
+    if (!done) throw failure
+    if (kind === 'voice' || epoch !== areaEpoch()) return
+    const count = files.length
+    showToast({ text: done < count ? fill(chat.savedPart, { done, count }) : chat.savedDone })
+  }
+  void alone(body, message.id, () => attempt(save, { title: chat.saveMediaFailed, otherwise: common.retry }))
+}

@@ -1,0 +1,26 @@
+import type { MessageView } from '@/lib/messenger/records/message'
+import { useStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
+import type { ChatPart } from '@/ui/chat/parts'
+import { fetchingIn, openAttachment, saveAttachment, saveMedia } from './attachments'
+
+/** Acts on the message as it is by then. */
+const on = (body: ChatBody, act: (body: ChatBody, message: MessageView) => void) => (id: string) => {
+  const message = messageNow(body, id)
+  if (message) act(body, message)
+}
+
+export const part: ChatPart = {
+  actions: body => ({ onOpenFile: on(body, openAttachment), onSaveFile: on(body, saveAttachment) }),
+  // What could be carried out of a protected chat stays in it.
+  allowed: { onSaveFile: (_, { privacy }) => !privacy?.protected },
+  useBubble({ id }, body) {
+    const fetching = useStore(fetchingIn(body), fetched => fetched === id)
+    return fetching ? { downloading: 0 } : {}
+  },
+  messageRows: (_, body) => ({
+    onSave: message => saveAttachment(body, message),
+    onSaveMedia: message => saveMedia(body, message),
+  }),
+}

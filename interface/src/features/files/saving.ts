@@ -1,0 +1,66 @@
+import { request } from '@/lib/net/request'
+import { later } from '@/lib/timers'
+
+/** An address, and the name to keep its file under. */
+export type SaveItem = { url: string; name: string }
+
+const LONGEST_MS = 60 * 60 * 1000
+/** Until then the browser may still be writing the file. */
+const WRITTEN_MS = 60_000
+
+const isWeb = (url: string) => /^https?:/i.test(url)
+
+function press(link: Partial<HTMLAnchorElement>) {
+  const anchor = Object.assign(document.createElement('a'), link)
+  document.body.append(anchor)
+  anchor.click()
+  anchor.remove()
+}
+
+/** The storage names a file as its link asks. */
+function named({ url, name }: SaveItem) {
+  if (!url.includes('/storage/v1/object/sign/')) return url
+  const link = new URL(url)
+  link.searchParams.set('download', name)
+  return link.href
+}
+
+/** Leaves a file to the browser or the desktop shell. In a tab of its own: it could take the app's place. */
+export function openFile(url: string, name = '') {
+  press({ href: url, download: name, rel: 'noopener noreferrer', ...(isWeb(url) && { target: '_blank' }) })
+}
+
+/**
+ * Its bytes, past the browser's cache: what was shown as a picture may not be read from there. Null: nobody has
+ * answered.
+ */
+async function fetchFile(url: string): Promise<Response | null> {
+  const answer = await request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
+  if (answer && !answer.ok) throw new Error(`HTTP ${answer.status}`)
+  return answer
+}
+
+/** A link that has run out opens a page about that, which nobody would take for a failure. */
+export async function checkLink(url: string) {
+  if (isWeb(url)) await (await fetchFile(url))?.body?.cancel()
+}
+
+/** Fails when there is no such file any more. */
+export async function saveFile(item: SaveItem) {
+  const answer = await fetchFile(item.url)
+  if (!answer) {
+    if (!isWeb(item.url)) throw new Error('save: local copy is gone')
+    return openFile(named(item), item.name)
+  }
+  const address = URL.createObjectURL(await answer.blob())
+  press({ href: address, download: item.name })
+  later(WRITTEN_MS, () => URL.revokeObjectURL(address))
+}
+
+/** Bytes that a page may read, behind an address that the caller revokes unless it is the given one. */
+export async function readableCopy(url: string): Promise<string> {
+  if (/^(blob|data):/i.test(url)) return url
+  const answer = await fetchFile(url)
+  if (!answer) throw new Error('failed to fetch')
+  return URL.createObjectURL(await answer.blob())
+}

@@ -1,0 +1,89 @@
+import { attempt } from '@/lib/attempt'
+import { photosOf } from '@/lib/media-kinds/photos'
+import { isDraft } from '@/lib/messenger/ids'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { createStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
+import { messageRowsOf, perChat } from '@/ui/chat/parts'
+import type { PopoverItem } from '@/ui/kit/popover-item'
+import { keyOf, type ViewerPhoto } from './viewer/album'
+
+/** A photo of the chat, with its message. */
+export type ChatPhoto = ViewerPhoto & { messageId: string }
+export type ChatAlbum = { photos: readonly ChatPhoto[]; index: number }
+
+export const viewerIn = perChat(() => createStore<ChatAlbum | null>(null))
+
+const photosIn = (message: MessageView): ChatPhoto[] =>
+  // What can be seen once is no page to come back to.
+  message.viewOnce ? [] : photosOf(message).map(photo => ({ ...photo, messageId: message.id }))
+
+/** All photos that the chat has loaded, from this one on. */
+export function openPhotos(body: ChatBody, id: string, index: number) {
+  const message = messageNow(body, id)
+  const own = message ? photosIn(message) : []
+  if (!own.length) return
+  const photos = body.now().session.messages.flatMap(photosIn)
+  const first = photos.findIndex(({ messageId }) => messageId === message!.id)
+  viewerIn(body).set({ photos, index: first + Math.min(index, own.length - 1) })
+}
+
+/** The photo as it stands in its message now. */
+export function findPhoto(body: ChatBody, photo: ChatPhoto) {
+  const message = messageNow(body, photo.messageId)
+  if (!message) throw new Error('no_subject')
+  return { message, at: photosOf(message).findIndex(each => keyOf(each) === keyOf(photo)) }
+}
+
+/** What can be done with a page of the viewer, beside saving. Each row leaves the viewer. */
+export function photoMenu(body: ChatBody, photo: ChatPhoto): PopoverItem[] {
+  const { chat, viewer, common } = body.text()
+  const isThere = messageNow(body, photo.messageId) !== undefined
+  const { message, at } = isThere ? findPhoto(body, photo) : { message: null, at: -1 }
+  const { onForward, onRemovePhoto, onDelete, canDelete } = message
+    ? messageRowsOf(message, body, at < 0 ? null : at)
+    : {}
+  const isFree = message && !body.now().privacy?.protected && !isDraft(message.id)
+
+  const leaveFor = (act: (message: MessageView) => void) => () => {
+    const go = () => {
+      const { message } = findPhoto(body, photo)
+      viewerIn(body).set(null)
+      act(message)
+    }
+    void attempt(go, { title: '', otherwise: common.retry })
+  }
+  const items: (PopoverItem | false | null | undefined)[] = [
+    {
+      key: 'show',
+      icon: 'chatbubble-outline',
+      label: chat.showInChat,
+      onPress: leaveFor(({ id }) => body.showMessage(id)),
+    },
+    isFree &&
+      onForward && {
+        key: 'forward',
+        icon: 'arrow-redo-outline',
+        label: chat.forwardAction,
+        onPress: leaveFor(onForward),
+      },
+    onRemovePhoto && {
+      key: 'remove',
+      icon: 'trash-outline',
+      label: viewer.deletePhoto,
+      danger: true,
+      onPress: leaveFor(onRemovePhoto),
+    },
+    !onRemovePhoto &&
+      onDelete &&
+      canDelete && {
+        key: 'delete',
+        icon: 'trash-outline',
+        label: chat.deleteAction,
+        danger: true,
+        onPress: leaveFor(onDelete),
+      },
+  ]
+  return items.filter(item => item !== false && item !== null && item !== undefined)
+}

@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react'
+import { photosOf } from '@/lib/media-kinds/photos'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { useStore } from '@/lib/store'
+import { type ChatBody, useBody } from '@/ui/chat/chat-body'
+import type { ChatPart } from '@/ui/chat/parts'
+import { openPhotos, photoMenu, viewerIn } from './chat-album'
+import {
+  canReplace,
+  closeEditor,
+  deliverEdit,
+  deliverFromEditor,
+  editFromMenu,
+  editingIn,
+  editLabel,
+} from './chat-edits'
+import { PhotoEditModal, PhotoViewer } from './entry'
+
+/** Whether it was ever so: what was opened once stays, to fade away. */
+function useEver(now: boolean) {
+  const [ever, set] = useState(now)
+  if (now && !ever) set(true)
+  return ever
+}
+
+/** All photos of the chat, from the one that was pressed. */
+function ChatPhotos() {
+  const body = useBody()
+  const viewer = viewerIn(body)
+  const album = useStore(viewer)
+  const isOpen = album !== null
+  const locked = body.use(({ privacy }) => privacy?.protected ?? false)
+  const wanted = useEver(isOpen)
+  useEffect(() => (isOpen ? body.open('photos', () => viewer.set(null)) : undefined), [body, isOpen, viewer])
+  return (
+    wanted && (
+      <PhotoViewer
+        album={album}
+        locked={locked}
+        onClose={() => viewer.set(null)}
+        menuFor={index => photoMenu(body, album!.photos[index]!)}
+        onEdited={(index, photo) => deliverEdit(body, album!.photos[index]!, photo)}
+        doneLabelFor={index => editLabel(body, album?.photos[index])}
+      />
+    )
+  )
+}
+
+/** The editor of a photo whose menu was open. */
+function PhotoFromMenu() {
+  const body = useBody()
+  const open = useStore(editingIn(body))
+  const wanted = useEver(open !== null)
+  return (
+    wanted && (
+      <PhotoEditModal
+        photo={open?.draft ?? null}
+        doneLabel={body.text().common.save}
+        onClose={() => closeEditor(body)}
+        onDone={photo => deliverFromEditor(body, photo)}
+      />
+    )
+  )
+}
+
+const Over = () => (
+  <>
+    <ChatPhotos />
+    <PhotoFromMenu />
+  </>
+)
+
+/** For the photo that the menu was asked for, or the only one. */
+function editRow(message: MessageView, body: ChatBody, held: number | null) {
+  const photos = photosOf(message)
+  const photo = photos[held ?? (photos.length === 1 ? 0 : -1)]
+  if (!photo || !canReplace(body, message)) return {}
+  return {
+    onEditPhoto: ({ id }: MessageView) => void editFromMenu(body, { ...photo, messageId: id }),
+  }
+}
+
+export const part: ChatPart = {
+  actions: body => ({
+    onOpenPhoto: id => openPhotos(body, id, 0),
+    onOpenAlbum: (id, index) => openPhotos(body, id, index),
+  }),
+  messageRows: editRow,
+  Over,
+}

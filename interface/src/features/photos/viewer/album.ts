@@ -1,0 +1,9 @@
+import type { Attachment } from '@/lib/messenger/records/message'
+
+export type ViewerPhoto = Pick<Attachment, 'url' | 'path' | 'previewUrl' | 'previewPath'>
+
+/** What the viewer leafs through, and where it begins. Another object is another album. */
+export type ViewerAlbum = { photos: readonly ViewerPhoto[]; index: number }
+
+/** Names a photo, whatever link it has at the moment. */
+export const keyOf = ({ path, url }: ViewerPhoto) => path || url

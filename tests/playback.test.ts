@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { disk } from '../server/disk'
+import { accessCode, seed } from '../server/seed'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
+import { heardAt, listenTo } from './support/heard'
+import { openOnline } from './support/online'
+
+let server: TestServer
+let me: Somebody
+beforeAll(async () => {
+  server = await startTestServer()
+  await server.own(query => seed(query, disk(server.copy.files)))
+  me = await server.signIn('quietfox', accessCode)
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+let page: Page
+afterEach(() => page.context().close())
+
+const chat = (title: string) => page.getByRole('region', { name: 'Chats' }).getByText(title).first()
+const play = (n: number) =>
+  page
+    .locator('article')
+    .nth(n)
+    .getByRole('button', { name: /^(Play|Pause|Video)/ })
+const isPlaying = (n: number) =>
+  page.locator('article').nth(n).getByRole('button', { name: 'Pause', exact: true }).count()
+const bar = (kind: string) => page.getByRole('main').getByText(kind, { exact: true })
+
+/** The chat with three voices, a video note and a song. */
+async function open() {
+  const storage = { 'sb-localhost-auth-token': JSON.stringify(me.session) }
+  const context = await newPerson({ storage })
+  await listenTo(context)
+  await countDraws(context)
+  page = await openOnline(server, me, { context, path: '/chats' })
+  await chat('Ben Hill').click()
+  await play(4).waitFor()
+}
+
+test('voices play one after another, and only what plays is drawn', async () => {
+  await open()
+  await play(0).click()
+  await expect.poll(() => isPlaying(0)).toBe(1)
+  await page.getByRole('main').getByRole('button', { name: 'Speed 1×' }).first().click()
+  await page.getByRole('main').getByRole('button', { name: 'Speed 1.5×' }).first().click()
+  await page.waitForTimeout(500)
+  await takeDrawnRows(page)
+  await page.waitForTimeout(1000)
+  expect(await takeDrawnRows(page)).toEqual([])
+  for (const n of [1, 2]) await expect.poll(() => isPlaying(n)).toBe(1)
+  await expect.poll(() => bar('Video message').count()).toBe(1)
+  expect(await page.evaluate(() => window.most)).toBe(1)
+})
+
+test('never do two things sound', async () => {
+  await open()
+  let seed = 7
+  for (let n = 0; n < 40; n++) {
+    seed = (seed * 48271) % 2147483647
+    await play(seed % 5).click()
+    await page.waitForTimeout(seed % 300)
+  }
+  expect(await page.evaluate(() => window.most)).toBe(1)
+})
+
+test('a note plays on wherever one goes, without a break', async () => {
+  await open()
+  await play(3).click()
+  await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
+  const began = Date.now() / 1000 - (await heardAt(page))!
+  const tile = page.locator('[class*=_tile_] video')
+  const moves = [
+    () => chat('Tom Wood').click(),
+    () =>
+      page
+        .getByRole('link', { name: 'Settings' })
+        .or(page.getByRole('tab', { name: 'Settings' }))
+        .click(),
+    () => tile.locator('xpath=ancestor::button').click(),
+  ]
+  for (const [n, move] of moves.entries()) {
+    await move()
+    await expect.poll(() => tile.count()).toBe(n < 2 ? 1 : 0)
+    const now = Date.now() / 1000 - began
+    expect(Math.abs((await heardAt(page))! - now)).toBeLessThan(0.3)
+  }
+  expect(await page.locator('article video').count()).toBe(1)
+  expect(await page.evaluate(() => window.log)).toEqual(['video loadstart'])
+})
+
+test('what is deleted falls silent', async () => {
+  await open()
+  await play(0).click()
+  await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
+  const voices = me.db.from('messages').select('id').eq('message_type', 'audio').order('created_at')
+  const [first] = await good(voices)
+  const ben = await server.signIn('ben_hill', accessCode)
+  await good(ben.db.rpc('delete_message', { p_message: first!.id }))
+  await expect.poll(() => heardAt(page)).toBeNull()
+})
