@@ -6,11 +6,13 @@ const disc = (x, y, rx, ry = rx, color = INK) => fill(oval(x, y, rx, ry), color)
 
 /** One eye about (0, 0); `side` is -1 for the left one, `look` where it looks, from -1 to 1. */
 const eyes = {
+  none: () => '',
   open: (side, [x, y]) => disc(0, 0, 19, 24) + disc(6 + 4 * x, -9 + 4 * y, 7, 8, '#fff') + disc(-5 + 3 * x, 10, 3.5, 3.5, '#ffffffaa'),
   big: (side, [x, y]) => disc(0, 0, 30, 34) + disc(9 + 3 * x, -12 + 3 * y, 11, 12, '#fff') + disc(-9, 13, 6, 6, '#fff') + disc(9, 16, 3.5, 3.5, '#ffffffbb'),
   white: (side, [x, y]) => `${solid(oval(0, 0, 29, 33), '#ffffff', { depth: 4, shade: '#dcd5e4', ink: 8 })}${disc(14 * x, 15 * y, 12, 13)}${disc(14 * x + 4, 15 * y - 5, 4, 4, '#fff')}`,
   tiny: () => `${solid(oval(0, 0, 32, 37), '#ffffff', { depth: 4, shade: '#dcd5e4', ink: 8 })}${disc(0, 0, 7)}`,
   dot: () => disc(0, 0, 10, 11),
+  glow: (side, [x, y]) => `${solid(oval(0, 0, 29, 32), '#ffe14d', { depth: 4, shade: '#e9b53a', ink: 8 })}${disc(11 * x, 8 * y, 7, 20)}${disc(11 * x + 6, 8 * y - 12, 5, 5, '#fff')}`,
   happy: () => line('M-23 9Q0 -27 23 9', 11),
   shut: () => line('M-23 -5Q0 20 23 -5', 11),
   calm: side => `${line('M-23 -3Q0 17 23 -3', 10)}${line(`M${side * 20} 0L${side * 31} 6`, 8)}`,

@@ -6,7 +6,7 @@ const SHOULDER = [54, -118]
 const HIP = [32, -48]
 
 /** Fingers for the hands that say something; all others are mittens. They point up from the wrist at (0, 0). */
-const hands = {
+export const hands = {
   mitten: color => solid(oval(0, 0, 29, 28), color, { depth: 6 }),
   thumb: color => [
     solid('M-17 -8C-22 -36 -18 -66 0 -68C18 -70 18 -44 13 -22Z', color, { depth: 6 }),

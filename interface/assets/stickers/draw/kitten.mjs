@@ -39,7 +39,7 @@ export const furs = {
   pale: cat({ main: '#f8dcb8', light: '#fff7ea', stripe: '#e0b78a' }),
   grey: cat({ main: '#a9b4c6', light: '#eef2f8', stripe: '#7d8aa1' }),
   white: cat({ main: '#fbf7f2', light: '#ffffff', paws: '#ffffff' }),
-  black: cat({ main: '#54496a', light: '#7d7196', paws: '#6b5f85', inner: '#c77b9c' }),
+  black: cat({ main: '#5d5176', light: '#b3a6cf', paws: '#75689a', inner: '#c77b9c' }),
   tuxedo: cat({ main: '#524a63', light: '#fdfbff', patch: fill('M-22 -130Q0 -20 -70 60V140H70V60Q0 -20 22 -130Z', '#fdfbff') }),
   cream: cat({ main: '#ffe3b8', light: '#fffaf0', stripe: '#eebd80' }),
   siam: cat({ main: '#f6e7d3', light: '#8b6a5c', paws: '#8b6a5c', inner: '#b98b7c', tailTip: '#8b6a5c', patch: fill(oval(0, 40, 92, 74), '#a98672') }),

@@ -23,6 +23,15 @@ export const starOf = (x, y, r, inner = 0.5, count = 5, turn = 0) =>
     return [Math.round(10 * (x + far * Math.cos(angle))) / 10, Math.round(10 * (y + far * Math.sin(angle))) / 10]
   }))
 
+/** A round heap with bumps: snow, foam, a splash. */
+export const bumpy = (x, y, rx, ry, count = 12, out = 0.16) => {
+  const at = (i, far) => {
+    const angle = (2 * Math.PI * i) / count
+    return `${Math.round(x + rx * far * Math.cos(angle))} ${Math.round(y + ry * far * Math.sin(angle))}`
+  }
+  return `M${at(0, 1)}${Array.from({ length: count }, (_, i) => `Q${at(i + 0.5, 1 + 2 * out)} ${at(i + 1, 1)}`).join('')}Z`
+}
+
 // ---- Paint.
 
 const round = 'stroke-linejoin="round" stroke-linecap="round"'
@@ -59,3 +68,7 @@ export function scaled(size, draw) {
   weight = before
   return put(0, 0, drawn, { size })
 }
+
+/** Words under a picture, in the app's heaviest letters. */
+export const caption = (text, y, size = 62, color = INK) => text.split('\n').map((row, i) =>
+  `<text x="0" y="${y + i * size * 1.02}" font-size="${size}" text-anchor="middle" fill="${color}" stroke="#fff" stroke-width="10" stroke-linejoin="round" paint-order="stroke">${row}</text>`).join('')
