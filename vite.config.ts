@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { callWorker } from './scripts/vite-call-worker.ts'
 import { startFile } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { online } from './scripts/vite-online.ts'
@@ -40,7 +41,7 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs(), startOfDictionaries(), online(), start.plugin],
+  plugins: [react(), glyphs(), startOfDictionaries(), online(), callWorker(), start.plugin],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),
