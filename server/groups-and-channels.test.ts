@@ -52,6 +52,12 @@ test('a request that the browser repeats when its answer was lost is carried out
   const poll = await good(newPoll({ p_question: 'Twice?' }))
   expect(await polls()).toBe(before + 1)
   expect(await good(newPoll({ p_question: 'Twice?' }))).not.toBe(poll)
+
+  const newFolder = () => ann.db.from('chat_folders').insert({ title: 'Twice' }).select('id').single()
+  server.fail({ on: 'chat_folders', times: 1, loseAnswer: true })
+  expect((await newFolder()).error).not.toBeNull()
+  const { id } = await good(newFolder())
+  expect(await good(ann.db.from('chat_folders').select('id'))).toEqual([{ id }])
 })
 
 test('a poll counts the last vote of each person', async () => {

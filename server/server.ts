@@ -89,10 +89,12 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
           routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
         reads ? request : undefined,
       )
-    // Rows of tables bring an id of their own, by which they are known.
-    const answer = await (routine && !reads
-      ? once(JSON.stringify([person, routine, body]), request, work)
-      : work())
+    // What brings an id of its own is known by that.
+    const isKnown = reads || Boolean((body as Row | undefined)?.id)
+    const { method, query } = request
+    const answer = await (isKnown
+      ? work()
+      : once(JSON.stringify([person, method, path, query.toString(), body]), request, work))
     return { ...answer, quiet: reads }
   }
 

@@ -112,11 +112,15 @@ test('a backend without quotes gets replies all the same, and is asked for quote
   heal()
 })
 
-test('a group that was deleted doesn’t stay open', async () => {
+test('a group closes for whoever is removed from it, and opens again with them', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Lake', p_member_ids: [bob.id] }))
   await good(ann.db.from('messages').insert({ conversation_id: id, body: 'Is it warm?' }).select())
   const theirs = await open(bob, `/chat/${id}`)
   await bubble(theirs, 'Is it warm?').waitFor()
-  await good(ann.db.rpc('delete_conversation', { p_conversation: id }).select())
+  // Until there is an administration.
+  const change = (sql: string) => server.own(query => query(sql, [id, bob.id]))
+  await change('delete from conversation_members where conversation_id = $1 and user_id = $2')
   await theirs.getByText('Conversation unavailable').waitFor()
+  await change('insert into conversation_members (conversation_id, user_id) values ($1, $2)')
+  await bubble(theirs, 'Is it warm?').waitFor()
 })

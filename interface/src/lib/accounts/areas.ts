@@ -38,16 +38,20 @@ export function switchAccountArea(left: string, next: string) {
   commitDrafts()
   passArea(next)
   const { light, heavy } = chatAreaKeys()
-  // First, so that there is room for the copies.
-  for (const key of heavy) storage.remove(key)
-  forgetTranslations()
   dropParked(left)
-  const parked = [...light, ...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY].filter(key => {
+  // What was typed comes first: in a full storage the last ones find no room, and the server has the list of chats.
+  const parked = [...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY, ...light].flatMap(key => {
     const text = storage.get(key)
-    storage.remove(key)
-    return text !== null && storage.set(parkedKey(left, key), text)
+    return text === null ? [] : [{ key, text }]
   })
-  storage.setJson(listKey(left), parked)
+  // All of it is taken away before the copies are written, which makes room for them.
+  for (const key of [...heavy, ...parked.map(({ key }) => key)]) storage.remove(key)
+  forgetTranslations()
+  storage.setJson(
+    listKey(left),
+    parked.map(({ key }) => key),
+  )
+  for (const { key, text } of parked) storage.set(parkedKey(left, key), text)
   restoreAccountArea(next)
 }
 

@@ -65,3 +65,18 @@ test('each account finds its list, drafts and notes as it left them, also in a f
   switchAccountArea('ann', 'bob')
   expect(readDraft('c')).toBe('of bob')
 })
+
+test('however little room there is, what was typed comes back', async () => {
+  const { switchAccountArea } = await import('./areas')
+  const { commitDrafts, readDraft, writeDraft } = await import('@/lib/drafts/texts')
+  for (let free = 0; free < 300; free += 10) {
+    page.set('velmo.cache.list', `["${'x'.repeat(200)}"]`)
+    writeDraft('c', `thought ${free}`)
+    commitDrafts()
+    room = length() + free
+    switchAccountArea('ann', 'bob')
+    switchAccountArea('bob', 'ann')
+    expect(readDraft('c')).toBe(`thought ${free}`)
+    room = Number.POSITIVE_INFINITY
+  }
+})

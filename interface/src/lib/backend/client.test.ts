@@ -140,3 +140,16 @@ it('joins a channel only once it has the person’s token', async () => {
   await db.realtime.sendHeartbeat()
   await until(realtimeHealthy)
 })
+
+it('gets on where the page may open no socket', async () => {
+  class Forbidden {
+    constructor() {
+      throw new Error('The operation is insecure')
+    }
+  }
+  vi.stubGlobal('WebSocket', Forbidden)
+  await start()
+  await until(() => db.realtime.accessTokenValue !== server.key)
+  expect(() => db.channel('kiv:messages:1').subscribe()).not.toThrow()
+  expect((await names()).error).toBeNull()
+})

@@ -5,7 +5,7 @@ import { noteHeartbeat } from './health'
 import { joinChannelsWithToken } from './join-gate'
 import { createRequests, plainFetch } from './requests'
 import { doubtSession, holdsSession, sessionKeyOf, sessionStorage } from './session'
-import { createProbe, createRenewal, followWakeUps } from './wake-up'
+import { connectSafely, createProbe, createRenewal, followWakeUps } from './wake-up'
 
 export type BackendClient = SupabaseClient
 
@@ -32,6 +32,7 @@ export function createBackendClient(address: string, key: string): BackendClient
   })
   const renew = createRenewal(client)
   const probe = createProbe(client, { address, key, refreshFailure: requests.refreshFailure })
+  connectSafely(client)
   joinChannelsWithToken(client, key)
   client.realtime.onHeartbeat(noteHeartbeat)
   followWakeUps(client, probe)

@@ -60,6 +60,18 @@ export function createRenewal({ auth }: SupabaseClient) {
   }
 }
 
+/** Where the page may open no socket, the library throws into whoever listens. The app then asks now and then. */
+export function connectSafely({ realtime }: SupabaseClient) {
+  const connect = realtime.connect.bind(realtime)
+  realtime.connect = () => {
+    try {
+      connect()
+    } catch (error) {
+      console.warn('[live]', error)
+    }
+  }
+}
+
 /** Finds out at once whether the live connection still works, in place of up to 25 s later. */
 function createKick({ realtime }: SupabaseClient) {
   let stopCheck = () => {}

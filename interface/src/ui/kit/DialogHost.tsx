@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { ActionSheet, type SheetAction } from './ActionSheet'
 
 type Dialog = { id: number; request: DialogRequest; open: boolean }
@@ -17,8 +18,17 @@ export function DialogHost() {
     setDialogHost(request =>
       setDialogs(all => [...all.slice(-1).map(closed), { id: ++id, request, open: true }]),
     )
-    return () => setDialogHost(null)
+    // A question about what belongs to the last account has no answer any more.
+    const stop = onAccountLeft(() =>
+      setDialogs(all => all.map(dialog => (dialog.request.choices.length ? closed(dialog) : dialog))),
+    )
+    return () => {
+      stop()
+      setDialogHost(null)
+    }
   }, [])
+  // What it asks is about the account that was left.
+  useEffect(() => onAccountLeft(() => setDialogs(all => all.map(closed))), [])
 
   return dialogs.map(({ id, request, open }) => {
     const { title, copy, choices, onClose } = request

@@ -43,8 +43,12 @@ export function useChat(
   useEffect(() => chat.enter(), [chat, api, focusId])
 
   const listed = useInList(chatId)
-  // Once it leaves the list it may be gone for good: only the server can tell.
-  useEffect(() => (listed ? operations.reloadMessages : undefined), [listed, operations])
+  useEffect(() => {
+    if (!listed) return
+    if (room.now().missingFor) operations.reloadMessages()
+    // Once it leaves the list it may be gone for good: only the server can tell.
+    return operations.reloadMessages
+  }, [listed, room, operations])
 
   const state = useStore(room.state)
   const { conversation, messages, missingFor, ...rest } = state
