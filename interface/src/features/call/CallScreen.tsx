@@ -1,4 +1,4 @@
-import { useContext, useEffect, useLayoutEffect, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { notice } from '@/lib/dialogs'
@@ -76,6 +76,7 @@ function Running({ call }: { call: Call }) {
   const { calls } = useI18n().text
   const { credentials, outcome, state, secret, muted, camera } = useStore(call.now)
   const [flip, setFlip] = useState<(() => void) | null>(null)
+  const micRefused = useRef(false)
   const focused = useFocused()
   const runs = outcome === null && state !== 'failed'
   useLayoutEffect(() => (focused && runs ? holdCallOverLock() : undefined), [focused, runs])
@@ -85,7 +86,9 @@ function Running({ call }: { call: Call }) {
   function refuse(device: 'audio' | 'video') {
     if (!call.refuseDevice(device)) return
     if (device === 'audio') notice(calls.micDenied, calls.micDeniedCopy)
-    else notice(calls.cameraDenied, calls.cameraDeniedCopy)
+    // That nobody hears me matters more.
+    else if (!micRefused.current) notice(calls.cameraDenied, calls.cameraDeniedCopy)
+    micRefused.current ||= device === 'audio'
   }
   return (
     <CallRoom
