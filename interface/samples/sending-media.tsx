@@ -51,6 +51,7 @@ export default function SendingMedia() {
         viewOnce
         takeCaption={() => ''}
         onRemove={index => setAlbum(album!.filter((_, n) => n !== index))}
+        onReplace={(item, photo) => setAlbum(album!.map(each => (each === item ? photo : each)))}
         onMove={(from, to) => setAlbum(moveItem(album!, from, to))}
         onClose={() => setAlbum(null)}
         onSchedule={caption => say(`Later: ${caption}`)}

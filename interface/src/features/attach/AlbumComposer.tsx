@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { PhotoEditModal } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
@@ -21,6 +22,8 @@ type SheetProps = {
   items: readonly AlbumItem[]
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
+  /** With a photo that was edited. */
+  onReplace: (item: AlbumItem, photo: AlbumItem) => void
   onSend: (caption: string, options: AlbumSendOptions) => void
   /** With the caption as it was typed. */
   onClose: (caption: string) => void
@@ -35,32 +38,51 @@ type SheetProps = {
 /** Where photos and films are looked over before they go. */
 export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boolean }) {
   const { chat } = useI18n().text
+  const [edited, edit] = useState<AlbumItem | null>(null)
   const caption = useRef('')
   const [noteCaption] = useState(() => (text: string) => {
     caption.current = text
   })
   const close = () => sheet.onClose(caption.current)
   return (
-    <AppModal
-      visible={visible}
-      lock="keep"
-      transparent
-      animationType="fade"
-      accessibilityLabel={chat.albumTitle}
-      onRequestClose={close}
-    >
-      <SheetBackdrop onPress={close} />
-      <SheetRise className={css.place}>
-        <Glass strong contentClassName={css.card}>
-          <Album {...sheet} onCaption={noteCaption} />
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <>
+      <AppModal
+        visible={visible}
+        lock="keep"
+        transparent
+        animationType="fade"
+        accessibilityLabel={chat.albumTitle}
+        onRequestClose={close}
+      >
+        <SheetBackdrop onPress={close} />
+        <SheetRise className={css.place}>
+          <Glass strong contentClassName={css.card}>
+            <Album {...sheet} editing={edited !== null} onEdit={edit} onCaption={noteCaption} />
+          </Glass>
+        </SheetRise>
+      </AppModal>
+      <PhotoEditModal
+        photo={edited}
+        initialMode="crop"
+        onClose={() => edit(null)}
+        onDone={({ uri, width, height }) => {
+          sheet.onReplace(edited!, { uri, width, height })
+          edit(null)
+        }}
+      />
+    </>
   )
 }
 
+type AlbumProps = SheetProps & {
+  onCaption: (text: string) => void
+  /** A photo is open in the editor. */
+  editing: boolean
+  onEdit: (item: AlbumItem) => void
+}
+
 /** Mounts with each opening. */
-function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string) => void }) {
+function Album({ onCaption, editing, onEdit, ...props }: AlbumProps) {
   const { items, onRemove, onMove, onSend, onClose, takeCaption, viewOnce = false, onSchedule } = props
   const { chat, common, vanish } = useI18n().text
   const [caption, setCaption] = useState(() => takeCaption().trim())
@@ -71,7 +93,7 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
 
   const words = caption.trim()
   const send = () => {
-    if (!items.length) return
+    if (!items.length || editing) return
     if (timed) onSend('', { viewOnce: true, viewOnceSeconds: seconds })
     else onSend(words, { viewOnce: false })
   }
@@ -92,7 +114,7 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
         </Pressable>
         <Head items={items} hasCaption={words !== ''} />
       </div>
-      <AlbumTiles items={items} onRemove={onRemove} onMove={onMove} />
+      <AlbumTiles {...{ items, onRemove, onMove }} onEdit={index => onEdit(items[index]!)} />
       <Split items={items} hasCaption={words !== ''} />
       {isSingle && <OnceChoice seconds={seconds} onChoose={choose} />}
       <div className={css.foot}>

@@ -40,17 +40,18 @@ type Props = {
   items: readonly AlbumItem[]
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
+  onEdit: (index: number) => void
 }
 
 /** What is about to be sent, to be put in order. Writing the caption draws none of it. */
-export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: Props) {
-  const { chat } = useI18n().text
+export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, onEdit }: Props) {
+  const { chat, photoEdit } = useI18n().text
   const { area, grid } = useGrid()
   const menu = usePopoverMenu(chat.photo)
   const draggedAt = useRef(0)
-  const latest = useRef({ items, onRemove, onMove, open: menu.open })
+  const latest = useRef({ items, onRemove, onMove, onEdit, open: menu.open })
   useLayoutEffect(() => {
-    latest.current = { items, onRemove, onMove, open: menu.open }
+    latest.current = { items, onRemove, onMove, onEdit, open: menu.open }
   })
 
   const remove = useCallback((index: number) => {
@@ -59,8 +60,14 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: 
   const openMenu = useCallback(
     (index: number, tile: HTMLElement) => {
       if (Date.now() - draggedAt.current <= AFTER_DRAG_MS) return
-      const { onMove, onRemove, open, items } = latest.current
+      const { onMove, onRemove, onEdit, open, items } = latest.current
       const rows: (PopoverItem | false)[] = [
+        !items[index]!.video && {
+          key: 'edit',
+          icon: 'brush-outline',
+          label: photoEdit.open,
+          onPress: () => onEdit(index),
+        },
         index > 0 && {
           key: 'earlier',
           icon: 'arrow-back',
@@ -86,7 +93,7 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: 
         tile,
       )
     },
-    [chat],
+    [chat, photoEdit],
   )
   const render = useCallback(
     (index: number, place: number) => (

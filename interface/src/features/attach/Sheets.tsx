@@ -16,7 +16,7 @@ import { kinds } from '@/ui/message/kinds'
 import { Drops } from './Drops'
 import { moveItem } from './grid/geometry'
 import { keepCaption, scheduleStaged, sendStaged } from './sending'
-import { discard, type Sheet, sheetIn, stage, useStaged } from './staged'
+import { discard, exchange, type Sheet, sheetIn, stage, useStaged } from './staged'
 
 const AttachSheet = lazyView(async () => (await import('./AttachSheet')).AttachSheet)
 const AlbumComposer = lazyView(async () => (await import('./AlbumComposer')).AlbumComposer)
@@ -103,6 +103,7 @@ function Album({ sheet }: { sheet: Sheet }) {
           return words
         }}
         onRemove={index => discard(body, [items[index]!])}
+        onReplace={(item, photo) => exchange(body, item, photo)}
         onMove={(from, to) => writeAlbumDraft(body.chatKey, moveItem(readAlbumDraft(body.chatKey), from, to))}
         onClose={words => {
           go('nothing')

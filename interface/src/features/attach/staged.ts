@@ -61,6 +61,16 @@ export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
   release(gone)
 }
 
+/** An edited photo takes the place of the one it was made of. */
+export function exchange({ chatKey }: ChatBody, old: AlbumItem, photo: AlbumItem) {
+  const all = readAlbumDraft(chatKey)
+  writeAlbumDraft(
+    chatKey,
+    all.map(item => (item === old ? photo : item)),
+  )
+  release([all.includes(old) ? old : photo])
+}
+
 function release(items: readonly AlbumItem[]) {
   const attachments = items.map(({ uri: url, video }) => {
     return { kind: 'image', mime: '', url, posterUrl: video?.poster?.uri } as const

@@ -32,13 +32,17 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
   const uploading = progress < 1
 
   async function open() {
-    if (uploading) return
     const live = await boundedWait(liveFileUrl(url), LINK_MS)
     now.set({ uri: live ?? url, onSave, onShowInChat })
   }
   return (
     <div className={css.video} style={size}>
-      <Pressable className={css.open} accessibilityLabel={chat.playVideo} onPress={() => void open()}>
+      <Pressable
+        className={css.open}
+        accessibilityLabel={chat.playVideo}
+        disabled={uploading}
+        onPress={() => void open()}
+      >
         {posterUrl && <Picture className={css.poster} src={posterUrl} />}
         {!uploading && (
           <span className={css.play}>

@@ -67,8 +67,8 @@ const PACKS = {
   },
 }
 
-const FOLDER = '/assets/stickers/'
-const addresses = import.meta.glob<string>('/assets/stickers/*/*.webp', {
+const FOLDER = '../../../assets/stickers/'
+const addresses = import.meta.glob<string>('../../../assets/stickers/*/*.webp', {
   query: '?url&no-inline',
   import: 'default',
   eager: true,

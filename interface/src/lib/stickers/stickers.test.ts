@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { STICKER_PACKS } from './catalogue'
+import { findSticker, packOfSticker, STICKER_PACKS, stickersForEmoji } from './catalogue'
 import { isEmojiOnly, trailingEmoji } from './emoji-text'
 import { namedStickers } from './names'
 
@@ -10,6 +10,16 @@ test('every name keeps its emoji, and a pack is whole or left out', () => {
   expect(namedStickers().has('axolotl/happy')).toBe(false)
   for (const { id, stickers } of STICKER_PACKS)
     expect(stickers.length, id).toBe([...namedStickers().values()].filter(({ pack }) => pack === id).length)
+})
+
+test('built-in stickers are found by id and by emoji', () => {
+  const first = STICKER_PACKS[0]!.stickers[0]!
+  expect(first.id).toBe('tumbel-live/like')
+  expect(findSticker('tumbel-live/like')).toBe(first)
+  expect(stickersForEmoji(' 👍 ')[0]).toBe(first)
+  expect(stickersForEmoji(' ')).toEqual([])
+  expect(packOfSticker('axolotl-emotions/happy')).toBe('axolotl')
+  expect(findSticker('axolotl/happy')).toBeUndefined()
 })
 
 test.each([
