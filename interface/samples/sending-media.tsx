@@ -50,8 +50,10 @@ export default function SendingMedia() {
         items={album ?? []}
         viewOnce
         takeCaption={() => ''}
+        onCaption={nothing}
         onRemove={index => setAlbum(album!.filter((_, n) => n !== index))}
         onMove={(from, to) => setAlbum(moveItem(album!, from, to))}
+        onReplace={(old, edited) => setAlbum(album!.map(item => (item === old ? edited : item)))}
         onClose={() => setAlbum(null)}
         onSchedule={caption => say(`Later: ${caption}`)}
         onSend={(caption, options) => {

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { PhotoEditModal } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
@@ -22,10 +23,12 @@ type SheetProps = {
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
   onSend: (caption: string, options: AlbumSendOptions) => void
-  /** With the caption as it was typed. */
-  onClose: (caption: string) => void
+  onReplace: (item: AlbumItem, edited: AlbumItem) => void
+  onClose: () => void
   /** What the caption begins with. */
   takeCaption: () => string
+  /** Whenever it is changed. */
+  onCaption: (caption: string) => void
   /** A single photo may be sent for one look. */
   viewOnce?: boolean
   /** Offers to send it later, with the caption. */
@@ -35,11 +38,6 @@ type SheetProps = {
 /** Where photos and films are looked over before they go. */
 export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boolean }) {
   const { chat } = useI18n().text
-  const caption = useRef('')
-  const [noteCaption] = useState(() => (text: string) => {
-    caption.current = text
-  })
-  const close = () => sheet.onClose(caption.current)
   return (
     <AppModal
       visible={visible}
@@ -47,12 +45,12 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
       transparent
       animationType="fade"
       accessibilityLabel={chat.albumTitle}
-      onRequestClose={close}
+      onRequestClose={sheet.onClose}
     >
-      <SheetBackdrop onPress={close} />
+      <SheetBackdrop onPress={sheet.onClose} />
       <SheetRise className={css.place}>
         <Glass strong contentClassName={css.card}>
-          <Album {...sheet} onCaption={noteCaption} />
+          <Album {...sheet} />
         </Glass>
       </SheetRise>
     </AppModal>
@@ -60,14 +58,14 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
 }
 
 /** Mounts with each opening. */
-function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string) => void }) {
-  const { items, onRemove, onMove, onSend, onClose, takeCaption, viewOnce = false, onSchedule } = props
+function Album(props: SheetProps) {
+  const { items, onRemove, onMove, onReplace, onSend, onClose, viewOnce = false, onSchedule } = props
   const { chat, common, vanish } = useI18n().text
-  const [caption, setCaption] = useState(() => takeCaption().trim())
+  const [caption, setCaption] = useState(() => props.takeCaption().trim())
   const [seconds, choose] = useState<number | null>(null)
   const isSingle = viewOnce && items.length === 1 && !items[0]!.video
   const timed = isSingle && seconds !== null
-  useEffect(() => onCaption(caption), [caption, onCaption])
+  const [edited, edit] = useState<AlbumItem | null>(null)
 
   const words = caption.trim()
   const send = () => {
@@ -77,7 +75,7 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
   }
   const menu = onSchedule && !timed ? () => onSchedule(words) : undefined
   const field = useRef<TextInputElement>(null)
-  useSendByEnter(field, send)
+  useSendByEnter(field, edited ? () => {} : send)
   useEffect(() => {
     const { length } = field.current!.value
     field.current!.setSelectionRange(length, length)
@@ -87,12 +85,12 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
   return (
     <>
       <div className={css.head}>
-        <Pressable className={css.cancel} hitSlop={8} onPress={() => onClose(caption)}>
+        <Pressable className={css.cancel} hitSlop={8} onPress={onClose}>
           {common.cancel}
         </Pressable>
         <Head items={items} hasCaption={words !== ''} />
       </div>
-      <AlbumTiles items={items} onRemove={onRemove} onMove={onMove} />
+      <AlbumTiles items={items} onEdit={edit} onRemove={onRemove} onMove={onMove} />
       <Split items={items} hasCaption={words !== ''} />
       {isSingle && <OnceChoice seconds={seconds} onChoose={choose} />}
       <div className={css.foot}>
@@ -105,7 +103,10 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
           editable={!timed}
           value={timed ? '' : caption}
           placeholder={timed ? vanish.viewOnceNoCaption : chat.albumCaption}
-          onChangeText={setCaption}
+          onChangeText={text => {
+            setCaption(text)
+            props.onCaption(text)
+          }}
         />
         <Pressable
           className={css.send}
@@ -119,6 +120,15 @@ function Album({ onCaption, ...props }: SheetProps & { onCaption: (text: string)
           <Icon name="arrow-up" size={24} />
         </Pressable>
       </div>
+      <PhotoEditModal
+        photo={edited}
+        initialMode="crop"
+        onClose={() => edit(null)}
+        onDone={({ uri, width, height }) => {
+          onReplace(edited!, { uri, width, height })
+          edit(null)
+        }}
+      />
     </>
   )
 }

@@ -38,13 +38,14 @@ function useGrid() {
 
 type Props = {
   items: readonly AlbumItem[]
+  onEdit: (photo: AlbumItem) => void
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
 }
 
 /** What is about to be sent, to be put in order. Writing the caption draws none of it. */
-export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: Props) {
-  const { chat } = useI18n().text
+export const AlbumTiles = memo(function AlbumTiles({ items, onEdit, onRemove, onMove }: Props) {
+  const { chat, photoEdit } = useI18n().text
   const { area, grid } = useGrid()
   const menu = usePopoverMenu(chat.photo)
   const draggedAt = useRef(0)
@@ -60,7 +61,14 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: 
     (index: number, tile: HTMLElement) => {
       if (Date.now() - draggedAt.current <= AFTER_DRAG_MS) return
       const { onMove, onRemove, open, items } = latest.current
+      const item = items[index]!
       const rows: (PopoverItem | false)[] = [
+        !item.video && {
+          key: 'edit',
+          icon: 'pencil',
+          label: photoEdit.open,
+          onPress: () => onEdit(item),
+        },
         index > 0 && {
           key: 'earlier',
           icon: 'arrow-back',
@@ -86,13 +94,26 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove }: 
         tile,
       )
     },
-    [chat],
+    [chat, photoEdit, onEdit],
+  )
+  const edit = useCallback(
+    (item: AlbumItem) => {
+      if (Date.now() - draggedAt.current > AFTER_DRAG_MS) onEdit(item)
+    },
+    [onEdit],
   )
   const render = useCallback(
     (index: number, place: number) => (
-      <Tile item={items[index]!} index={index} place={place} onMenu={openMenu} onRemove={remove} />
+      <Tile
+        item={items[index]!}
+        index={index}
+        place={place}
+        onEdit={edit}
+        onMenu={openMenu}
+        onRemove={remove}
+      />
     ),
-    [items, openMenu, remove],
+    [items, edit, openMenu, remove],
   )
   const keys = useMemo(() => uniqueKeys(items.map(({ uri }) => uri)), [items])
   return (
@@ -116,11 +137,12 @@ type TileProps = {
   item: AlbumItem
   index: number
   place: number
+  onEdit: (photo: AlbumItem) => void
   onMenu: (index: number, tile: HTMLElement) => void
   onRemove: (index: number) => void
 }
 
-function Tile({ item, index, place, onMenu, onRemove }: TileProps) {
+function Tile({ item, index, place, onEdit, onMenu, onRemove }: TileProps) {
   const { chat } = useI18n().text
   const { callDuration } = useFormat()
   const { video } = item
@@ -133,18 +155,17 @@ function Tile({ item, index, place, onMenu, onRemove }: TileProps) {
         className={`${css.picture} ${video ? css.film : ''}`}
         accessibilityLabel={`${video ? chat.videoTitle : chat.photo} ${place + 1}`}
         title={chat.albumReorderHint}
-        onPress={open}
+        // By keyboard the menu has it all: nothing else there moves or removes a photo.
+        onPress={({ detail }) => (video || !detail ? open() : onEdit(item))}
         onMenu={open}
       >
         <SmallPhoto className={css.photo} item={item} />
       </Pressable>
       <span className={css.place}>{place + 1}</span>
-      {video && (
-        <span className={css.length}>
-          <Icon name="play" size={10} />
-          {video.durationMs > 0 && callDuration(Math.round(video.durationMs / 1000))}
-        </span>
-      )}
+      <span className={css.mark}>
+        <Icon name={video ? 'play' : 'pencil'} size={10} />
+        {video && video.durationMs > 0 && callDuration(Math.round(video.durationMs / 1000))}
+      </span>
       <Pressable
         className={css.remove}
         hitSlop={5}

@@ -61,6 +61,15 @@ export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
   release(gone)
 }
 
+/** The edited photo takes the place of the one that it was made from. */
+export function replace({ chatKey }: ChatBody, old: AlbumItem, edited: AlbumItem) {
+  writeAlbumDraft(
+    chatKey,
+    readAlbumDraft(chatKey).map(item => (item === old ? edited : item)),
+  )
+  release([old])
+}
+
 function release(items: readonly AlbumItem[]) {
   const attachments = items.map(({ uri: url, video }) => {
     return { kind: 'image', mime: '', url, posterUrl: video?.poster?.uri } as const

@@ -6,7 +6,7 @@ import {
 } from '@/lib/accounts/areas'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
-import { forgetUnsentTexts } from '@/lib/drafts/unsent-texts'
+import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
 import { dropPending } from '@/lib/links/pending'
 import { forgetPosters } from '@/lib/media/notes'
 import { forgetPhotos } from '@/lib/media/photos'
@@ -71,7 +71,7 @@ function take(userId: string) {
   if (left && left !== NOBODY && savedAccountIds().includes(left)) switchAccountArea(left, userId)
   else {
     if (left !== null) wipeLocalData({ keepInvite: true })
-    if (left) forgetUnsentTexts(left)
+    if (left) forgetAllUnsent(left)
     passArea(userId)
     restoreAccountArea(userId)
   }
