@@ -18,28 +18,29 @@ const run = openDatabase('velmo-unsent', 'media')
 const areaOf = (accountId: string | null) => `${accountId ?? ''}.`
 const inArea = (area: string) => IDBKeyRange.bound(area, `${area}\uffff`)
 
-/** By draft id: the copy that is being written, and how to let go of it. */
-const mine = new Map<string, { key: string; written: Promise<unknown>; letGo: () => void }>()
+/** By draft id. `written`: whether there is a copy. */
+const copies = new Map<string, { key: string; written: Promise<boolean>; rest: () => void }>()
 onAccountLeft(() => {
-  for (const { letGo } of mine.values()) letGo()
-  mine.clear()
+  for (const { rest } of copies.values()) rest()
+  copies.clear()
 })
 
-/** Null: another tab still sends them. A browser lets go of what a closed page held. */
-function hold(key: string): Promise<(() => void) | null> {
-  const locks = globalThis.navigator?.locks
-  if (!locks) return Promise.resolve(() => {})
-  return new Promise(done => {
-    void locks.request(`velmo-unsent-${key}`, { ifAvailable: true }, lock => {
-      if (!lock) return done(null)
-      return new Promise<void>(letGo => done(letGo))
-    })
+const locks = globalThis.navigator?.locks
+const lockOf = (key: string) => `velmo-unsent-${key}`
+
+/** Other tabs leave alone what this one still sends; a closed page lets go of it. The answer ends it. */
+function hold(key: string): () => void {
+  let end = () => {}
+  const ended = new Promise<void>(done => {
+    end = done
   })
+  void locks?.request(lockOf(key), () => ended)
+  return end
 }
 
 async function write(key: string, { chatKey, message, upload }: UnsentMedia) {
   const shown = message.attachments ?? []
-  if (shown.some(({ size = 0 }) => size > MOST_BYTES)) return
+  if (shown.some(({ size = 0 }) => size > MOST_BYTES)) return false
   const addresses = shown.flatMap(({ url, posterUrl = '' }) => [url, posterUrl])
   const bytes: Kept['bytes'] = new Map()
   for (const address of addresses.filter(address => address.startsWith('blob:')))
@@ -47,24 +48,32 @@ async function write(key: string, { chatKey, message, upload }: UnsentMedia) {
   const text = JSON.stringify({ chatKey, message, upload }, (_, value) =>
     value instanceof Blob ? undefined : value,
   )
-  await run('readwrite', media => media.put({ text, bytes } satisfies Kept, key))
+  return (await run('readwrite', media => media.put({ text, bytes } satisfies Kept, key))) !== null
 }
 
 /** Until `forgetUnsentMedia`: the page may be closed, or the account left, before they have arrived. */
 export function keepUnsentMedia(media: UnsentMedia) {
   const { id } = media.message
   const key = areaOf(accountHere()) + id
-  const held = hold(key)
-  const written = held.then(() => write(key, media)).catch(() => {})
-  mine.set(id, { key, written, letGo: () => void held.then(letGo => letGo?.()) })
+  copies.set(id, { key, written: write(key, media).catch(() => false), rest: hold(key) })
+}
+
+/** They could not be sent: from now on any tab may try. */
+export const restUnsentMedia = (draftId: string) => copies.get(draftId)?.rest()
+
+/** Another tab has sent them or given them up. */
+export async function isUnsentMediaGone(draftId: string): Promise<boolean> {
+  const copy = copies.get(draftId)
+  return (
+    Boolean(copy && (await copy.written)) && (await run('readonly', media => media.count(copy!.key))) === 0
+  )
 }
 
 export function forgetUnsentMedia(draftId: string) {
-  const known = mine.get(draftId)
-  if (!known) return
-  mine.delete(draftId)
-  const { key, written, letGo } = known
-  void written.then(() => run('readwrite', media => media.delete(key))).finally(letGo)
+  const copy = copies.get(draftId)
+  if (!copy) return
+  copies.delete(draftId)
+  void copy.written.then(() => run('readwrite', media => media.delete(copy.key))).then(copy.rest)
 }
 
 function revive({ text, bytes }: Kept): UnsentMedia {
@@ -77,19 +86,19 @@ function revive({ text, bytes }: Kept): UnsentMedia {
 }
 
 /** What the account has left unsent, here or in a page that is closed by now. */
-export async function takeUnsentMedia(): Promise<UnsentMedia[]> {
+export async function readUnsentMedia(): Promise<UnsentMedia[]> {
   const area = areaOf(accountHere())
   const keys = (await run('readonly', media => media.getAllKeys(inArea(area)))) ?? []
+  const held = new Set((await locks?.query())?.held?.map(({ name }) => name))
   const found: UnsentMedia[] = []
   for (const key of keys.map(String)) {
-    const letGo = mine.has(key.slice(area.length)) ? null : await hold(key)
-    if (!letGo) continue
-    // Another tab may have sent them before it let go.
+    const id = key.slice(area.length)
+    if (copies.has(id) || held.has(lockOf(key))) continue
     const kept = await run<Kept | undefined>('readonly', media => media.get(key))
-    if (kept && area === areaOf(accountHere())) {
-      mine.set(key.slice(area.length), { key, written: Promise.resolve(), letGo })
-      found.push(revive(kept))
-    } else letGo()
+    if (area !== areaOf(accountHere())) return []
+    if (!kept) continue
+    copies.set(id, { key, written: Promise.resolve(true), rest() {} })
+    found.push(revive(kept))
   }
   return found
 }

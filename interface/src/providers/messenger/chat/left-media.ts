@@ -1,4 +1,4 @@
-import { takeUnsentMedia } from '@/lib/drafts/unsent-media'
+import { readUnsentMedia } from '@/lib/drafts/unsent-media'
 import { shrinkPhoto } from '@/lib/media/shrink'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -11,7 +11,7 @@ import { outboxOf } from './outbox'
  */
 export async function bringBackMedia(api: MessengerApi) {
   const stillMine = accountScope(api)
-  const left = await takeUnsentMedia()
+  const left = await readUnsentMedia()
   if (!stillMine()) return
   for (const { chatKey, message, upload } of left) {
     const album = 'album' in upload && { album: { ...upload.album, prepare: shrinkPhoto } }

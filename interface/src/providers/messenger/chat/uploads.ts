@@ -1,4 +1,4 @@
-import { keepUnsentMedia } from '@/lib/drafts/unsent-media'
+import { keepUnsentMedia, restUnsentMedia } from '@/lib/drafts/unsent-media'
 import { makePreview } from '@/lib/media/shrink'
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
@@ -83,6 +83,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       if (running.get(draft.id)?.signal.aborted || isWithdrawn(draft.id)) return outbox.giveUp(draft)
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
+      restUnsentMedia(draft.id)
       outbox.fail(draft)
     }
   }
