@@ -1,6 +1,9 @@
+import { createHash } from 'node:crypto'
+import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { callWorker } from './scripts/vite-call-worker.ts'
 import { startFile } from './scripts/vite-early.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { online } from './scripts/vite-online.ts'
@@ -9,8 +12,14 @@ import { startOfDictionaries } from './scripts/vite-texts.ts'
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 // Demo accounts store the addresses of their pictures, which must outlive a build.
-const assetFileNames = ({ originalFileNames: [file = ''] }: { originalFileNames: string[] }) =>
-  file.startsWith('assets/demo/') ? 'assets/demo/[name][extname]' : 'assets/[name]-[hash][extname]'
+type Asset = { originalFileNames: string[]; source: string | Uint8Array }
+const assetFileNames = ({ originalFileNames: [file = ''], source }: Asset) => {
+  if (file.startsWith('assets/demo/')) return 'assets/demo/[name][extname]'
+  // Pictures that other programs may name too stand under the MD5 of their bytes.
+  if (file.startsWith('assets/stickers/'))
+    return `assets/${dirname(file)}/[name].${createHash('md5').update(source).digest('hex')}[extname]`
+  return 'assets/[name]-[hash][extname]'
+}
 
 // The page's first script imports no other file, so that it can tell whatever fails to load.
 const first = { name: 'first', tags: ['$initial' as const], priority: 3 }
@@ -32,7 +41,7 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs(), startOfDictionaries(), online(), start.plugin],
+  plugins: [react(), glyphs(), startOfDictionaries(), online(), callWorker(), start.plugin],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),

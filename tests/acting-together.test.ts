@@ -36,13 +36,14 @@ afterAll(async () => {
 
 const bar = (page: Page) => page.getByRole('button', { name: /^Pinned message: / })
 
-async function choose(page: Page, message: string, row: string) {
+async function rowOf(page: Page, message: string, row: string) {
   await page.locator('article').getByText(message).click({ button: 'right' })
   await page.getByRole('menu').waitFor()
   const wanted = page.getByRole('menuitem', { name: row, exact: true })
   if (!(await wanted.count())) await page.getByRole('menuitem', { name: 'More' }).click()
-  await wanted.click()
+  return wanted
 }
+const choose = async (page: Page, message: string, row: string) => (await rowOf(page, message, row)).click()
 
 test('both see what is pinned, also who was away meanwhile', async () => {
   const [mine, theirs] = pages
@@ -56,6 +57,17 @@ test('both see what is pinned, also who was away meanwhile', async () => {
     await expect
       .poll(() => bar(page).getAttribute('aria-label'), { timeout: 20_000 })
       .toBe('Pinned message: No 44.')
+})
+
+test('"Pin" takes no pin away that somebody set meanwhile', async () => {
+  const [mine, theirs] = pages
+  const pin = await rowOf(mine, 'No 41.', 'Pin')
+  await choose(theirs, 'No 41.', 'Pin')
+  await expect.poll(() => bar(mine).getAttribute('aria-label')).toBe('Pinned message: No 41.')
+  await pin.click()
+  await mine.waitForTimeout(1000)
+  for (const page of pages) expect(await bar(page).count()).toBe(1)
+  await choose(mine, 'No 44.', 'Pin')
 })
 
 test('a message is forwarded with a comment', async () => {
@@ -78,15 +90,53 @@ test('a message is forwarded with a comment', async () => {
   expect(await theirs.getByText('Look').count()).toBe(1)
 })
 
+test('what could not be forwarded comes back with its own chats and comment', async () => {
+  const [mine, theirs] = pages
+  const picker = mine.getByRole('dialog', { name: 'Forward to' })
+  const comment = picker.getByPlaceholder('Add a comment')
+  async function begin(message: string, chat: string, words: string) {
+    await choose(mine, message, 'Forward')
+    await picker.getByRole('checkbox', { name: chat }).click()
+    await comment.fill(words)
+  }
+  await begin('No 40.', 'Cara Poe', 'For Cara')
+  await choose(theirs, 'No 40.', 'Delete')
+  await theirs.getByText('Delete for me and Ann').click()
+  await expect.poll(() => mine.locator('article').getByText('No 40.').count()).toBe(0)
+
+  await picker.getByLabel('Send · 1').click()
+  await picker.getByText('Could not forward. This is already gone').waitFor()
+  expect(await comment.inputValue()).toBe('For Cara')
+  await mine.keyboard.press('Escape')
+
+  await begin('No 39.', 'Cara Poe', 'For Cara')
+  let refuse = () => {}
+  const refused = new Promise<void>(done => {
+    refuse = done
+  })
+  await mine.route('**/rpc/forward_text', async route => {
+    await refused
+    await route.fulfill({ status: 400, json: { code: 'P0001', message: 'not_now' } })
+  })
+  await picker.getByLabel('Send · 1').click()
+  await begin('No 38.', 'Bob Ray', 'For Bob')
+  refuse()
+  await mine.waitForTimeout(1000)
+  await mine.unroute('**/rpc/forward_text')
+  await picker.getByLabel('Send · 1').click()
+  await mine.getByRole('dialog', { name: 'Forwarded' }).getByText('Done').click()
+  await picker.getByText('Could not forward.').waitFor()
+  expect(await comment.inputValue()).toBe('For Cara')
+  expect(await picker.getByRole('checkbox', { checked: true }).getAttribute('aria-label')).toBe('Cara Poe')
+  await mine.keyboard.press('Escape')
+})
+
 test('forty messages go for both at once, and the pinned one with its bar', async () => {
   const [mine, theirs] = pages
   await choose(mine, 'No 44.', 'Select')
   await mine.evaluate(() => {
-    const ids = window.openChat
-      .now()
-      .session.messages.slice(-40)
-      .map(({ id }) => id)
-    window.openChat.set({ selection: new Set(ids) })
+    const last = window.openChat.now().session.messages.slice(-40)
+    window.openChat.set({ selection: new Map(last.map(message => [message.id, message])) })
   })
   await mine.getByText('Selected: 40').waitFor()
   await mine.getByLabel('Delete').click()

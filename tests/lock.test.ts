@@ -61,7 +61,7 @@ it('shows a call alone, and nothing of the page when one leaves it', async () =>
   await lockScreen(page).waitFor()
   await unlock(page)
   await page.getByText('Call', { exact: true }).click()
-  const call = page.getByRole('heading', { name: 'call/[id]' })
+  const call = page.getByText('Demo mode · media disabled')
   await call.waitFor()
   await goAway(page)
   await page.evaluate(noteFrames)

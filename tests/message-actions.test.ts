@@ -73,6 +73,29 @@ test.each([
   expect(page.errors).toEqual([])
 })
 
+test('in a pane the last message’s menu stands over the composer, which stays where it is', async () => {
+  const page = await openScripted(talk, { path: '/chats' })
+  await page.getByText('Anna Petrova').first().click()
+  await page.locator(list).waitFor()
+  await page.waitForTimeout(500)
+  const composer = await placeOf(page, 'textarea')
+  await page.evaluate(() => {
+    const field = document.querySelector('textarea')!
+    const seen = new Set<number>()
+    const look = () => {
+      seen.add(Math.round(field.getBoundingClientRect().y))
+      requestAnimationFrame(look)
+    }
+    look()
+    Object.assign(window, { seen })
+  })
+  await openMenu(page, 'last')
+  const places = await page.evaluate(() => [...(window as unknown as { seen: Set<number> }).seen])
+  expect(places).toEqual([Math.round(composer.y)])
+  const card = await placeOf(page, '[role=menu]')
+  expect(card.y + card.height).toBeLessThanOrEqual(composer.y)
+})
+
 test('under an open menu nothing moves and nothing is drawn again, whatever arrives', async () => {
   const context = await newPerson()
   await countDraws(context)

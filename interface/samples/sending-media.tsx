@@ -52,8 +52,8 @@ export default function SendingMedia() {
         takeCaption={() => ''}
         onCaption={nothing}
         onRemove={index => setAlbum(album!.filter((_, n) => n !== index))}
+        onReplace={(item, photo) => setAlbum(album!.map(each => (each === item ? photo : each)))}
         onMove={(from, to) => setAlbum(moveItem(album!, from, to))}
-        onReplace={(old, edited) => setAlbum(album!.map(item => (item === old ? edited : item)))}
         onClose={() => setAlbum(null)}
         onSchedule={caption => say(`Later: ${caption}`)}
         onSend={(caption, options) => {

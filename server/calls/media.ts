@@ -92,6 +92,28 @@ function copyOf(packet: RtpPacket): RtpPacket {
   return copy
 }
 
+/** How much of what was sent gets here, from gaps in the packets' numbers. */
+function countLoss() {
+  let last: number | undefined
+  let [sent, came] = [0, 0]
+  return {
+    note({ header: { sequenceNumber } }: RtpPacket) {
+      const step = last === undefined ? 1 : (sequenceNumber - last) & 0xffff
+      came += 1
+      // Others come late, out of turn.
+      if (step >= 0x8000) return
+      sent += step
+      last = sequenceNumber
+    },
+    /** Since the last time, from 0 to 1; null: nothing came. */
+    take(): number | null {
+      const loss = came ? Math.max(0, 1 - came / sent) : null
+      ;[sent, came] = [0, 0]
+      return loss
+    },
+  }
+}
+
 type Room = {
   published: (track: Track) => void
   ended: (track: Track) => void
@@ -107,6 +129,7 @@ export function hearDevice(tell: Tell, room: Room) {
   /** By the section of the connection's description. */
   const expected = new Map<string, TrackInfo>()
   const running = new Map<string, Track>()
+  const losses = new Map<string, ReturnType<typeof countLoss>>()
 
   function begin(mid: string, media: MediaStreamTrack, { receiver }: RTCRtpTransceiver) {
     const info = expected.get(mid)
@@ -119,7 +142,10 @@ export function hearDevice(tell: Tell, room: Room) {
         if (media.kind === 'video' && media.ssrc) void receiver.sendRtcpPLI(media.ssrc).catch(() => {})
       },
     }
+    const loss = countLoss()
+    losses.set(mid, loss)
     media.onReceiveRtp.subscribe(packet => {
+      loss.note(packet)
       for (const sender of track.out) sender.sendRtp(copyOf(packet)).catch(() => {})
     })
     running.set(mid, track)
@@ -141,6 +167,11 @@ export function hearDevice(tell: Tell, room: Room) {
 
   return {
     line,
+    /** The worst of its tracks; null: nothing came. */
+    loss() {
+      const all = [...losses.values()].map(loss => loss.take()).filter(loss => loss !== null)
+      return all.length ? Math.max(...all) : null
+    },
     announce: (cid: string, info: TrackInfo) => void announced.set(cid, info),
     async offer({ sdp, id }: Description) {
       const sections = sectionsOf(sdp)
@@ -153,6 +184,7 @@ export function hearDevice(tell: Tell, room: Room) {
         if (isIdle(section)) {
           if (!track) continue
           running.delete(mid)
+          losses.delete(mid)
           expected.delete(mid)
           room.ended(track)
         } else if (!expected.has(mid)) {

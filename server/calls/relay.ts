@@ -6,6 +6,9 @@ import {
   ClientConfigSetting,
   ClientConfiguration,
   Codec,
+  ConnectionQuality,
+  ConnectionQualityInfo,
+  ConnectionQualityUpdate,
   type DataPacket,
   DisconnectReason,
   JoinResponse,
@@ -49,7 +52,11 @@ type Room = {
 const pingSeconds = 5
 const silentMs = 15_000
 const renewMs = 120_000
+const qualityMs = 5000
 const longestAttributes = 2000
+
+const gradeOf = (loss: number) =>
+  loss < 0.02 ? ConnectionQuality.EXCELLENT : loss < 0.08 ? ConnectionQuality.GOOD : ConnectionQuality.POOR
 
 export function openRelay({ own, as }: Database, tokens: Tokens) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
@@ -116,11 +123,20 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
     // The line may break long after the pass ran out.
     const renewal = setInterval(() => tell({ case: 'refreshToken', value: signPass(tokens, pass) }), renewMs)
 
+    const grading = setInterval(() => {
+      const loss = hearer.loss()
+      if (loss === null) return
+      const grade = new ConnectionQualityInfo({ participantSid: id, quality: gradeOf(loss), score: 1 - loss })
+      const value = new ConnectionQualityUpdate({ updates: [grade] })
+      for (const seat of room.seats.values()) seat.tell({ case: 'connectionQuality', value })
+    }, qualityMs)
+
     let gone = false
     function leave(reason: DisconnectReason) {
       if (gone) return
       gone = true
       clearInterval(renewal)
+      clearInterval(grading)
       const action = LeaveRequest_Action.DISCONNECT
       tell({ case: 'leave', value: new LeaveRequest({ reason, action, canReconnect: false }) })
       socket.close()

@@ -133,6 +133,8 @@ begin
   select * into call from call_sessions where id = p_call_id for update;
   chat := app.my_chat(call.conversation_id);
   if call.status <> 'active' then return; end if;
+  -- A device that was cut off while it rang thinks so.
+  if p_missed and 1 < (select count(distinct user_id) from app.call_seats where call_id = call.id) then return; end if;
   if chat.kind <> 'dm' then perform app.need_part(chat.id); end if;
   perform app.need(chat.kind = 'dm' or call.started_by = app.me()
     or exists (select from conversation_members

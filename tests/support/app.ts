@@ -35,6 +35,8 @@ export async function openBrowser(): Promise<Browser> {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',
+      // A camera and a microphone, for whoever may use them.
+      '--use-fake-device-for-media-stream',
     ],
   })
   return browser

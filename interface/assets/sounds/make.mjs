@@ -42,6 +42,9 @@ const instruments = {
     [1, 1, 0.2],
     [2, 0.1, 0.1],
   ],
+  // What one hears in a telephone while it rings elsewhere.
+  tone: [[1, 1, 1]],
+  rest: [[1, 0, 2.2]],
   // The odd partials of a square wave, without the highest, which would hurt.
   chip: [1, 3, 5, 7].map(part => [part, 1 / part, 0.14]),
 }
@@ -77,7 +80,24 @@ const sounds = {
     ['chip', 0.14, 659.3, 0.8],
     ['chip', 0.21, 1046.5, 0.9],
   ],
+  // Loops: each ends with the pause before it begins again.
+  ringtone: [
+    ...[0, 0.9].flatMap(start => [
+      ['warm', start, 587.3, 0.9],
+      ['glass', start + 0.15, 880, 0.8],
+      ['glass', start + 0.3, 1174.7, 1],
+      ['warm', start + 0.45, 880, 0.8],
+    ]),
+    ['rest', 1.8, 0, 0],
+  ],
+  ringback: [
+    ['tone', 0, 425, 1],
+    ['rest', 1, 0, 0],
+  ],
 }
+
+/** Kept as they are: the others are packed. */
+const plain = new Set(['ringback'])
 
 const ATTACK_S = 0.006
 const lengthOf = ([instrument, start]) =>
@@ -91,7 +111,8 @@ function play([instrument, start, pitch, loudness, endPitch = pitch], samples) {
       const way = at / seconds
       turns += (part * (pitch + (endPitch - pitch) * Math.min(1, 2 * way))) / RATE
       // Exponential, but down to nothing at its end: a sound cut off clicks.
-      const fade = Math.min(1, at / ATTACK_S) * Math.exp(-5 * way) * (1 - way)
+      const falls = instrument === 'tone' ? Math.min(1, 40 * (1 - way)) : Math.exp(-5 * way) * (1 - way)
+      const fade = Math.min(1, at / ATTACK_S) * falls
       samples[Math.round(start * RATE) + i] += weight * loudness * fade * sine(turns)
     }
   }
@@ -111,8 +132,9 @@ for (const [name, notes] of Object.entries(sounds)) {
   const samples = new Float32Array(Math.ceil(Math.max(...notes.map(lengthOf)) * RATE) + 1)
   for (const note of notes) play(note, samples)
   const gain = LEVEL / levelOf(samples)
-  const file = fileURLToPath(new URL(`${name}.mp3`, import.meta.url))
-  const format = `-f f32le -ar ${RATE} -ac 1 -i - -b:a 96k -map_metadata -1 -fflags +bitexact -y`
+  const file = fileURLToPath(new URL(`${name}.${plain.has(name) ? 'wav' : 'mp3'}`, import.meta.url))
+  const packing = plain.has(name) ? '-ar 8000' : '-b:a 96k'
+  const format = `-f f32le -ar ${RATE} -ac 1 -i - ${packing} -map_metadata -1 -fflags +bitexact -y`
   const { status, stderr } = spawnSync('ffmpeg', [...format.split(' '), file], {
     input: Buffer.from(samples.map(sample => sample * gain).buffer),
   })

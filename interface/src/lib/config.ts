@@ -16,6 +16,8 @@ export const config = {
   accountsDomain: import.meta.env.VELMO_ACCOUNTS_DOMAIN ?? 'accounts.velmo.example',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */
   webHost,
+  /** The domain under which the makers of the media server host it. */
+  mediaCloud: import.meta.env.VELMO_MEDIA_CLOUD ?? '',
   /** The host of the interface in the browser. */
   appHost: import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example',
   filesUrl: whole(import.meta.env.VELMO_FILES_URL ?? 'https://files.velmo.example'),

@@ -2,7 +2,7 @@ import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { reduceMotion } from '@/theme/motion'
 import { movedByBrowser } from './history'
-import { pushFrom, stack } from './router'
+import { beneath, pushFrom, stack } from './router'
 import { loadRoute, provideScreens } from './screens'
 import { type Screen, type Stack, topOf } from './stack'
 
@@ -13,7 +13,7 @@ import { type Screen, type Stack, topOf } from './stack'
 export type Card = {
   screen: Screen
   phase: 'coming' | 'here' | 'held' | 'leaving' | 'replaced'
-  /** Its place on the stack. */
+  /** Its place on the stack; below 0 for what goes on beneath it. */
   level: number
 }
 
@@ -43,19 +43,26 @@ export const frontOf = (all: readonly Card[]) => highest(all.filter(isOpen))
 /** The highest card that stands still: nobody sees what lies beneath it. */
 export const groundOf = (all: readonly Card[]) => highest(all.filter(({ phase }) => phase === 'here'))
 
+/** Null: it is closed. */
+function levelOf({ key }: Screen, next: Stack, below: Stack): number | null {
+  const level = next.findIndex(screen => screen.key === key)
+  if (level >= 0) return level
+  const depth = below.findIndex(screen => screen.key === key)
+  return depth >= 0 ? depth - below.length : null
+}
+
 /** Screens that were restored from the browser's history get a card once they are in front. */
-export function arrange(all: readonly Card[], next: Stack): Card[] {
+export function arrange(all: readonly Card[], next: Stack, below: Stack = []): Card[] {
   const present = settled(all)
   const old = frontOf(present)
   const front = topOf(next)
-  const levelOf = (screen: Screen) => next.findIndex(({ key }) => key === screen.key)
-  const goesBack = old !== undefined && levelOf(old.screen) < 0 && next.length <= old.level
+  const goesBack = old !== undefined && levelOf(old.screen, next, below) === null && next.length <= old.level
   const arrival: Card = { screen: front, level: next.length - 1, phase: !old || goesBack ? 'here' : 'coming' }
 
   const kept = present.flatMap((card): Card[] => {
-    const level = levelOf(card.screen)
+    const level = levelOf(card.screen, next, below)
     if (level === arrival.level) return [arrival]
-    if (level >= 0) return [{ ...card, level }]
+    if (level !== null) return [{ ...card, level }]
     return card === old ? [{ ...card, phase: goesBack ? 'leaving' : 'replaced' }] : []
   })
   return kept.includes(arrival) ? kept : [...kept, arrival]
@@ -67,12 +74,19 @@ function draw(next: Stack) {
   const all = cards.get()
   const front = topOf(next)
   if (frontOf(all)?.screen.key === front.key) {
-    // New parameters only: a move that is under way goes on.
-    cards.set(all.map(card => (card.screen.key === front.key ? { ...card, screen: front } : card)))
+    // A move that is under way goes on.
+    cards.set(
+      all.flatMap((card): Card[] => {
+        if (!isOpen(card)) return [card]
+        const level = levelOf(card.screen, next, beneath.get())
+        const screen = card.screen.key === front.key ? front : card.screen
+        return level === null ? [] : [{ ...card, level, screen }]
+      }),
+    )
     return
   }
   stopMove()
-  const moving = arrange(all, next)
+  const moving = arrange(all, next, beneath.get())
   if (reduceMotion.get() || movedByBrowser) {
     cards.set(settled(moving))
     return
@@ -135,4 +149,5 @@ export function startScreens(...table: Parameters<typeof provideScreens>) {
   provideScreens(...table)
   follow()
   stack.subscribe(follow)
+  beneath.subscribe(follow)
 }

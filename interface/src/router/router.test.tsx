@@ -8,6 +8,7 @@ import { startScreens } from './cards'
 import {
   catchBack,
   router,
+  stack,
   useFocusEffect,
   useLeaveGuard,
   usePathname,
@@ -201,4 +202,25 @@ test('Escape undoes one level of the screen in front', async () => {
   expect(pressEscape(document.body)).toBe(false)
   foreign.remove()
   expect(ran).toEqual([])
+})
+
+test('a screen that lasts goes on beneath whatever closes it, comes up as it was, and closes no other', async () => {
+  await move(() => router.push('/call/7'))
+  const field = document.getElementById('7')
+  const key = stack.get().at(-1)!.key
+  const end = router.letLast(key)
+  await move(() => router.showTab('(tabs)/people'))
+  await move(() => router.push('/chat/1'))
+  expect([place(), document.getElementById('7')]).toEqual(['/chat/1 chat [id]', field])
+  await move(() => router.bringUp(key))
+  expect(place()).toBe('/call/7 call [id]')
+  await move(() => router.back())
+  expect([place(), document.getElementById('7')]).toEqual(['/chat/1 chat [id]', field])
+  // Whatever is beneath is nothing to go back to.
+  await move(() => router.back())
+  expect(router.canGoBack()).toBe(false)
+
+  end()
+  await move(() => router.close(key))
+  expect([place(), document.getElementById('7')]).toEqual(['/people (tabs) people', null])
 })

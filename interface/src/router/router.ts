@@ -15,8 +15,23 @@ function guardOfLost(next: Stack): LeaveGuard | undefined {
   return lost && guards.get(lost.key)
 }
 
-function settle(next: Stack, step: Step) {
+/** Screens that last: closing one only puts it beneath the others, where it goes on unseen. */
+export const beneath = createStore<Stack>([])
+const lasting = new Set<string>()
+
+const without = (screens: Stack, key: string) => screens.filter(screen => screen.key !== key)
+
+function show(next: Stack) {
+  const closed = [...beneath.get(), ...stack.get()].filter(
+    ({ key }) => !next.some(screen => screen.key === key),
+  )
+  const left = closed.filter(({ key }) => lasting.has(key))
+  if (left.length || beneath.get().length) beneath.set(left)
   stack.set(next)
+}
+
+function settle(next: Stack, step: Step) {
+  show(next)
   record(next, step)
 }
 
@@ -40,7 +55,7 @@ function travel(next: Stack): boolean {
   const guard = guardOfLost(next)
   // Asked once the browser is on its way back to where it was.
   if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))
-  else stack.set(next)
+  else show(next)
   return !guard
 }
 
@@ -81,6 +96,24 @@ export const router = {
   reset: (href: Href) => settle([newScreen(placeOf(href))], 'replace'),
   back() {
     if (canGoBack()) go(stack.get().slice(0, -1))
+  },
+  /** The screen of that key outlives its closing until the answer is called. */
+  letLast(key: string): () => void {
+    lasting.add(key)
+    return () => void lasting.delete(key)
+  },
+  /** Puts an open screen in front, from wherever it is, and closes none. */
+  bringUp(key: string) {
+    const screen = [...beneath.get(), ...stack.get()].find(each => each.key === key)
+    if (screen && screen !== topOf(stack.get())) settle([...without(stack.get(), key), screen], 'push')
+  },
+  /** Takes one screen away from among the others. */
+  close(key: string) {
+    lasting.delete(key)
+    if (topOf(stack.get()).key === key) return canGoBack() ? router.back() : router.replace('/(tabs)/chats')
+    beneath.set(without(beneath.get(), key))
+    const rest = without(stack.get(), key)
+    if (rest.length < stack.get().length) settle(rest, 'replace')
   },
   canGoBack,
   /** Changes parameters of the screen in front; undefined takes one out of the address. */

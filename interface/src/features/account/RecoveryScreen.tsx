@@ -97,8 +97,11 @@ export function RecoveryScreen() {
       closePrompt()
       take(issue)
     } catch (error) {
-      if (asksForPassword(errorCode(error)))
-        return setPrompt({ open: true, busy: false, error: errorText(error, reauth.wrong) })
+      if (asksForPassword(errorCode(error))) {
+        const refused = { open: true, busy: false, error: errorText(error, reauth.wrong) }
+        // Closed meanwhile, by the person or by the app lock, it stays so.
+        return setPrompt(now => (now.open ? refused : now))
+      }
       closePrompt()
       answerLost.current ||= isNetworkError(error)
       notice(common.error, errorText(error, auth.recoveryFailed))

@@ -78,7 +78,7 @@ export function Wizard() {
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
         if (backendClient) router.push({ pathname: '/recovery', params: { new: '1' } })
       } else await login(typed.id, typed.password)
-      await personShown()
+      if (!(await personShown())) setError(text.dbErrors.network_failed)
     } catch (refusal) {
       setError(errorText(refusal, text.auth.genericError))
       setStep(mode === 'register' ? 'id' : 'password')

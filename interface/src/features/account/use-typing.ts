@@ -1,10 +1,7 @@
 import { useEffect } from 'react'
-import { noteTyping } from '@/providers/auth/session'
+import { holdForTyping } from '@/providers/auth/session'
 
 /** While somebody signs in by hand, no saved account takes the screen from under them. */
 export function useTyping(on = true) {
-  useEffect(() => {
-    noteTyping(on)
-    return () => noteTyping(false)
-  }, [on])
+  useEffect(() => (on ? holdForTyping() : undefined), [on])
 }

@@ -22,8 +22,9 @@ type SheetProps = {
   items: readonly AlbumItem[]
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
+  /** With a photo that was edited. */
+  onReplace: (item: AlbumItem, photo: AlbumItem) => void
   onSend: (caption: string, options: AlbumSendOptions) => void
-  onReplace: (item: AlbumItem, edited: AlbumItem) => void
   onClose: () => void
   /** What the caption begins with. */
   takeCaption: () => string
@@ -38,44 +39,61 @@ type SheetProps = {
 /** Where photos and films are looked over before they go. */
 export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boolean }) {
   const { chat } = useI18n().text
+  const [edited, edit] = useState<AlbumItem | null>(null)
   return (
-    <AppModal
-      visible={visible}
-      lock="keep"
-      transparent
-      animationType="fade"
-      accessibilityLabel={chat.albumTitle}
-      onRequestClose={sheet.onClose}
-    >
-      <SheetBackdrop onPress={sheet.onClose} />
-      <SheetRise className={css.place}>
-        <Glass strong contentClassName={css.card}>
-          <Album {...sheet} />
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <>
+      <AppModal
+        visible={visible}
+        lock="keep"
+        transparent
+        animationType="fade"
+        accessibilityLabel={chat.albumTitle}
+        onRequestClose={sheet.onClose}
+      >
+        <SheetBackdrop onPress={sheet.onClose} />
+        <SheetRise className={css.place}>
+          <Glass strong contentClassName={css.card}>
+            <Album {...sheet} editing={edited !== null} onEdit={edit} />
+          </Glass>
+        </SheetRise>
+      </AppModal>
+      <PhotoEditModal
+        photo={edited}
+        initialMode="crop"
+        onClose={() => edit(null)}
+        onDone={({ uri, width, height }) => {
+          sheet.onReplace(edited!, { uri, width, height })
+          edit(null)
+        }}
+      />
+    </>
   )
 }
 
+type AlbumProps = SheetProps & {
+  /** A photo is open in the editor. */
+  editing: boolean
+  onEdit: (item: AlbumItem) => void
+}
+
 /** Mounts with each opening. */
-function Album(props: SheetProps) {
-  const { items, onRemove, onMove, onReplace, onSend, onClose, viewOnce = false, onSchedule } = props
+function Album({ editing, onEdit, ...props }: AlbumProps) {
+  const { items, onRemove, onMove, onSend, onClose, viewOnce = false, onSchedule } = props
   const { chat, common, vanish } = useI18n().text
   const [caption, setCaption] = useState(() => props.takeCaption().trim())
   const [seconds, choose] = useState<number | null>(null)
   const isSingle = viewOnce && items.length === 1 && !items[0]!.video
   const timed = isSingle && seconds !== null
-  const [edited, edit] = useState<AlbumItem | null>(null)
 
   const words = caption.trim()
   const send = () => {
-    if (!items.length) return
+    if (!items.length || editing) return
     if (timed) onSend('', { viewOnce: true, viewOnceSeconds: seconds })
     else onSend(words, { viewOnce: false })
   }
   const menu = onSchedule && !timed ? () => onSchedule(words) : undefined
   const field = useRef<TextInputElement>(null)
-  useSendByEnter(field, edited ? () => {} : send)
+  useSendByEnter(field, send)
   useEffect(() => {
     const { length } = field.current!.value
     field.current!.setSelectionRange(length, length)
@@ -90,7 +108,7 @@ function Album(props: SheetProps) {
         </Pressable>
         <Head items={items} hasCaption={words !== ''} />
       </div>
-      <AlbumTiles items={items} onEdit={edit} onRemove={onRemove} onMove={onMove} />
+      <AlbumTiles {...{ items, onRemove, onMove, onEdit }} />
       <Split items={items} hasCaption={words !== ''} />
       {isSingle && <OnceChoice seconds={seconds} onChoose={choose} />}
       <div className={css.foot}>
@@ -120,15 +138,6 @@ function Album(props: SheetProps) {
           <Icon name="arrow-up" size={24} />
         </Pressable>
       </div>
-      <PhotoEditModal
-        photo={edited}
-        initialMode="crop"
-        onClose={() => edit(null)}
-        onDone={({ uri, width, height }) => {
-          onReplace(edited!, { uri, width, height })
-          edit(null)
-        }}
-      />
     </>
   )
 }

@@ -38,20 +38,20 @@ function useGrid() {
 
 type Props = {
   items: readonly AlbumItem[]
-  onEdit: (photo: AlbumItem) => void
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
+  onEdit: (photo: AlbumItem) => void
 }
 
 /** What is about to be sent, to be put in order. Writing the caption draws none of it. */
-export const AlbumTiles = memo(function AlbumTiles({ items, onEdit, onRemove, onMove }: Props) {
+export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, onEdit }: Props) {
   const { chat, photoEdit } = useI18n().text
   const { area, grid } = useGrid()
   const menu = usePopoverMenu(chat.photo)
   const draggedAt = useRef(0)
-  const latest = useRef({ items, onRemove, onMove, open: menu.open })
+  const latest = useRef({ items, onRemove, onMove, onEdit, open: menu.open })
   useLayoutEffect(() => {
-    latest.current = { items, onRemove, onMove, open: menu.open }
+    latest.current = { items, onRemove, onMove, onEdit, open: menu.open }
   })
 
   const remove = useCallback((index: number) => {
@@ -60,14 +60,13 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onEdit, onRemove, on
   const openMenu = useCallback(
     (index: number, tile: HTMLElement) => {
       if (Date.now() - draggedAt.current <= AFTER_DRAG_MS) return
-      const { onMove, onRemove, open, items } = latest.current
-      const item = items[index]!
+      const { onMove, onRemove, onEdit, open, items } = latest.current
       const rows: (PopoverItem | false)[] = [
-        !item.video && {
+        !items[index]!.video && {
           key: 'edit',
-          icon: 'pencil',
+          icon: 'brush-outline',
           label: photoEdit.open,
-          onPress: () => onEdit(item),
+          onPress: () => onEdit(items[index]!),
         },
         index > 0 && {
           key: 'earlier',
@@ -94,14 +93,11 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onEdit, onRemove, on
         tile,
       )
     },
-    [chat, photoEdit, onEdit],
+    [chat, photoEdit],
   )
-  const edit = useCallback(
-    (item: AlbumItem) => {
-      if (Date.now() - draggedAt.current > AFTER_DRAG_MS) onEdit(item)
-    },
-    [onEdit],
-  )
+  const edit = useCallback((photo: AlbumItem) => {
+    if (Date.now() - draggedAt.current > AFTER_DRAG_MS) latest.current.onEdit(photo)
+  }, [])
   const render = useCallback(
     (index: number, place: number) => (
       <Tile

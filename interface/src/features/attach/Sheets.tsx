@@ -17,7 +17,7 @@ import { kinds } from '@/ui/message/kinds'
 import { Drops } from './Drops'
 import { moveItem } from './grid/geometry'
 import { keepCaption, scheduleStaged, sendStaged } from './sending'
-import { discard, replace, type Sheet, sheetIn, stage, useStaged } from './staged'
+import { discard, exchange, type Sheet, sheetIn, stage, useStaged } from './staged'
 
 const AttachSheet = lazyView(async () => (await import('./AttachSheet')).AttachSheet)
 const AlbumComposer = lazyView(async () => (await import('./AlbumComposer')).AlbumComposer)
@@ -103,8 +103,8 @@ function Album({ sheet }: { sheet: Sheet }) {
         takeCaption={() => (body.now().editing ? '' : readDraft(body.chatKey))}
         onCaption={words => keepCaption(body, words)}
         onRemove={index => discard(body, [items[index]!])}
+        onReplace={(item, photo) => exchange(body, item, photo)}
         onMove={(from, to) => writeAlbumDraft(body.chatKey, moveItem(readAlbumDraft(body.chatKey), from, to))}
-        onReplace={(item, edited) => replace(body, item, edited)}
         onClose={() => go('nothing')}
         onSend={(words, options) => {
           go('nothing')

@@ -61,13 +61,14 @@ export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
   release(gone)
 }
 
-/** The edited photo takes the place of the one that it was made from. */
-export function replace({ chatKey }: ChatBody, old: AlbumItem, edited: AlbumItem) {
+/** An edited photo takes the place of the one it was made of. */
+export function exchange({ chatKey }: ChatBody, old: AlbumItem, photo: AlbumItem) {
+  const all = readAlbumDraft(chatKey)
   writeAlbumDraft(
     chatKey,
-    readAlbumDraft(chatKey).map(item => (item === old ? edited : item)),
+    all.map(item => (item === old ? photo : item)),
   )
-  release([old])
+  release([all.includes(old) ? old : photo])
 }
 
 function release(items: readonly AlbumItem[]) {

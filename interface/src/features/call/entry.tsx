@@ -1,4 +1,47 @@
 import type { ReactNode } from 'react'
+import { useStore } from '@/lib/store'
+import { incomingCall, watchIncomingCall } from '@/providers/messenger/incoming-call'
+import { useActiveCall } from '@/providers/messenger/shown-call'
+import { usePathname } from '@/router/router'
+import { lazyView } from '@/ui/kit/lazy-view'
+import css from './entry.module.css'
+import { runningCall } from './running'
 
-export const CallBarFrame = ({ children }: { children: ReactNode }) => children
-export const IncomingCallSheet = () => null
+// A call lives in its screen, which goes on beneath the others when it is left. The media library loads with that
+// screen or with the first ring, never with the chats.
+
+/** Puts the screen of the running call in front. */
+export const returnToCall = () => runningCall()?.show()
+
+/** What every call button does. */
+export const startCall = (conversationId: string, video: boolean) =>
+  void import('./starting').then(({ startCall }) => startCall(conversationId, video))
+
+/** The routes `call/[id]` and `(tabs)/calls`. */
+export const CallScreen = lazyView(() => import('./CallScreen').then(({ CallScreen }) => CallScreen))
+export const CallsTab = lazyView(() => import('./CallsTab').then(({ CallsTab }) => CallsTab))
+
+const CallBar = lazyView(() => import('./CallBar').then(({ CallBar }) => CallBar))
+const Sheet = lazyView(() => import('./IncomingCallSheet').then(({ IncomingCallSheet }) => IncomingCallSheet))
+
+/** All screens, and above them the way back to a call that runs. */
+export function CallBarFrame({ children }: { children: ReactNode }) {
+  const call = useActiveCall()
+  const isInFront = usePathname().startsWith('/call/')
+  return (
+    <div className={css.frame}>
+      {call && !isInFront && <CallBar call={call} />}
+      {children}
+    </div>
+  )
+}
+
+const ringing = { get: incomingCall, subscribe: watchIncomingCall }
+
+let hasRung = false
+
+export function IncomingCallSheet() {
+  const rings = useStore(ringing) !== null
+  hasRung ||= rings
+  return hasRung && <Sheet />
+}

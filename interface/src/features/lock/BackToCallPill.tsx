@@ -1,6 +1,6 @@
+import { returnToCall } from '@/features/call/entry'
 import { useI18n } from '@/i18n/i18n'
 import { useActiveCall } from '@/providers/messenger/shown-call'
-import { router } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './BackToCallPill.module.css'
@@ -10,11 +10,9 @@ export function BackToCallPill() {
   const { calls } = useI18n().text
   const call = useActiveCall()
   if (!call) return null
-  const { conversationId: id, video, joining } = call
-  const params = { id, video: video ? '1' : '0', ...(joining && { join: '1' }) }
   return (
-    <Pressable className={css.pill} onPress={() => router.dismissTo({ pathname: '/call/[id]', params })}>
-      <Icon name={video ? 'videocam' : 'call'} size={18} />
+    <Pressable className={css.pill} onPress={returnToCall}>
+      <Icon name={call.video ? 'videocam' : 'call'} size={18} />
       {calls.backToCall}
     </Pressable>
   )

@@ -85,11 +85,13 @@ export function NewCode({ digits, onDigits, onDone }: NewCodeProps) {
     total: digits,
     open: useKeysHere(),
     async submit(code) {
-      const repeated = first !== null
-      setFirst(repeated ? null : code)
-      setMessage(repeated && first !== code ? passcode.mismatch : null)
-      if (repeated && first === code) await save(code)
-      return !repeated || first === code
+      if (first === code) {
+        await save(code)
+        return true
+      }
+      setFirst(first === null ? code : null)
+      setMessage(first === null ? null : passcode.mismatch)
+      return first === null
     },
   })
   const choose = (length: number) => {

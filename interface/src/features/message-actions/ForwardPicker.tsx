@@ -38,6 +38,8 @@ type Props = {
   message: MessageView | null
   subject?: ForwardSubject | null
   begun?: Begun
+  /** Another number: what was chosen for the last one doesn't count. */
+  turn?: number
   onClose: () => void
   onPick: (targets: readonly ConversationRow[], hideAuthor: boolean, comment: string) => void
 }
@@ -46,7 +48,7 @@ const SEARCH_FROM = 9
 const LONGEST_COMMENT = 4000
 
 /** The chats that something is forwarded to. */
-export function ForwardPicker({ message, subject = null, onClose, ...rest }: Props) {
+export function ForwardPicker({ message, subject = null, turn, onClose, ...rest }: Props) {
   const { text } = useI18n()
   const { photos } = useFormat()
   const isOpen = message !== null || subject !== null
@@ -65,7 +67,7 @@ export function ForwardPicker({ message, subject = null, onClose, ...rest }: Pro
     >
       <SheetBackdrop onPress={onClose} />
       <SheetColumn>
-        <Choice {...rest} subject={shown} />
+        <Choice key={turn} {...rest} subject={shown} />
         <SheetCancel onPress={onClose} />
       </SheetColumn>
     </AppModal>

@@ -117,6 +117,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   const fit = fitMenu({ main: main.length, danger: danger.length, ...room })
   const place = placeMenu(bubble, menu.message.mine, height, around)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another window the chat has other edges
   useLayoutEffect(() => {
     const node = card.current!
     const measure = () => setHeight(node.offsetHeight)
@@ -126,7 +127,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
     const observer = new ResizeObserver(measure)
     observer.observe(node)
     return () => observer.disconnect()
-  }, [card, layer])
+  }, [card, layer, window.width, window.height])
   useLayoutEffect(() => {
     if (!isOpen) return
     lift.current = place.lift

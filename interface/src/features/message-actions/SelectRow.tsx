@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessageRow } from '@/lib/messenger/history-rows'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { useBody } from '@/ui/chat/chat-body'
 import { LaneWidth, useLaneWidth } from '@/ui/chat/lane'
 import { Icon } from '@/ui/kit/Icon'
@@ -21,7 +22,7 @@ export function SelectRow({ row, children }: { row: MessageRow; children: ReactN
   }))
   return (
     <div className={`${css.row} ${selecting ? css.selecting : ''}`}>
-      {selecting && isSelectable(row.message) && <Mark id={row.id} selected={selected} />}
+      {selecting && isSelectable(row.message) && <Mark message={row.message} selected={selected} />}
       <div className={css.message} inert={selecting}>
         <LaneWidth value={selecting ? Math.max(0, lane - MARK_COLUMN) : lane}>{children}</LaneWidth>
       </div>
@@ -29,7 +30,7 @@ export function SelectRow({ row, children }: { row: MessageRow; children: ReactN
   )
 }
 
-function Mark({ id, selected }: { id: string; selected: boolean }) {
+function Mark({ message, selected }: { message: MessageView; selected: boolean }) {
   const { chat } = useI18n().text
   const body = useBody()
   const mark = useRef<HTMLElement>(null)
@@ -46,7 +47,7 @@ function Mark({ id, selected }: { id: string; selected: boolean }) {
       accessibilityRole="checkbox"
       accessibilityLabel={chat.selectAction}
       aria-checked={selected}
-      onPress={() => toggleSelected(body, id)}
+      onPress={() => toggleSelected(body, message)}
     >
       <span className={css.circle}>{selected && <Icon name="checkmark" size={16} />}</span>
     </Pressable>

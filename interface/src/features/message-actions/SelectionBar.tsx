@@ -11,7 +11,7 @@ import { Txt } from '@/ui/kit/Txt'
 import { askDelete, commonRights } from './deletion'
 import { isForwardable, startForward } from './forwarding'
 import css from './SelectionBar.module.css'
-import { selectedIn } from './selection'
+import { select, selectedIn } from './selection'
 
 /** In place of the composer: what can be done with the selected messages. */
 export function SelectionBar() {
@@ -21,11 +21,11 @@ export function SelectionBar() {
   const { barPad, composerEdge: edge } = useComposerInsets(body.embedded)
   const selection = body.use(now => now.selection)
   const messages = body.use(({ session }) => session.messages)
-  const selected = selectedIn(body.now())
+  const selected = selectedIn(body)
   const gone = selection !== null && selected.length < selection.size
   // biome-ignore lint/correctness/useExhaustiveDependencies: with other messages some of the selected may have gone
   useEffect(() => {
-    if (gone) body.set({ selection: selected.length ? new Set(selected.map(({ id }) => id)) : null })
+    if (gone) select(body, selected)
   }, [body, gone, messages])
   const { forAll, forMe } = commonRights(body, selected)
   return (
@@ -41,7 +41,7 @@ export function SelectionBar() {
           <Pressable
             className={css.delete}
             accessibilityLabel={chat.deleteAction}
-            onPress={() => askDelete(body, selectedIn(body.now()))}
+            onPress={() => askDelete(body, selectedIn(body))}
           >
             <Icon name="trash-outline" size={22} />
           </Pressable>
@@ -51,7 +51,7 @@ export function SelectionBar() {
             className={css.way}
             accessibilityLabel={chat.forwardAction}
             disabled={!selected.some(isForwardable)}
-            onPress={() => startForward(body, selectedIn(body.now()))}
+            onPress={() => startForward(body, selectedIn(body))}
           >
             <Icon name="arrow-redo-outline" size={20} />
             <span className={css.word}>{chat.forwardAction}</span>

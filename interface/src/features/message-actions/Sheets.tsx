@@ -68,6 +68,7 @@ function Forwarding() {
     <ForwardPicker
       message={forward?.messages[0] ?? null}
       begun={forward?.begun}
+      turn={forward?.turn}
       onClose={dropForward}
       onPick={(...choice) => void forwardTo(...choice)}
     />

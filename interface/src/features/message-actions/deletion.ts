@@ -9,7 +9,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { may } from '@/lib/messenger/rights'
 import { pinnedNow, reloadPinned } from '@/providers/messenger/pins'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageNow } from '@/ui/chat/message-now'
+import { latestOf } from '@/ui/chat/message-now'
 import { pinKey } from './pinning'
 
 /** More the server doesn't hide at a time. */
@@ -45,7 +45,7 @@ const portions = (ids: readonly string[]) =>
 
 async function deleteNow(body: ChatBody, asked: readonly MessageView[], forAll: boolean) {
   // Some may have been sent or deleted since the question.
-  const ids = asked.flatMap(({ id }) => messageNow(body, id)?.id ?? [])
+  const ids = asked.flatMap(message => latestOf(body, message)?.id ?? [])
   const stillMine = accountScope(body.api())
   const { session, editing, reply } = body.now()
   const goes = (message: MessageView | null) => message !== null && ids.includes(message.id)

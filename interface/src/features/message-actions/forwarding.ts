@@ -9,13 +9,14 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { messageNow } from '@/ui/chat/message-now'
+import { latestOf } from '@/ui/chat/message-now'
 import type { Begun } from './ForwardPicker'
 
 /** Messages for which chats are being chosen, and how far an earlier try came. */
 type Forward = Pick<Forwarding, 'messages' | 'sourceOf' | 'fromChannel' | 'reached'> & {
   from: ChatBody
   begun?: Begun
+  turn: number
 }
 
 /** The chats on the screen, the latest last: that one asks to whom something is to go. */
@@ -25,7 +26,9 @@ export const hosts = createStore<readonly ChatBody[]>([])
 export const forwards = createStore<readonly Forward[]>([])
 onAccountLeft(() => forwards.set([]))
 
-const add = (forward: Forward) => forwards.set([...forwards.get(), forward])
+let turns = 0
+const add = (forward: Omit<Forward, 'turn'>) =>
+  forwards.set([...forwards.get(), { ...forward, turn: ++turns }])
 export const dropForward = () => forwards.set(forwards.get().slice(1))
 
 export const isForwardable = ({ viewOnce, poll }: MessageView) => !viewOnce && !poll
@@ -41,15 +44,6 @@ export function startForward(body: ChatBody, asked: readonly MessageView[]) {
   add({ messages, sourceOf, fromChannel, from: body, reached: new Map() })
 }
 
-/** It would be refused again and again. What isn't loaded any more may still be there. */
-function isGone(body: ChatBody, { id, createdAt }: MessageView) {
-  const { messages, hasNewer } = body.now().session
-  const isAround =
-    messages.some(other => other.createdAt <= createdAt) &&
-    (!hasNewer || messages.some(other => other.createdAt >= createdAt))
-  return isAround && !messageNow(body, id)
-}
-
 export async function forwardTo(targets: readonly ConversationRow[], hideAuthor: boolean, comment: string) {
   const [forward] = forwards.get()
   if (!forward) return
@@ -58,19 +52,24 @@ export async function forwardTo(targets: readonly ConversationRow[], hideAuthor:
   const api = from.api()
   const stillMine = accountScope(api)
   from.set({ selection: null })
-  const messages = forward.messages.filter(message => !isGone(from, message))
+  // One that has gone would be refused again and again.
+  const messages = forward.messages.flatMap(message => latestOf(from, message) ?? [])
   const { chat, common } = from.text()
   try {
+    if (!messages.length) throw new Error('no_subject')
     await forwardMany(api, { ...forward, messages, targets, hideAuthor, comment })
   } catch (error) {
     if (!stillMine()) return
     const reason = errorText(error, common.retry)
     const isOld = error instanceof Error && error.message === 'forward_hide_unsupported'
-    const lacking = targets.filter(({ id }) => (reached?.get(id)?.copies.size ?? 0) < messages.length)
+    const rest = messages.length ? messages : forward.messages
+    const lacking = targets.filter(({ id }) =>
+      rest.some(message => !reached?.get(id)?.copies.has(message.id)),
+    )
     const chosen = lacking.map(({ id }) => id)
     const problem = isOld ? chat.forwardHideUnsupported : reason
     if (!hosts.get().length) notice(chat.forwardFailed, problem)
-    return add({ ...forward, messages, begun: { chosen, hideAuthor, comment, problem } })
+    return add({ ...forward, messages: rest, begun: { chosen, hideAuthor, comment, problem } })
   }
   if (!stillMine()) return
   haptics.success()

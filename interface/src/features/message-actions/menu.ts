@@ -6,7 +6,7 @@ import { createStore } from '@/lib/store'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
-import { messageNow } from '@/ui/chat/message-now'
+import { latestOf, messageNow } from '@/ui/chat/message-now'
 import { messageRowsOf, perChat } from '@/ui/chat/parts'
 import type { Rect } from '@/ui/kit/measure'
 
@@ -53,7 +53,7 @@ function openSheet(body: ChatBody, id: string) {
 
 /** Runs what was chosen for the message, if it is still there. */
 export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
-  const now = messageNow(body, message.id)
+  const now = latestOf(body, message)
   if (now) action(now)
 }
 

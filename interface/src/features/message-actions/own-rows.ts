@@ -14,7 +14,7 @@ import { replyTo } from '@/ui/chat/writing'
 import { askRemovePhoto, removablePhoto } from './album-photo'
 import { askDelete, commonRights } from './deletion'
 import { startForward } from './forwarding'
-import { pinKey, togglePin } from './pinning'
+import { pinKey, setPinned } from './pinning'
 import { startSelection } from './selection'
 
 /** The message of which a part is to be quoted. */
@@ -30,6 +30,7 @@ export function ownRows(
   const { conversation, canCompose, privacy } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
   const photo = removablePhoto(message, heldPhoto, forAll)
+  const pinnedId = pinnedNow(pinKey(body, conversation))?.id
   const { kind, handle } = conversation ?? {}
   const isPublic = kind === 'channel' && handle && !isClosedChannel(conversation!)
   return {
@@ -40,9 +41,11 @@ export function ownRows(
     onQuote: message => quotingIn(body).set(message),
     onEdit: message => body.set({ editing: message, reply: null, quote: null }),
     onCopy: ({ body }) => void copyPressed(body, chat.copied),
-    pinnedId: pinnedNow(pinKey(body, conversation))?.id,
+    pinnedId,
     ...(mayPin(conversation) &&
-      canDo(body.api(), 'pinMessage') && { onTogglePin: message => togglePin(body, message) }),
+      canDo(body.api(), 'pinMessage') && {
+        onTogglePin: now => setPinned(body, now, pinnedId !== message.id),
+      }),
     ...(canDo(body.api(), 'forwardMessage') && { onForward: message => startForward(body, [message]) }),
     ...(photo &&
       canDo(body.api(), 'removeMessagePhoto') && {

@@ -22,8 +22,11 @@ export async function pinOrTell(body: ChatBody, message: PinnedMessage | null) {
   }
 }
 
-export function togglePin(body: ChatBody, { id, body: words, attachment, createdAt }: MessageView) {
+/** Somebody else may have done it already. */
+export function setPinned(body: ChatBody, message: MessageView, wanted: boolean) {
+  const { id, body: words, attachment, createdAt } = message
   const isPinned = pinnedNow(pinKey(body, body.now().conversation))?.id === id
+  if (isPinned === wanted) return
   const type = attachment?.kind ?? 'text'
-  void pinOrTell(body, isPinned ? null : { id, body: words, type, createdAt, canUnpin: true })
+  void pinOrTell(body, wanted ? { id, body: words, type, createdAt, canUnpin: true } : null)
 }

@@ -1,28 +1,34 @@
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
+import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
-import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { latestOf } from '@/ui/chat/message-now'
 
 export const isSelectable = ({ id, system }: MessageView) => !system && !isDraft(id)
 
 /** In the order of the chat; those that have gone don't count. */
-export const selectedIn = ({ selection, session }: Pick<ChatNow, 'selection' | 'session'>) =>
-  selection ? session.messages.filter(({ id }) => selection.has(id)) : []
+export const selectedIn = (body: ChatBody): MessageView[] =>
+  [...(body.now().selection?.values() ?? [])]
+    .flatMap(message => latestOf(body, message) ?? [])
+    .sort(compareMessages)
 
-export function startSelection(body: ChatBody, { id }: MessageView) {
+export const select = (body: ChatBody, messages: readonly MessageView[]) =>
+  body.set({ selection: messages.length ? new Map(messages.map(message => [message.id, message])) : null })
+
+export function startSelection(body: ChatBody, message: MessageView) {
   haptics.select()
   // With the marks beside them, all texts get narrower and higher.
-  body.list.current?.stay(entryId(id))
-  body.set({ selection: new Set([id]) })
+  body.list.current?.stay(entryId(message.id))
+  select(body, [message])
 }
 
 /** With the last one the selection ends. */
-export function toggleSelected(body: ChatBody, id: string) {
+export function toggleSelected(body: ChatBody, message: MessageView) {
   const { selection } = body.now()
   if (!selection) return
   haptics.select()
-  const next = new Set(selection)
-  if (!next.delete(id)) next.add(id)
-  body.set({ selection: next.size ? next : null })
+  const others = [...selection.values()].filter(({ id }) => id !== message.id)
+  select(body, selection.has(message.id) ? others : [...others, message])
 }

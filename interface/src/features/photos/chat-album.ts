@@ -39,39 +39,51 @@ export function findPhoto(body: ChatBody, photo: ChatPhoto) {
 /** What can be done with a page of the viewer, beside saving. Each row leaves the viewer. */
 export function photoMenu(body: ChatBody, photo: ChatPhoto): PopoverItem[] {
   const { chat, viewer, common } = body.text()
-  const message = messageNow(body, photo.messageId)
-  const at = message ? photosOf(message).findIndex(each => keyOf(each) === keyOf(photo)) : -1
-  const rows = message ? messageRowsOf(message, body, at < 0 ? null : at) : {}
-  const row = (
-    key: string,
-    icon: PopoverItem['icon'],
-    label: string,
-    act: (message: MessageView) => void,
-    danger = false,
-  ): PopoverItem => ({
-    key,
-    icon,
-    label,
-    danger,
-    onPress: () =>
-      void attempt(
-        () => {
-          const { message } = findPhoto(body, photo)
-          viewerIn(body).set(null)
-          act(message)
-        },
-        { title: '', otherwise: common.retry },
-      ),
-  })
-  const free = message && !body.now().privacy?.protected && !isDraft(message.id)
-  const { onForward, onRemovePhoto, onDelete, canDelete } = rows
-  return [
-    row('show', 'chatbubble-outline', chat.showInChat, ({ id }) => body.showMessage(id)),
-    ...(onForward && free ? [row('forward', 'arrow-redo-outline', chat.forwardAction, onForward)] : []),
-    ...(onRemovePhoto
-      ? [row('remove', 'trash-outline', viewer.deletePhoto, onRemovePhoto, true)]
-      : onDelete && canDelete
-        ? [row('delete', 'trash-outline', chat.deleteAction, onDelete, true)]
-        : []),
+  const isThere = messageNow(body, photo.messageId) !== undefined
+  const { message, at } = isThere ? findPhoto(body, photo) : { message: null, at: -1 }
+  const { onForward, onRemovePhoto, onDelete, canDelete } = message
+    ? messageRowsOf(message, body, at < 0 ? null : at)
+    : {}
+  const isFree = message && !body.now().privacy?.protected && !isDraft(message.id)
+
+  const leaveFor = (act: (message: MessageView) => void) => () => {
+    const go = () => {
+      const { message } = findPhoto(body, photo)
+      viewerIn(body).set(null)
+      act(message)
+    }
+    void attempt(go, { title: '', otherwise: common.retry })
+  }
+  const items: (PopoverItem | false | null | undefined)[] = [
+    {
+      key: 'show',
+      icon: 'chatbubble-outline',
+      label: chat.showInChat,
+      onPress: leaveFor(({ id }) => body.showMessage(id)),
+    },
+    isFree &&
+      onForward && {
+        key: 'forward',
+        icon: 'arrow-redo-outline',
+        label: chat.forwardAction,
+        onPress: leaveFor(onForward),
+      },
+    onRemovePhoto && {
+      key: 'remove',
+      icon: 'trash-outline',
+      label: viewer.deletePhoto,
+      danger: true,
+      onPress: leaveFor(onRemovePhoto),
+    },
+    !onRemovePhoto &&
+      onDelete &&
+      canDelete && {
+        key: 'delete',
+        icon: 'trash-outline',
+        label: chat.deleteAction,
+        danger: true,
+        onPress: leaveFor(onDelete),
+      },
   ]
+  return items.filter(item => item !== false && item !== null && item !== undefined)
 }

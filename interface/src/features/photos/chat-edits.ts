@@ -1,4 +1,4 @@
-import { readableCopy } from '@/features/files/entry'
+import { datedName, readableCopy, saveFile } from '@/features/files/entry'
 import { attempt } from '@/lib/attempt'
 import { makePreview, shrinkPhoto } from '@/lib/media/shrink'
 import { photosOf } from '@/lib/media-kinds/photos'
@@ -25,18 +25,23 @@ export function canReplace(body: ChatBody, message: MessageView | undefined) {
   return mine || (conversation?.kind === 'channel' && may(conversation, 'edit'))
 }
 
+/** Says what `deliverEdit` will do. */
 export function editLabel(body: ChatBody, photo: ChatPhoto | undefined) {
   const { common, chat } = body.text()
-  return photo && canReplace(body, messageNow(body, photo.messageId)) ? common.save : chat.send
+  if (photo && canReplace(body, messageNow(body, photo.messageId))) return common.save
+  return body.now().canCompose ? chat.send : undefined
 }
 
-/** Puts an edited photo in the place of the old one, or sends it. Answers what to say. */
+/** Puts an edited photo in the place of the old one, else sends it, and else saves it. Answers what to say. */
 export async function deliverEdit(body: ChatBody, photo: ChatPhoto, edited: PhotoDraft): Promise<string> {
   const { viewer } = body.text()
   const { message, at } = findPhoto(body, photo)
   const { session, canCompose } = body.now()
   const replaces = at >= 0 && canReplace(body, message)
-  if (!replaces && !canCompose) throw new Error('not_allowed')
+  if (!replaces && !canCompose) {
+    await saveFile({ url: edited.uri, name: `${datedName()}.jpg` })
+    return viewer.saved
+  }
   const [small, preview] = await Promise.all([shrinkPhoto(edited), makePreview(edited)])
   if (!replaces) {
     await session.sendPhoto({ ...small, preview })

@@ -77,12 +77,13 @@ export async function rememberAccount(profile: AccountFace, { access_token = '',
 /** The answer is what remains. */
 export const forgetAccount = (userId: string) => change(list => list.filter(({ id }) => id !== userId))
 
-/** Even when the list can't be read. */
-export async function forgetAccounts() {
-  await inTurn('velmo-accounts', () => secure.remove(KEY))
+/** Even when the list can't be read. False: it may still lie in the protected store. */
+export async function forgetAccounts(): Promise<boolean> {
+  const gone = await inTurn('velmo-accounts', () => secure.remove(KEY))
   const ids = savedAccountIds()
   noteSavedAccounts([])
   ids.forEach(dropLeftovers)
+  return gone
 }
 
 /** False: the account isn't saved here. */

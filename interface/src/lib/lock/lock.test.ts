@@ -174,6 +174,18 @@ it('follows what another tab sets, changes and drops', async () => {
   ])
 })
 
+it('opens with all that it holds when the person turns the lock off in another tab', async () => {
+  localStorage.setItem('velmo.cache.owner', 'ann')
+  const [here, there] = [await openPage(), await openPage()]
+  await here.set('1234', 0)
+  tellTabs()
+  there.handleAppState('background')
+  expect(there.now().locked).toBe(true)
+  here.resetAppLock()
+  tellTabs()
+  expect(there.now()).toMatchObject({ enabled: false, locked: false })
+})
+
 it.each([
   { delay: 60, away: 59_999, locked: false },
   { delay: 60, away: 60_000, locked: true },

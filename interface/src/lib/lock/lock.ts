@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { cacheOwner } from '@/lib/accounts/owner'
 import { readsGateChanged, setReadsProbe } from '@/lib/reads-gate'
 import { createStore, type Readable, useStore } from '@/lib/store'
 import { watchAway } from './away'
@@ -76,8 +77,8 @@ export const isLocked = () => snapshot.get().locked
 export function publishLock(changes: Changes = {}) {
   const before = snapshot.get()
   const next = snapshotWith({ ...before, ...changes }, before.episode)
-  // Another tab has turned the lock off, perhaps by signing out: this page may still hold what it showed.
-  if (before.locked && !next.enabled && changes.locked !== false) return location.reload()
+  // Gone with the accounts, from another tab: this page may still hold what it showed.
+  if (before.locked && !next.enabled && changes.locked !== false && !cacheOwner()) return location.reload()
   const engaged = next.locked && !before.locked
   snapshot.set(engaged ? { ...next, episode: before.episode + 1 } : next)
   if (engaged) for (const listener of [...engagedListeners]) listener()

@@ -2,6 +2,7 @@ import { accountScope, onAccountLeft } from './account-scope'
 import type { MessengerApi } from './api'
 import { newUuid } from './ids'
 import type { MessageView } from './records/message'
+import { inOrderFor } from './send-queue'
 
 /** What has reached a chat: another try sends the rest. */
 type Reached = {
@@ -75,7 +76,8 @@ export async function forwardMany(api: MessengerApi, order: Forwarding) {
     const there = reached.get(id) ?? { copies: new Set() }
     reached.set(id, there)
     try {
-      await forwardTo(held, id, order, there)
+      // After the texts that still wait to be sent there.
+      await inOrderFor(id, () => forwardTo(held, id, order, there))
     } catch (error) {
       if (stillMine() && laidBy.has(id)) await withdraw(api, id).catch(() => {})
       throw error

@@ -125,9 +125,9 @@ export const secure = {
   /** For what the app must be able to read whenever it runs. */
   getReachable: get,
   setReachable: set,
-  /** From every tier. */
-  async remove(name: string) {
+  /** From every tier. False: the protected store doesn't answer, and may still hold it. */
+  async remove(name: string): Promise<boolean> {
     storage.remove(name)
-    if (desktopBridge().secretKey) await run('readwrite', records => records.delete(name))
+    return !desktopBridge().secretKey || (await run('readwrite', records => records.delete(name))) !== null
   },
 }

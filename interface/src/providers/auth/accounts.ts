@@ -91,16 +91,16 @@ export async function logoutDevice(): Promise<boolean> {
     leaveDemo()
     return true
   }
-  await runAuthOp(async () => {
+  return runAuthOp(async () => {
     const userId = authState.get().profile?.id ?? readStoredSession()?.user.id
     const others = ((await boundedWait(listAccounts())) ?? []).filter(({ id }) => id !== userId)
-    await forgetAccounts()
+    const forgotten = await forgetAccounts()
     changeAuth({ accounts: [] })
     await boundedWait(Promise.all(others.map(({ id }) => boundedWait(forgetSecret(id)))))
     await boundedWait(Promise.allSettled(others.map(endSavedSession)), ALL_OTHERS_MS)
     await signOutHere(db)
+    return forgotten && !readStoredSession()
   })
-  return !readStoredSession()
 }
 
 /** True once the other account is on its way; false when there was nothing to do. */

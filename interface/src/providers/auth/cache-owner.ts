@@ -4,6 +4,7 @@ import {
   savedAccountIds,
   switchAccountArea,
 } from '@/lib/accounts/areas'
+import { cacheOwner, noteOwner, wasLeft } from '@/lib/accounts/owner'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
 import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
@@ -21,19 +22,8 @@ import { forgetContactNames } from '@/providers/messenger/contact-names'
 
 // The page's storage holds the chats and drafts of one person at a time, for all tabs.
 
-export const OWNER_KEY = 'velmo.cache.owner'
 export const PROFILE_KEY = 'velmo.profile'
-const NOBODY = '-'
 const AGAIN_MS = 5000
-
-/** Whose data lies in the storage. */
-export function cacheOwner(): string | null {
-  const owner = storage.get(OWNER_KEY)
-  return owner === NOBODY ? null : owner
-}
-
-/** Somebody has signed out here, and nobody has signed in since. */
-export const wasLeft = () => storage.get(OWNER_KEY) === NOBODY
 
 /** `keepInvite`: a link that waits for the next person stays. */
 type Wipe = { keepInvite?: boolean }
@@ -56,7 +46,7 @@ let callOff = () => {}
 
 export function wipeAfterSignOut(options?: Wipe) {
   wipeLocalData(options)
-  storage.set(OWNER_KEY, NOBODY)
+  noteOwner(null)
   storage.remove(PROFILE_KEY)
   callOff()
   // Views that closed only now may have written once more.
@@ -66,16 +56,16 @@ export function wipeAfterSignOut(options?: Wipe) {
 }
 
 function take(userId: string) {
-  const left = storage.get(OWNER_KEY)
+  const left = cacheOwner()
   if (left === userId) return passArea(userId)
-  if (left && left !== NOBODY && savedAccountIds().includes(left)) switchAccountArea(left, userId)
+  if (left && savedAccountIds().includes(left)) switchAccountArea(left, userId)
   else {
-    if (left !== null) wipeLocalData({ keepInvite: true })
+    if (left || wasLeft()) wipeLocalData({ keepInvite: true })
     if (left) forgetAllUnsent(left)
     passArea(userId)
     restoreAccountArea(userId)
   }
-  storage.set(OWNER_KEY, userId)
+  noteOwner(userId)
 }
 
 // Each tab that may write into the storage holds a share of one lock. Whoever moves the stored keys waits until the

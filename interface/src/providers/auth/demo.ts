@@ -1,7 +1,8 @@
+import { wasLeft } from '@/lib/accounts/owner'
 import type { Profile } from '@/lib/messenger/records/person'
 import { secure } from '@/lib/storage/secure'
 import { storage } from '@/lib/storage/storage'
-import { claimCacheOwner, wasLeft, wipeAfterSignOut } from './cache-owner'
+import { claimCacheOwner, wipeAfterSignOut } from './cache-owner'
 import { changeAuth } from './state'
 
 // Without a backend a person lives on this device alone.

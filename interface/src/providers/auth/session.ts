@@ -1,4 +1,5 @@
 import { savedAccountIds } from '@/lib/accounts/areas'
+import { cacheOwner, OWNER_KEY } from '@/lib/accounts/owner'
 import { forgetAccount, listAccounts } from '@/lib/accounts/saved'
 import { keysRefused } from '@/lib/accounts/switch'
 import type { BackendClient } from '@/lib/backend/client'
@@ -8,7 +9,7 @@ import { onNetworkBack } from '@/lib/net-wake'
 import { onStoredElsewhere } from '@/lib/storage/storage'
 import { boundedWait, later } from '@/lib/timers'
 import { addingFrom, endAdding } from './adding'
-import { cacheOwner, claimCacheOwner, OWNER_KEY, shareStorage, wipeAfterSignOut } from './cache-owner'
+import { claimCacheOwner, shareStorage, wipeAfterSignOut } from './cache-owner'
 import { checkUserOften, isAtWork, noteRefresh } from './operations'
 import { keepAccount, keptProfile, reloadAccounts, requestProfile, showLastSeen } from './shown-profile'
 import { authState, changeAuth } from './state'
@@ -22,18 +23,21 @@ const PATIENCE_MS = 10_000
 let followed: string | null = null
 let arriving = false
 
-/** While somebody types in the wizard, no saved account comes in between. */
-let typing = false
-export function noteTyping(on: boolean) {
-  typing = on
+/** Forms in which somebody signs in by hand. Meanwhile no saved account comes in between. */
+const typedIn = new Set<symbol>()
+export function holdForTyping(): () => void {
+  const form = Symbol('form')
+  typedIn.add(form)
+  return () => void typedIn.delete(form)
 }
+const isTyping = () => typedIn.size > 0
 
 /** While nobody is signed in: the first saved account whose keys still work. */
 export async function signInSaved(db: BackendClient) {
   // Another tab may be at it.
   await inTurn('velmo-saved-sign-in', async () => {
     for (const { id, accessToken, refreshToken } of (await boundedWait(listAccounts())) ?? []) {
-      if (readStoredSession() || typing) return
+      if (readStoredSession() || isTyping()) return
       const keys = { access_token: accessToken, refresh_token: refreshToken }
       const answer = await boundedWait(db.auth.setSession(keys))
       if (!keysRefused(answer?.error)) return
@@ -65,7 +69,7 @@ function leave(db: BackendClient) {
   endAdding()
   wipeAfterSignOut()
   const others = authState.get().accounts.some(({ id }) => id !== left)
-  changeAuth({ profile: null, loading: others && !typing })
+  changeAuth({ profile: null, loading: others && !isTyping() })
   if (!isAtWork()) void signInSaved(db)
 }
 

@@ -60,7 +60,7 @@ async function loadProfile(db: BackendClient, userId: string) {
   const stamp = edits
   const { data } = await db.from('profiles').select('*').eq('id', userId).single()
   if (!isSignedIn(userId)) return
-  if (!data) return alarms.set('again', AGAIN_MS, () => void requestProfile(db, userId))
+  if (!data) return alarms.set(userId, AGAIN_MS, () => void requestProfile(db, userId))
   const fresh = profileOf(db, data)
   const shown = authState.get().profile
   if (stamp !== edits) return keepAccount(shown?.id === userId ? shown : fresh)

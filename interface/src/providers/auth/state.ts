@@ -29,12 +29,12 @@ export const authState = createStore(nobody)
 
 const LONGEST_ARRIVAL_MS = 10_000
 
-/** After a sign-in: until the person's own screens can take over. */
-export const personShown = () =>
-  boundedWait(
-    until(authState, ({ profile }) => profile !== null),
-    LONGEST_ARRIVAL_MS,
-  )
+/** After a sign-in: until the person's own screens can take over. False: their profile can't be had yet. */
+export async function personShown(): Promise<boolean> {
+  const shown = () => authState.get().profile !== null
+  await boundedWait(until(authState, shown), LONGEST_ARRIVAL_MS)
+  return shown()
+}
 
 /** What stays the same stays the same object, and then tells nobody. */
 export function changeAuth(changes: Partial<AuthValue>) {

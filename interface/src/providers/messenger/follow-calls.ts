@@ -1,7 +1,6 @@
 import { appActive } from '@/lib/app-active'
 import { callE2EEAllowed } from '@/lib/calls/allowed'
 import { ensureDeviceKey } from '@/lib/calls/device-key'
-import { deviceId } from '@/lib/device-id'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
 import { createAlarms } from '@/lib/timers'
@@ -46,8 +45,8 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   }
 
   function changed({ id, conversation_id, status, answered_device }: Row) {
-    const elsewhere =
-      answered_device && answered_device !== deviceId() && conversation_id !== activeCallConversation()
+    // Also by another page of this device.
+    const elsewhere = answered_device && conversation_id !== activeCallConversation()
     if (status !== 'active' || elsewhere) endRing(id)
   }
 

@@ -1,10 +1,8 @@
-import { type ComponentType, lazy, memo, Suspense, useSyncExternalStore } from 'react'
-import { useAppActive } from '@/lib/app-active'
-import { desktopWindowState, watchDesktopWindow } from '@/lib/desktop/desktop'
-import { useFocused } from '@/router/router'
+import { type ComponentType, lazy, memo, Suspense } from 'react'
 import { SceneStillContext } from '@/theme/motion'
 import { usePalette } from '@/theme/provider'
 import type { Palette, SceneId } from '@/theme/tokens'
+import { useOutOfSight } from '@/ui/kit/out-of-sight'
 import styles from './Backdrop.module.css'
 import { groundOf, sceneUnits } from './grounds'
 
@@ -26,14 +24,6 @@ const scenes: Record<SceneId, Scene> = {
   ocean: scene(async () => (await import('./OceanScene')).OceanScene),
   sakura: scene(async () => (await import('./SakuraScene')).SakuraScene),
   tangerine: scene(async () => (await import('./TangerineScene')).TangerineScene),
-}
-
-/** Whether nobody can see this screen; the desktop window's page counts as visible even when it is not. */
-function useOutOfSight() {
-  const active = useAppActive()
-  const focused = useFocused()
-  const windowState = useSyncExternalStore(watchDesktopWindow, desktopWindowState)
-  return !active || !focused || windowState !== 'shown'
 }
 
 type Props = {

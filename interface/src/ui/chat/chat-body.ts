@@ -38,8 +38,8 @@ export type Held = {
   /** Counts only while it belongs to the reply. */
   quote: { id: string; text: string } | null
   editing: MessageView | null
-  /** Ids of the messages that are selected; null: nothing is being selected. */
-  selection: ReadonlySet<string> | null
+  /** The messages that are selected, by id; null: nothing is being selected. */
+  selection: ReadonlyMap<string, MessageView> | null
   /** The message whose menu is open. */
   picked: string | null
   /** The message that somebody has jumped to. */

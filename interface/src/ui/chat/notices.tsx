@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { stickerSource } from '@/lib/media-kinds/stickers'
+import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { LOCK_OFF_BODY, LOCK_ON_BODY, SCREENSHOT_BODY } from '@/lib/messenger/service-notices'
 import { Glass } from '@/ui/backdrop/Glass'

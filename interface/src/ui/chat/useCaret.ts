@@ -36,7 +36,9 @@ export function useCaret(body: ChatBody) {
       if (event.defaultPrevented || isLocked() || document.querySelector('[aria-modal="true"]')) return
       if (!isEditable(target)) {
         // The letter itself arrives after this, wherever the focus then is.
-        if (isText(event)) body.composer.current?.takeCaret()
+        if (!isText(event) || !body.composer.current) return
+        body.composer.current.takeCaret()
+        body.close('menu')
       } else if (PAGES[key] && !event.shiftKey && body.composer.current?.has(target)) {
         event.preventDefault()
         body.list.current?.page(PAGES[key])

@@ -25,7 +25,10 @@ export function useSubmit(body: ChatBody) {
       await body.now().session.edit(message.id, words)
     } catch (error) {
       if (!stillMine()) return
-      if (isInFront(body) && !body.now().editing) body.set({ editing: { ...message, body: words } })
+      const { editing, session } = body.now()
+      // One that has gone can't be edited again.
+      const isThere = session.messages.some(({ id }) => id === message.id)
+      if (isInFront(body) && !editing && isThere) body.set({ editing: { ...message, body: words } })
       else giveBack(body.chatKey, words)
       notice(text.common.error, errorText(error))
     } finally {

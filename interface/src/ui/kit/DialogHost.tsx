@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { ActionSheet, type SheetAction } from './ActionSheet'
 
 type Dialog = { id: number; request: DialogRequest; open: boolean }
@@ -19,6 +20,8 @@ export function DialogHost() {
     )
     return () => setDialogHost(null)
   }, [])
+  // What it asks is about the account that was left.
+  useEffect(() => onAccountLeft(() => setDialogs(all => all.map(closed))), [])
 
   return dialogs.map(({ id, request, open }) => {
     const { title, copy, choices, onClose } = request

@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { titleBarInset } from '@/lib/desktop/desktop'
 import { useSafeBottom, useWindowSize } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -24,9 +24,18 @@ type Props = {
 /** A few commands beside the button or point that they belong to. */
 export function PopoverMenu({ anchor, items, onClose, label }: Props) {
   const { pick, runPending } = useSheetPick(onClose)
+  const isOpen = anchor !== null
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    if (!isOpen) return
+    // What it belongs to stands elsewhere then.
+    const onResize = () => close()
+    window.addEventListener('resize', onResize)
+    return () => window.removeEventListener('resize', onResize)
+  }, [isOpen])
   return (
     <AppModal
-      visible={anchor !== null}
+      visible={isOpen}
       transparent
       animationType="pop"
       accessibilityLabel={label}

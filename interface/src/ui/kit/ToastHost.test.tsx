@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { passArea } from '@/lib/messenger/account-scope'
 import { showToast } from '@/lib/toast'
 import { ToastHost } from './ToastHost'
 
@@ -71,4 +72,12 @@ it('runs its action once and leaves', () => {
   act(() => page.querySelector('button')!.click())
   pass(200)
   expect([onPress.mock.calls.length, shown()]).toEqual([1, ''])
+})
+
+it('takes what it says of an account along when that is left', () => {
+  passArea('ann')
+  show({ text: 'Chat deleted', sticky: true })
+  show({ text: 'Another one', id: 'later', patient: true })
+  act(() => passArea('bob'))
+  expect(shown()).toBe('')
 })

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { later } from '@/lib/timers'
 import { setToastHost, type ToastRequest } from '@/lib/toast'
 import { Pressable } from './Pressable'
@@ -47,8 +48,13 @@ function useToast() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: both work on refs and setters alone.
   useEffect(() => {
     setToastHost(show)
+    const stopForgetting = onAccountLeft(() => {
+      waiting.current = []
+      show(null)
+    })
     return () => {
       setToastHost(null)
+      stopForgetting()
       stopTimer.current?.()
     }
   }, [])

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { stickerSource } from '@/lib/media-kinds/stickers'
+import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import { reactionKey } from '@/lib/messenger/message-list'
 import type { Reaction } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { stickerSource } from '@/lib/media-kinds/stickers'
+import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import { Picture } from '@/ui/kit/Picture'
 import css from './media.module.css'
 

@@ -1,14 +1,12 @@
 import type { ReactNode } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
-import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { attachmentsOf, photosOf } from '@/lib/media-kinds/photos'
-import type { Attachment } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import type { MediaKind } from './bubble-kind'
-import { type BubbleSizes, noteSide, photoSize, videoSize } from './bubble-sizes'
-import { FileBubble, FileName } from './FileBubble'
+import { noteSide, photoSize } from './bubble-sizes'
+import { FileBubble } from './FileBubble'
 import { kinds, type MediaProps } from './kinds'
 import { LaterTile } from './LaterTile'
 import css from './media.module.css'
@@ -64,20 +62,8 @@ const File: View = ({ message, first, filled, sizes, downloading, onOpenFile, on
   />
 )
 
-function VideoFile({ file, text, sizes }: { file: Attachment; text: UiDictionary; sizes: BubbleSizes }) {
-  const { bytes } = useFormat()
-  const { height } = videoSize(file, false, { ...sizes, media: undefined })
-  const size = file.size ? ` · ${bytes(file.size)}` : ''
-  return (
-    <div style={{ width: sizes.content, maxWidth: '100%' }}>
-      <LaterTile icon="videocam" name={text.chat.videoTitle} width={sizes.content} height={height} />
-      <FileName name={`${file.name ?? text.chat.fileTitle}${size}`} />
-    </div>
-  )
-}
-
-/** What shows a kind of media without a view of its feature; tiles stand for those that can't be played. */
-const views: Record<MediaKind, View> = {
+/** What shows a kind of media that no feature has a view for; tiles stand for those that can't be played. */
+const views: { [Kind in MediaKind]?: View } = {
   viewOnce: ({ first, text, sizes }) => (
     <LaterTile
       icon="timer-outline"
@@ -92,14 +78,7 @@ const views: Record<MediaKind, View> = {
     const side = noteSide(sizes)
     return <LaterTile icon="videocam" name={text.chat.videoNote} width={side} height={side} round />
   },
-  gif: ({ first, text, sizes }) => (
-    <LaterTile icon="film" name={text.chat.gif} {...videoSize(first, true, sizes)} />
-  ),
-  video: ({ first, text, sizes }) => (
-    <LaterTile icon="videocam" name={text.chat.videoTitle} {...videoSize(first, false, sizes)} />
-  ),
   music: File,
-  videoFile: ({ first, text, sizes }) => <VideoFile file={first} text={text} sizes={sizes} />,
   file: File,
   voice: ({ text }) => <LaterTile icon="mic" name={text.chat.voiceMessage} width={190} height={44} />,
 }
@@ -110,5 +89,5 @@ export function Media({ kind, ...props }: Omit<MediaProps, 'first'> & { kind: Me
   const [first] = attachmentsOf(props.message)
   if (!first) return null
   const View = kinds[kind]
-  return View ? <View {...props} first={first} /> : views[kind]({ ...props, first, text })
+  return View ? <View {...props} first={first} /> : views[kind]?.({ ...props, first, text })
 }

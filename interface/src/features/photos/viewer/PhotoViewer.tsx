@@ -19,7 +19,7 @@ export type PhotoViewerProps = {
   /** Takes an edited photo and answers what to say. When it fails the edit is kept. Without it the photo is saved. */
   onEdited?: (index: number, photo: PhotoDraft) => Promise<string>
   /** What the editor's button says for that. */
-  doneLabelFor?: (index: number) => string
+  doneLabelFor?: (index: number) => string | undefined
 }
 
 /** Photos over the whole window: one leafs, zooms, saves and edits. */

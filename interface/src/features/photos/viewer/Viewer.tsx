@@ -68,6 +68,10 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
       {/* biome-ignore lint/a11y: the keys have their own way */}
       <div
         ref={strip}
+        role="region"
+        aria-label={chat.photo}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: browsers stop at what scrolls in any case
+        tabIndex={0}
         className={`${css.strip} ${zoom.zoomed ? css.zoomed : ''}`}
         {...leafing.scrolling}
         {...zoom.touch}
@@ -136,11 +140,10 @@ function useSaving(address: () => string | undefined) {
 function useStepKeys(layer: { current: HTMLElement | null }, step: (by: 1 | -1) => void) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key] as 1 | -1 | undefined
-    const { target } = event
     if (!by || isLocked() || event.altKey || event.metaKey || event.ctrlKey) return
-    // Other windows lie above: the editor, a menu, a question.
-    const here = target === document.body || layer.current?.closest('dialog')?.contains(target as Node)
-    if (!here) return
+    // The editor, a menu or a question may lie above, where the keys are theirs.
+    const inFront = document.elementFromPoint(window.innerWidth / 2, window.innerHeight / 2)
+    if (!layer.current?.contains(inFront)) return
     event.preventDefault()
     event.stopPropagation()
     step(by)

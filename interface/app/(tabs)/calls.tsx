@@ -1,0 +1,3 @@
+import { CallsTab } from '@/features/call/entry'
+
+export default CallsTab

@@ -1,0 +1,3 @@
+import { CallScreen } from '@/features/call/entry'
+
+export default CallScreen

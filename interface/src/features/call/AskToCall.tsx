@@ -1,0 +1,37 @@
+import { useI18n } from '@/i18n/i18n'
+import { useStore } from '@/lib/store'
+import { goBack } from '@/router/back'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import css from './AskToCall.module.css'
+import type { Call } from './call'
+import { runningCall } from './running'
+
+/** A link may open this screen, and nobody's microphone goes on by a link. */
+export function AskToCall({ call }: { call: Call }) {
+  const { text, fill } = useI18n()
+  const { calls, common } = text
+  const title = useStore(call.now, now => now.conversation?.title ?? '')
+  const joining = useStore(call.now, now => now.joining)
+  const video = useStore(call.now, now => now.camera)
+  const agree = () => {
+    const other = runningCall()
+    if (!other) return call.begin()
+    // The one that runs already comes up in its place.
+    other.show()
+    call.hangUp()
+  }
+  return (
+    <div className={css.ask}>
+      <Icon name={video ? 'videocam' : 'call'} size={44} />
+      <h1 className={css.title}>{joining ? calls.askJoin : fill(calls.callTo, { name: title })}</h1>
+      <p className={css.copy}>{calls.askCopy}</p>
+      <Pressable className={css.agree} onPress={agree}>
+        {joining ? calls.accept : video ? calls.video : calls.audio}
+      </Pressable>
+      <Pressable className={css.cancel} onPress={() => goBack()}>
+        {common.cancel}
+      </Pressable>
+    </div>
+  )
+}

@@ -1,0 +1,112 @@
+import { useContext, useEffect, useLayoutEffect, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { backendClient } from '@/lib/backend/client'
+import { notice } from '@/lib/dialogs'
+import { holdCallOverLock } from '@/lib/lock/lock'
+import { useStore } from '@/lib/store'
+import { useAuth } from '@/providers/auth/auth'
+import { takeCallIntent } from '@/providers/messenger/call-intent'
+import { useMessenger } from '@/providers/messenger/context'
+import { activeCallConversation } from '@/providers/messenger/held-calls'
+import { goBack } from '@/router/back'
+import { textOf } from '@/router/params'
+import { PlaceContext, router, useFocused } from '@/router/router'
+import { AskToCall } from './AskToCall'
+import css from './CallScreen.module.css'
+import { type Call, createCall } from './call'
+import { createLine } from './line'
+import { CallRoom } from './room/CallRoom'
+import { CameraController, RemoteVideo } from './room/videos'
+import { BatteryBeacon, CallStats, MicGuard, PeerBattery, RemoteWatcher } from './room/watchers'
+import { CallSurface } from './surface/CallSurface'
+import { SelfCamera } from './surface/SelfCamera'
+
+// So a demo ships neither keys nor media.
+const isDemoBuild = import.meta.env.PROD && !import.meta.env.VELMO_BACKEND_URL
+
+/** The route `call/[id]`: one call, from its first moment to its last. */
+export function CallScreen() {
+  const place = useContext(PlaceContext)!
+  const { text } = useI18n()
+  const api = useMessenger()
+  const userId = useAuth().profile?.id ?? ''
+  // The parameters with which it was opened stay: the call goes on, whoever comes back to it.
+  const [opened] = useState(() => {
+    const { id, video, join, callId } = place.params
+    const conversationId = textOf(id)
+    const isFree = activeCallConversation() === null
+    const intent = takeCallIntent(conversationId)
+    const joining = textOf(join) === '1'
+    const wish = {
+      conversationId,
+      video: textOf(video) === '1',
+      joining,
+      callId: intent ? intent.callId : joining ? textOf(callId) || null : null,
+      agreed: intent !== null && isFree,
+    }
+    const isStale = !wish.agreed && !joining && textOf(callId) !== ''
+    const line =
+      isDemoBuild || api.mode !== 'online' || !backendClient
+        ? null
+        : createLine(backendClient, userId, conversationId)
+    const fallbackTitle = text.calls.titleFallback
+    return { isStale, call: createCall(wish, { api, line, screen: place.key, fallbackTitle }) }
+  })
+  const { call, isStale } = opened
+  useEffect(() => {
+    if (isStale) return router.replace({ pathname: '/chat/[id]', params: { id: call.conversationId } })
+    call.open()
+    return call.close
+  }, [call, isStale])
+  // Another account has nothing to do with it.
+  const [owner] = useState(userId)
+  useEffect(() => {
+    if (userId !== owner) call.hangUp()
+  }, [call, userId, owner])
+
+  const agreed = useStore(call.now, now => now.agreed)
+  return (
+    <div className={css.screen}>
+      {!isStale && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
+    </div>
+  )
+}
+
+function Running({ call }: { call: Call }) {
+  const { calls } = useI18n().text
+  const { credentials, outcome, state, secret, muted, camera } = useStore(call.now)
+  const [flip, setFlip] = useState<(() => void) | null>(null)
+  const focused = useFocused()
+  const runs = outcome === null && state !== 'failed'
+  useLayoutEffect(() => (focused && runs ? holdCallOverLock() : undefined), [focused, runs])
+
+  if (isDemoBuild || !credentials || !runs)
+    return <CallSurface call={call} alone onFlip={null} onMinimize={goBack} />
+  function refuse(device: 'audio' | 'video') {
+    if (!call.refuseDevice(device)) return
+    if (device === 'audio') notice(calls.micDenied, calls.micDeniedCopy)
+    else notice(calls.cameraDenied, calls.cameraDeniedCopy)
+  }
+  return (
+    <CallRoom
+      credentials={credentials}
+      secret={secret}
+      audio={!muted}
+      video={camera}
+      onSecurity={call.setSecurity}
+      onMediaFailure={refuse}
+      onConnectFailure={call.failToConnect}
+      onLost={call.lose}
+    >
+      <RemoteWatcher onState={call.setRemote} />
+      <CallStats onStats={call.link.set} />
+      <MicGuard enabled={!muted} />
+      <BatteryBeacon />
+      <PeerBattery onBattery={call.setBattery} />
+      <CameraController onReady={next => setFlip(() => next)} />
+      <RemoteVideo />
+      <CallSurface call={call} onFlip={camera ? flip : null} onMinimize={goBack} />
+      {camera && <SelfCamera />}
+    </CallRoom>
+  )
+}

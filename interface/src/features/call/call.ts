@@ -1,0 +1,354 @@
+import { setCallAudioBusy } from '@/lib/audio/focus'
+import type { CallSecret } from '@/lib/calls/call-key'
+import { deviceId } from '@/lib/device-id'
+import { keepScreenOn } from '@/lib/keep-screen-on'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { createStore } from '@/lib/store'
+import { createAlarms, every } from '@/lib/timers'
+import { withConversationName } from '@/providers/messenger/contact-names'
+import { holdActiveCall, onHangUpRequest } from '@/providers/messenger/held-calls'
+import { setActiveCall } from '@/providers/messenger/shown-call'
+import { router } from '@/router/router'
+import type { Line } from './line'
+import type { Credentials } from './room/open-room'
+import type { CallSecurity } from './room/security'
+import type { BatteryState, LinkStats, RemoteState } from './room/watchers'
+import { setRunningCall } from './running'
+
+export type CallState = 'connecting' | 'live' | 'offline' | 'failed'
+export type CallFailure = 'network' | 'ended'
+export type CallOutcome = 'declined' | 'ended' | 'noAnswer'
+
+export type CallNow = {
+  /** False until the person agrees to a call that a link has opened. */
+  agreed: boolean
+  state: CallState
+  failure: CallFailure | null
+  /** Null while it runs, and then for good. */
+  outcome: CallOutcome | null
+  conversation: ConversationView | null
+  /** Somebody else has started it. */
+  joining: boolean
+  credentials: Credentials | null
+  /** With which the room encrypts. */
+  secret: CallSecret | null
+  security: CallSecurity | null
+  muted: boolean
+  camera: boolean
+  remote: RemoteState
+  /** Somebody was there. */
+  peerSeen: boolean
+  /** They are there, but have had no microphone for a while. */
+  silentPeer: boolean
+  battery: BatteryState
+}
+
+export type CallWish = {
+  conversationId: string
+  video: boolean
+  joining: boolean
+  /** Null until it has started. */
+  callId: string | null
+  agreed: boolean
+}
+
+type Surroundings = {
+  api: MessengerApi
+  /** Null in the demo, where nobody can be reached. */
+  line: Line | null
+  /** The key of the screen that shows it. */
+  screen: string
+  fallbackTitle: string
+}
+
+const PEER_GONE_MS = 20_000
+const NO_ANSWER_MS = 45_000
+const LEAVE_MS = 1800
+const SILENT_MS = 3000
+const LOST_MS = 2000
+
+const outcomes: Record<string, CallOutcome> = { declined: 'declined', missed: 'noAnswer', ended: 'ended' }
+
+/** One call from its first to its last moment. Its views read `now`; the seconds and the line have stores of their own. */
+export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }: Surroundings) {
+  const { conversationId, video } = wish
+  const now = createStore<CallNow>({
+    agreed: wish.agreed,
+    state: 'connecting',
+    failure: null,
+    outcome: null,
+    conversation: null,
+    joining: wish.joining,
+    credentials: null,
+    secret: null,
+    security: null,
+    muted: false,
+    camera: video,
+    remote: { count: 0, audio: 'none', video: false },
+    peerSeen: false,
+    silentPeer: false,
+    battery: { percent: null, charging: false },
+  })
+  const seconds = createStore(0)
+  const link = createStore<LinkStats>({ rttMs: null, jitterMs: null, quality: 'unknown' })
+  const id = createStore(wish.callId)
+  const callId = {
+    get current() {
+      return id.get()
+    },
+  }
+  const alarms = createAlarms()
+  let starting: Promise<string | null> = Promise.resolve(wish.callId)
+  let finished = false
+  let closed = false
+  /** Rises when another call takes the place of this one: what was asked for before no longer counts. */
+  let turn = 0
+  let since = 0
+  let isShown = false
+  let release = () => {}
+  let stopWatching = () => {}
+
+  function change(next: Partial<CallNow>) {
+    now.set({ ...now.get(), ...next })
+    tend()
+  }
+
+  const isGroup = () => now.get().conversation?.kind === 'group'
+  const isOver = () => finished || closed || now.get().outcome !== null
+
+  function wait(name: string, on: boolean, ms: number, run: () => void) {
+    if (on) alarms.set(name, ms, run)
+    else alarms.stop(name)
+  }
+
+  /** What follows from the present state by itself. */
+  function tend() {
+    const { state, outcome, remote, peerSeen, silentPeer, joining, conversation } = now.get()
+    const runs = state === 'live' && !isOver()
+    const alone = runs && remote.count === 0
+    wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
+    wait('peer gone', alone && peerSeen && !isGroup(), PEER_GONE_MS, () => end('ended', true))
+    const isSilent = remote.count > 0 && remote.audio === 'none' && !silentPeer
+    wait('silent peer', isSilent, SILENT_MS, () => change({ silentPeer: true }))
+    wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
+    // In the demo there is a way back as well.
+    if (!runs && (state !== 'offline' || isOver())) return hideBar()
+    since ||= Date.now()
+    isShown = true
+    setActiveCall({ conversationId, title: conversation?.title || fallbackTitle, video, joining, since })
+  }
+
+  /** By then another call may stand there. */
+  function hideBar() {
+    if (isShown) setActiveCall(null)
+    isShown = false
+  }
+
+  function end(outcome: CallOutcome, finishes = false) {
+    if (now.get().outcome) return
+    change({ outcome })
+    if (finishes) finish()
+  }
+
+  function fail(failure: CallFailure) {
+    if (isOver() || now.get().state === 'failed') return
+    change({ state: 'failed', failure })
+    // The caller may still reach another device.
+    if (now.get().joining) finished = true
+    else finish()
+    letGo()
+  }
+
+  /** Whatever it held is free again; calls may ring here. */
+  function letGo() {
+    release()
+    release = () => {}
+    hideBar()
+  }
+
+  function hold() {
+    const stops = [
+      holdActiveCall(conversationId, callId),
+      router.letLast(screen),
+      keepScreenOn(),
+      onHangUpRequest(id => {
+        if (id.toLowerCase() !== callId.current?.toLowerCase()) return false
+        hangUp()
+        return true
+      }),
+      setRunningCall(call),
+    ]
+    setCallAudioBusy(true)
+    release = () => {
+      setCallAudioBusy(false)
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Once, by whatever comes first: the person, a timer, a failure, or the screen that goes. */
+  function finish() {
+    if (finished || !now.get().agreed) return
+    finished = true
+    letGo()
+    tend()
+    const { remote, peerSeen, joining } = now.get()
+    const alone = remote.count === 0
+    // The others in a group go on.
+    if (isGroup() && !(alone && (!joining || peerSeen))) return
+    const [spoken, missed] = [seconds.get(), alone && seconds.get() < 1]
+    void starting.then(started => api.finishCall(id.get() ?? started, spoken, missed)).catch(() => {})
+  }
+
+  function hangUp() {
+    finish()
+    router.close(screen)
+  }
+
+  /** The other side decides too. */
+  function know(call: string) {
+    id.set(call)
+    stopWatching()
+    const hear = (status: string) => {
+      const outcome = outcomes[status]
+      if (!outcome || finished || id.get() !== call || (isGroup() && now.get().remote.count)) return
+      end(outcome)
+    }
+    stopWatching = line?.watch(call, hear) ?? (() => {})
+  }
+
+  async function enter(isLate: () => boolean, key: CallSecret | null) {
+    if (!line) return change({ state: 'offline' })
+    const entry = await line.enter(id.get(), video, key)
+    if (isLate()) return
+    if (typeof entry === 'string') fail(entry)
+    else change({ state: 'live', ...entry })
+  }
+
+  async function join(known: string | null) {
+    const mine = ++turn
+    const isLate = () => mine !== turn || isOver()
+    const call = known ?? (await api.runningCall(conversationId))
+    if (isLate()) return
+    if (call) {
+      know(call)
+      await api.answerCall(call, deviceId()).catch(() => {})
+    }
+    const secret = (await line?.unseal(call)) ?? null
+    if (!isLate()) await enter(isLate, secret)
+  }
+
+  async function place() {
+    const mine = ++turn
+    const isLate = () => mine !== turn || isOver()
+    const [sealed, running] = await Promise.all([line?.seal(), loaded.then(findRunning)])
+    if (isLate()) return
+    if (running) {
+      change({ joining: true })
+      starting = Promise.resolve(running)
+      return join(running)
+    }
+    starting = api.startCall(conversationId, video, sealed?.envelopes)
+    const started = await starting
+    if (started && mine === turn && !closed) know(started)
+    if (isLate()) return
+    if (!started) return end('declined')
+    await enter(isLate, sealed?.secret ?? null)
+  }
+
+  /** A group whose call runs isn't rung again. */
+  const findRunning = () => (isGroup() ? api.runningCall(conversationId) : null)
+
+  async function load() {
+    const conversation = await api.getConversation(conversationId).catch(() => null)
+    if (conversation && !closed) change({ conversation: withConversationName(conversation) })
+  }
+  let loaded = Promise.resolve()
+
+  function run(work: Promise<void>) {
+    work.catch(() => fail('network'))
+  }
+
+  function begin() {
+    change({ agreed: true })
+    hold()
+    line?.beginJournal(wish.joining, video)
+    run(wish.joining ? join(wish.callId) : place())
+  }
+
+  // By the clock: a hidden page's timers come late.
+  let talkedMs = 0
+  let countedAt = 0
+  let stopTalk = () => {}
+  function count() {
+    const at = performance.now()
+    const { state, remote } = now.get()
+    if (state === 'live' && remote.count && !isOver()) talkedMs += countedAt && at - countedAt
+    countedAt = at
+    seconds.set(Math.floor(talkedMs / 1000))
+  }
+
+  const call = {
+    conversationId,
+    /** Null until it has started. */
+    id,
+    now,
+    seconds,
+    link,
+    show: () => router.bringUp(screen),
+    isRinging: () => !now.get().joining && !now.get().peerSeen && !isOver(),
+    open() {
+      loaded = load()
+      stopTalk = every(1000, count)
+      if (wish.agreed) begin()
+    },
+    begin,
+    hangUp,
+    toggleMuted: () => change({ muted: !now.get().muted }),
+    toggleCamera: () => change({ camera: !now.get().camera }),
+    setSecurity: (security: CallSecurity) => change({ security }),
+    setBattery: (battery: BatteryState) => change({ battery }),
+    setRemote(remote: RemoteState) {
+      const { peerSeen } = now.get()
+      // The bar counts from here on.
+      if (remote.count && !peerSeen) since = Date.now()
+      const silentPeer = now.get().silentPeer && remote.count > 0 && remote.audio === 'none'
+      change({ remote, silentPeer, peerSeen: peerSeen || remote.count > 0 })
+    },
+    /** Answers whether it matters any more. */
+    refuseDevice(device: 'audio' | 'video'): boolean {
+      if (isOver()) return false
+      change(device === 'audio' ? { muted: true } : { camera: false })
+      return true
+    },
+    // A room that closes is as a rule one whose call is over, which the call's row tells a moment later.
+    failToConnect: () => alarms.set('lost', LOST_MS, () => fail('network')),
+    lose: () =>
+      alarms.set('lost', LOST_MS, () => {
+        end('ended')
+        // It may go on elsewhere: on another page of mine, or without me.
+        finished = true
+        letGo()
+      }),
+    /** Two people have rung each other: this call gives way to theirs. */
+    joinInstead(theirs: string) {
+      void api.finishCall(id.get(), 0, false).catch(() => {})
+      starting = Promise.resolve(theirs)
+      change({ joining: true, state: 'connecting', credentials: null, secret: null, security: null })
+      run(join(theirs))
+    },
+    close() {
+      finish()
+      closed = true
+      stopWatching()
+      stopTalk()
+      alarms.stopAll()
+      letGo()
+      line?.endJournal(id.get())
+    },
+  }
+
+  return call
+}
+
+export type Call = ReturnType<typeof createCall>

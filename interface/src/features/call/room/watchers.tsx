@@ -1,0 +1,152 @@
+import { type Participant, ParticipantEvent, RoomEvent, Track } from 'livekit-client'
+import { useEffect, useEffectEvent } from 'react'
+import { every } from '@/lib/timers'
+import { useCallRoom, useRoomEvents } from './room'
+
+// They draw nothing: each looks after one thing while the call's room stands.
+
+export type LinkStats = {
+  rttMs: number | null
+  jitterMs: number | null
+  quality: 'excellent' | 'good' | 'poor' | 'lost' | 'unknown'
+}
+export type RemoteState = {
+  count: number
+  /** Of all microphones there. */
+  audio: 'none' | 'muted' | 'live'
+  /** Somebody shows their camera or screen. */
+  video: boolean
+}
+export type BatteryState = { percent: number | null; charging: boolean }
+
+export const TRACK_EVENTS = [
+  RoomEvent.TrackSubscribed,
+  RoomEvent.TrackUnsubscribed,
+  RoomEvent.TrackPublished,
+  RoomEvent.TrackUnpublished,
+  RoomEvent.LocalTrackPublished,
+  RoomEvent.LocalTrackUnpublished,
+  RoomEvent.TrackMuted,
+  RoomEvent.TrackUnmuted,
+  RoomEvent.ParticipantConnected,
+  RoomEvent.ParticipantDisconnected,
+] as const
+const PEER_EVENTS = [
+  RoomEvent.ParticipantConnected,
+  RoomEvent.ParticipantDisconnected,
+  RoomEvent.ConnectionQualityChanged,
+] as const
+
+const STATS_MS = 2000
+const MICROPHONE_MS = 3000
+const BATTERY_MS = 60_000
+const BATTERY_STEP = 5
+
+function stateOf(peers: readonly Participant[]): RemoteState {
+  const of = (source: Track.Source) => peers.flatMap(peer => peer.getTrackPublication(source) ?? [])
+  const voices = of(Track.Source.Microphone)
+  const pictures = [...of(Track.Source.Camera), ...of(Track.Source.ScreenShare)]
+  const audio = voices.length ? (voices.every(voice => voice.isMuted) ? 'muted' : 'live') : 'none'
+  return { count: peers.length, audio, video: pictures.some(picture => !picture.isMuted) }
+}
+
+export function RemoteWatcher({ onState }: { onState: (state: RemoteState) => void }) {
+  const room = useRoomEvents(TRACK_EVENTS)
+  const { count, audio, video } = stateOf([...(room?.remoteParticipants.values() ?? [])])
+  const tell = useEffectEvent(onState)
+  useEffect(() => tell({ count, audio, video }), [count, audio, video])
+  return null
+}
+
+const inMs = (seconds: number | undefined) => (seconds === undefined ? null : Math.round(seconds * 1000))
+
+export function CallStats({ onStats }: { onStats: (stats: LinkStats) => void }) {
+  const room = useRoomEvents(PEER_EVENTS)
+  const [peer] = room?.remoteParticipants.values() ?? []
+  const quality = (peer?.connectionQuality ?? 'unknown') as LinkStats['quality']
+  const tell = useEffectEvent(onStats)
+  useEffect(() => {
+    if (!room) return
+    let there = true
+    const read = async () => {
+      const microphone = room.localParticipant.getTrackPublication(Track.Source.Microphone)?.audioTrack
+      const stats = await microphone?.getSenderStats?.().catch(() => undefined)
+      if (there && stats) tell({ rttMs: inMs(stats.roundTripTime), jitterMs: inMs(stats.jitter), quality })
+    }
+    void read()
+    const stop = every(STATS_MS, () => void read())
+    return () => {
+      there = false
+      stop()
+    }
+  }, [room, quality])
+  return null
+}
+
+/** A microphone that the system took away comes back by itself. */
+export function MicGuard({ enabled }: { enabled: boolean }) {
+  const room = useCallRoom()
+  useEffect(() => {
+    if (!room || !enabled) return
+    return every(MICROPHONE_MS, () => {
+      const microphone = room.localParticipant.getTrackPublication(Track.Source.Microphone)
+      if (!microphone?.track || microphone.isMuted)
+        room.localParticipant.setMicrophoneEnabled(true).catch(() => {})
+    })
+  }, [room, enabled])
+  return null
+}
+
+type Battery = EventTarget & { level: number; charging: boolean }
+
+/** Tells the others how long this device will last. */
+export function BatteryBeacon() {
+  const room = useCallRoom()
+  useEffect(() => {
+    const { getBattery } = navigator as { getBattery?: () => Promise<Battery> }
+    if (!room || !getBattery) return
+    const stop = new AbortController()
+    let sent: { percent: number; charging: boolean } | null = null
+    const follow = (battery: Battery) => {
+      const look = () => {
+        const percent = Math.round(battery.level * 100)
+        const { charging } = battery
+        const same = sent?.charging === charging && Math.abs(sent.percent - percent) < BATTERY_STEP
+        if (percent < 0 || same) return
+        sent = { percent, charging }
+        const attributes = { battery: String(percent), charging: charging ? '1' : '0' }
+        room.localParticipant.setAttributes(attributes).catch(() => {})
+      }
+      for (const event of ['levelchange', 'chargingchange'])
+        battery.addEventListener(event, look, { signal: stop.signal })
+      const stopTimer = every(BATTERY_MS, look)
+      stop.signal.addEventListener('abort', stopTimer)
+      look()
+    }
+    getBattery.call(navigator).then(
+      battery => stop.signal.aborted || follow(battery),
+      () => {},
+    )
+    return () => stop.abort()
+  }, [room])
+  return null
+}
+
+/** Null also for what is no number. */
+export function batteryOf({ battery, charging }: Participant['attributes']): BatteryState {
+  const percent = battery ? Number(battery) : Number.NaN
+  return { percent: Number.isFinite(percent) ? percent : null, charging: charging === '1' }
+}
+
+export function PeerBattery({ onBattery }: { onBattery: (battery: BatteryState) => void }) {
+  const room = useRoomEvents(PEER_EVENTS)
+  const [peer] = room?.remoteParticipants.values() ?? []
+  const tell = useEffectEvent(onBattery)
+  useEffect(() => {
+    const read = () => tell(batteryOf(peer?.attributes ?? {}))
+    read()
+    peer?.on(ParticipantEvent.AttributesChanged, read)
+    return () => void peer?.off(ParticipantEvent.AttributesChanged, read)
+  }, [peer])
+  return null
+}

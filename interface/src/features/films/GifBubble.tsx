@@ -1,0 +1,203 @@
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import {
+  callAudioBusy,
+  playbackOwner,
+  recordingAudioBusy,
+  setPlaybackAudio,
+  useRecordingAudio,
+} from '@/lib/audio/focus'
+import { liveFileUrl, refreshFileUrl } from '@/lib/backend/files'
+import { haptics } from '@/lib/haptics'
+import type { Attachment } from '@/lib/messenger/records/message'
+import { createStore, useStore } from '@/lib/store'
+import { later } from '@/lib/timers'
+import { showToast } from '@/lib/toast'
+import { useAppearance } from '@/theme/appearance'
+import { Icon } from '@/ui/kit/Icon'
+import { useOutOfSight } from '@/ui/kit/out-of-sight'
+import { Picture } from '@/ui/kit/Picture'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
+import css from './films.module.css'
+import { keyOfRestart, usePlayingTurn } from './playing-board'
+import { Uploading } from './Uploading'
+import { playQuietly, useFilmSource } from './use-film'
+
+/** The one that is heard. */
+const loud = createStore<string | null>(null)
+/** Those that turned out to have sound. */
+const sounding = createStore<ReadonlySet<string>>(new Set())
+
+type Props = {
+  id: string
+  /** The message's time: the newest play. "~" where there is none. */
+  createdAt: string
+  video: Attachment
+  size: { width: number; height: number }
+  progress?: number
+  onCancel?: () => void
+  /** When it is known already. */
+  hasSound?: boolean
+}
+
+/** Plays without end and without a sound, like a picture. */
+export function GifBubble({ id, createdAt, video, size, progress = 1, onCancel, hasSound }: Props) {
+  const { chat, stickerSound } = useI18n().text
+  const { gifAutoplay } = useAppearance()
+  const frame = useRef<HTMLDivElement>(null)
+  const inView = useInView(frame)
+  const outOfSight = useOutOfSight()
+  const [started, start] = useState(false)
+  const [restart, setRestart] = useState<string | null>(null)
+  const { source, broken, fail, mend } = useSource(video.url)
+  const wants = inView && !outOfSight && source !== null && !broken && (gifAutoplay || started)
+  const turn = usePlayingTurn(id, wants ? (restart ?? createdAt) : null)
+  const playing = useRecordingAudio() ? false : turn
+  const sound = video.objectId ?? video.url
+  const sounds = useStore(sounding, all => all.has(sound)) || hasSound === true
+  const isLoud = useStore(loud, now => now === id)
+  const uploading = progress < 1
+  useEffect(() => {
+    if (!playing && loud.get() === id) loud.set(null)
+  }, [id, playing])
+  useEffect(
+    () => () => {
+      if (loud.get() === id) loud.set(null)
+    },
+    [id],
+  )
+
+  function toFront() {
+    start(true)
+    setRestart(keyOfRestart())
+  }
+  function toggleSound() {
+    if (isLoud) return loud.set(null)
+    if (callAudioBusy() || recordingAudioBusy()) return showToast({ text: stickerSound.busy })
+    haptics.select()
+    toFront()
+    loud.set(id)
+  }
+  function press() {
+    if (broken) mend()
+    if (sounds && !uploading) toggleSound()
+    else if (!gifAutoplay && playing) start(false)
+    else toFront()
+  }
+  return (
+    <div ref={frame} className={css.video} style={size}>
+      <Pressable className={css.open} accessibilityLabel={chat.gif} onPress={press}>
+        {video.posterUrl && <Picture className={css.poster} src={video.posterUrl} />}
+        {playing && source && (
+          <Clip
+            source={source}
+            isLoud={isLoud}
+            onError={fail}
+            onSound={() => sounding.set(new Set([...sounding.get(), sound]))}
+          />
+        )}
+        {!playing && !uploading && (
+          <span className={css.play}>
+            {source ? <Icon name={broken ? 'refresh' : 'play'} size={24} /> : <Spinner />}
+          </span>
+        )}
+        <span className={css.chip}>{chat.gif}</span>
+      </Pressable>
+      {playing && sounds && !uploading && (
+        <Pressable
+          className={css.corner}
+          accessibilityLabel={isLoud ? stickerSound.gifSoundOff : stickerSound.gifSoundOn}
+          hitSlop={6}
+          onPress={toggleSound}
+        >
+          <Icon name={isLoud ? 'volume-high' : 'volume-mute'} size={16} />
+        </Pressable>
+      )}
+      {uploading && <Uploading progress={progress} onCancel={onCancel} />}
+    </div>
+  )
+}
+
+/** Its address as it works now; null while that is looked up. */
+function useSource(url: string) {
+  const [source, setSource] = useState<string | null>(null)
+  const [broken, setBroken] = useState(false)
+  const [tries, setTries] = useState(0)
+  useEffect(() => {
+    let gone = false
+    const ask = tries ? refreshFileUrl : liveFileUrl
+    void ask(url)
+      .catch(() => null)
+      .then(live => {
+        if (!gone) setSource(live ?? url)
+      })
+    return () => {
+      gone = true
+    }
+  }, [url, tries])
+  return {
+    source,
+    broken,
+    fail: () => setBroken(true),
+    mend() {
+      setBroken(false)
+      setSource(null)
+      setTries(n => n + 1)
+    },
+  }
+}
+
+function useInView(element: { current: HTMLElement | null }) {
+  const [seen, see] = useState(false)
+  useEffect(() => {
+    const observer = new IntersectionObserver(entries => see(entries.at(-1)!.isIntersecting))
+    observer.observe(element.current!)
+    return () => observer.disconnect()
+  }, [element])
+  return seen
+}
+
+const HEARD_AFTER_MS = 1500
+
+/** What browsers tell of a film's sound, each in its own way. */
+type Heard = HTMLVideoElement & {
+  webkitAudioDecodedByteCount?: number
+  mozHasAudio?: boolean
+  audioTracks?: { length: number }
+}
+
+const hasAudio = ({ webkitAudioDecodedByteCount, mozHasAudio, audioTracks }: Heard) =>
+  Boolean(webkitAudioDecodedByteCount || mozHasAudio || audioTracks?.length)
+
+type ClipProps = { source: string; isLoud: boolean; onError: () => void; onSound: () => void }
+
+function Clip({ source, isLoud, onError, onSound }: ClipProps) {
+  const film = useRef<HTMLVideoElement>(null)
+  const [drawn, draw] = useState(false)
+  useFilmSource(film, source)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once a clip
+  useEffect(() => later(HEARD_AFTER_MS, () => film.current && hasAudio(film.current) && onSound()), [source])
+  useEffect(() => {
+    const node = film.current!
+    node.muted = !isLoud
+    if (!isLoud) return
+    const owner = playbackOwner('video')
+    setPlaybackAudio(owner, true)
+    node.currentTime = 0
+    playQuietly(node)
+    return () => setPlaybackAudio(owner, false)
+  }, [isLoud])
+  return (
+    <video
+      ref={film}
+      className={`${css.clip} ${drawn ? css.drawn : ''}`}
+      muted
+      loop
+      autoPlay
+      playsInline
+      onPlaying={() => draw(true)}
+      onError={onError}
+    />
+  )
+}

@@ -1,0 +1,19 @@
+import { useEffect, useState } from 'react'
+import { type Store, useStore } from '@/lib/store'
+import { useFocused } from '@/router/router'
+import { lazyView } from '@/ui/kit/lazy-view'
+import type { Film } from './VideoViewer'
+
+const VideoViewer = lazyView(async () => (await import('./VideoViewer')).VideoViewer)
+
+/** Shows the film of a store, until another screen comes over this one. */
+export function OpenFilm({ now }: { now: Store<Film | null> }) {
+  const film = useStore(now)
+  const focused = useFocused()
+  const [wanted, want] = useState(false)
+  if (film && !wanted) want(true)
+  useEffect(() => {
+    if (!focused) now.set(null)
+  }, [now, focused])
+  return wanted && <VideoViewer film={film} onClose={() => now.set(null)} />
+}

@@ -1,0 +1,5 @@
+import { lazyView } from '@/ui/kit/lazy-view'
+
+// Films and GIFs in messages, and the player over the whole window.
+
+export const VideoViewer = lazyView(async () => (await import('./VideoViewer')).VideoViewer)

@@ -1,0 +1,195 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson } from './support/app'
+import { openOnline } from './support/online'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer({ control: true })
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+declare global {
+  interface Window {
+    /** All that the camera, the microphone and the screen have given. */
+    taken: MediaStreamTrack[]
+  }
+}
+
+const opened: Page[] = []
+afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+
+/** Opens the chat as somebody who has called before: after the first call of a device all are encrypted. */
+async function open(person: Somebody) {
+  const storage = {
+    'sb-localhost-auth-token': JSON.stringify(person.session),
+    'velmo.call-e2ee-allowed.v2': '1',
+  }
+  const context = await newPerson({ storage })
+  await context.grantPermissions(['camera', 'microphone'])
+  await context.addInitScript(() => {
+    window.taken = []
+    const { mediaDevices } = navigator
+    for (const ask of ['getUserMedia', 'getDisplayMedia'] as const) {
+      const real = mediaDevices[ask].bind(mediaDevices)
+      mediaDevices[ask] = async wish => {
+        const stream = await real(wish)
+        window.taken.push(...stream.getTracks())
+        return stream
+      }
+    }
+  })
+  const keys = () => server.own(query => query('select id from device_keys where user_id = $1', [person.id]))
+  const known = await keys()
+  const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
+  opened.push(page)
+  await page.getByRole('button', { name: 'Voice call' }).waitFor()
+  // Calls are sealed for the devices that are known by then.
+  await expect.poll(async () => (await keys()).length).toBeGreaterThan(known.length)
+  return page
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+/** Over a picture the controls hide after a while. */
+async function reveal(page: Page) {
+  if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
+}
+async function hangUp(page: Page) {
+  await reveal(page)
+  await press(page, 'End call')
+}
+const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
+const talking = (page: Page) => says(page, /^\d:\d\d$/)
+const isFree = (page: Page) =>
+  expect
+    .poll(() => page.evaluate(() => window.taken.every(({ readyState }) => readyState === 'ended')))
+    .toBe(true)
+const lastStatus = async () => {
+  const sql = 'select status from call_sessions order by created_at desc limit 1'
+  return (await server.own(query => query(sql)))[0]!.status
+}
+
+/** Who is in calls now; whoever comes back after a broken line has another seat. */
+const seats = async () =>
+  (await server.own(query => query('select id from app.call_seats order by id'))).map(row => row.id)
+
+/** Whether the others' picture moves and their voices are heard, within a while. */
+async function arrives(page: Page) {
+  await page.locator('audio').first().waitFor({ state: 'attached' })
+  return page.evaluate(async () => {
+    const pause = () => new Promise(resolve => setTimeout(resolve, 100))
+    const remote = () =>
+      [...document.querySelectorAll('video')].find(({ clientWidth }) => clientWidth > 200) as HTMLVideoElement
+    const sound = document.querySelector('audio')!.srcObject as MediaStream
+    const context = new AudioContext()
+    const meter = context.createAnalyser()
+    context.createMediaStreamSource(sound).connect(meter)
+    const wave = new Float32Array(meter.fftSize)
+    const frames = () => remote()?.getVideoPlaybackQuality().totalVideoFrames ?? 0
+    const start = frames()
+    let loudest = 0
+    for (let tries = 0; tries < 200 && (loudest < 0.01 || frames() < start + 5); tries++) {
+      await pause()
+      meter.getFloatTimeDomainData(wave)
+      loudest = Math.max(loudest, ...wave.map(Math.abs))
+    }
+    await context.close()
+    return { hears: loudest >= 0.01, sees: frames() >= start + 5 }
+  })
+}
+
+test('two people see and hear each other, sealed; the call goes on while one of them reads elsewhere', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Video call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
+  const emoji = (page: Page) => page.getByRole('img', { name: 'compare these' }).innerText()
+  expect(await emoji(mine)).toBe(await emoji(theirs))
+  await says(mine, 'END-TO-END ENCRYPTED')
+
+  const before = await seats()
+  await reveal(mine)
+  await press(mine, 'Minimise')
+  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  await press(mine, 'Back')
+  await press(mine, 'Back to the call')
+  expect(await arrives(mine)).toEqual({ hears: true, sees: true })
+  expect(await seats()).toEqual(before)
+
+  await hangUp(theirs)
+  await says(mine, 'Call ended')
+  await Promise.all([mine, theirs].map(isFree))
+  await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
+  expect(await lastStatus()).toBe('ended')
+}, 120_000)
+
+test.each([
+  { by: 'refusing it', press: 'Decline', hears: 'Call declined', status: 'declined' },
+  { by: 'the caller', press: null, hears: null, status: 'missed' },
+])('a call that nobody took is ended by $by, and nothing rings or listens any more', async end => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await theirs.getByRole('button', { name: 'Accept' }).waitFor()
+  await says(mine, 'Calling…')
+  await (end.press ? press(theirs, end.press) : press(mine, 'End call'))
+  if (end.hears) await says(mine, end.hears)
+  await theirs.getByRole('button', { name: 'Accept' }).waitFor({ state: 'detached' })
+  await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
+  await isFree(mine)
+  expect(await lastStatus()).toBe(end.status)
+})
+
+test('two people who ring each other at once are in one call', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await Promise.all([mine, theirs].map(page => press(page, 'Voice call')))
+  await Promise.all([mine, theirs].map(talking))
+  await Promise.all([mine, theirs].map(page => says(page, 'END-TO-END ENCRYPTED')))
+  const calls = await server.own(query => query('select call_id from app.call_seats group by 1'))
+  expect(calls).toHaveLength(1)
+  await press(mine, 'End call')
+  await says(theirs, 'Call ended')
+})
+
+test('with another key on one side both go on in the clear, and say so', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Decline')
+  await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
+  await press(mine, 'Video call')
+  await theirs.getByRole('button', { name: 'Accept' }).waitFor()
+  // The envelopes of the call before open as well, to that call's key.
+  await server.own(query =>
+    query(`update call_sessions set key_envelopes = (
+      select key_envelopes from call_sessions where status <> 'active' order by created_at desc limit 1)
+      where status = 'active'`),
+  )
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(page => says(page, 'NOT ENCRYPTED')))
+  expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
+  await hangUp(mine)
+  await says(theirs, 'Call ended')
+}, 120_000)
+
+test('a line that breaks for a moment comes back, and the call goes on', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Video call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(arrives))
+  const before = await seats()
+  server.cutSockets()
+  await expect
+    .poll(async () => (await seats()).filter(id => !before.includes(id)).length, { timeout: 30_000 })
+    .toBe(2)
+  expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
+  expect(await lastStatus()).toBe('active')
+}, 120_000)
