@@ -3,6 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { seed } from '@/providers/messenger/local/core/seed'
 import { routeNames } from '@/router/routes'
 import { closeApp, newPerson, openApp } from './support/app'
+import { pathOf } from './support/moves'
 
 afterAll(closeApp)
 
@@ -97,14 +98,6 @@ const wordlessDemo = () =>
   JSON.stringify(seed(), (key, value) =>
     WRITTEN.includes(key) && typeof value === 'string' ? value.replace(/\p{L}/gu, '0') : value,
   )
-
-const pathOf = (route: string) =>
-  route === '+not-found'
-    ? '/no/such/page'
-    : `/${route
-        .replace('(tabs)/', '')
-        .replace(/\[\w+\]/g, 'x')
-        .replace(/(^|\/)index$/, '')}`
 
 /** Goes there without a page load and reads what stands outside ⟦…⟧, and placeholders that nobody filled. */
 async function looseWords(path: string) {

@@ -16,3 +16,12 @@ export async function openMoves() {
 }
 
 export const goBack = (page: Page) => inFront(page, '[aria-label="Back"]').click()
+
+/** An address that leads to a route. */
+export const pathOf = (route: string) =>
+  route === '+not-found'
+    ? '/no/such/page'
+    : `/${route
+        .replace('(tabs)/', '')
+        .replace(/\[\w+\]/g, 'x')
+        .replace(/(^|\/)index$/, '')}`

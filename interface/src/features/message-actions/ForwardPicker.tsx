@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { inChunks } from '@/lib/chunks'
 import { haptics } from '@/lib/haptics'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -8,11 +9,12 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { Glass } from '@/ui/backdrop/Glass'
+import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { AppModal } from '@/ui/kit/AppModal'
-import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
+import { LongList } from '@/ui/kit/LongList'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
 import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
@@ -45,6 +47,8 @@ type Props = {
 }
 
 const SEARCH_FROM = 9
+const IN_A_ROW = 4
+const FIRST_ROWS = 4
 const LONGEST_COMMENT = 4000
 
 /** The chats that something is forwarded to. */
@@ -74,15 +78,17 @@ export function ForwardPicker({ message, subject = null, turn, onClose, ...rest 
   )
 }
 
-function useCandidates() {
+type Candidate = { chat: ConversationRow; label: string }
+
+function useCandidates(): readonly Candidate[] {
   const titleOf = useChatTitle()
   const { items } = useConversations()
-  const open = items.filter(({ canPost }) => canPost !== false)
-  const saved = open.filter(isSavedChat)
-  return [...saved, ...open.filter(chat => !saved.includes(chat))].map(chat => ({
-    chat,
-    label: titleOf(chat),
-  }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the titles are those of the same language
+  return useMemo(() => {
+    const open = items.filter(({ canPost }) => canPost !== false)
+    const others = open.filter(chat => !isSavedChat(chat))
+    return [...open.filter(isSavedChat), ...others].map(chat => ({ chat, label: titleOf(chat) }))
+  }, [items])
 }
 
 type ChoiceProps = Pick<Props, 'begun' | 'onPick'> & { subject: ForwardSubject }
@@ -96,13 +102,12 @@ function Choice({ subject, begun, onPick }: ChoiceProps) {
   const [comment, setComment] = useState(begun?.comment ?? '')
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
-  const found = words ? candidates.filter(({ label }) => hasWords(label, words)) : candidates
+  const found = useMemo(
+    () => (words ? candidates.filter(({ label }) => hasWords(label, words)) : candidates),
+    [candidates, words],
+  )
   const targets = chosen.flatMap(id => candidates.find(({ chat }) => chat.id === id)?.chat ?? [])
 
-  function toggle(id: string) {
-    haptics.select()
-    choose(chosen.includes(id) ? chosen.filter(each => each !== id) : [...chosen, id])
-  }
   function send() {
     if (!targets.length) return
     haptics.tap()
@@ -122,18 +127,7 @@ function Choice({ subject, begun, onPick }: ChoiceProps) {
         <SearchField flat value={query} onChangeText={setQuery} placeholder={common.search} />
       )}
       {candidates.length ? (
-        <TabStop className={css.grid}>
-          {found.map(({ chat, label }) => (
-            <Target
-              key={chat.id}
-              chat={chat}
-              label={label}
-              chosen={chosen.includes(chat.id)}
-              onPress={() => toggle(chat.id)}
-            />
-          ))}
-          {!found.length && <Txt tone="muted">{chat.forwardNothingFound}</Txt>}
-        </TabStop>
+        <Targets found={found} chosen={chosen} choose={choose} />
       ) : (
         <Txt tone="muted">{chat.forwardEmpty}</Txt>
       )}
@@ -210,6 +204,44 @@ function AuthorSwitch({ hidden, onHide }: { hidden: boolean; onHide: (hidden: bo
   )
 }
 
+type TargetsProps = {
+  found: readonly Candidate[]
+  chosen: readonly string[]
+  choose: (change: (chosen: readonly string[]) => readonly string[]) => void
+}
+
+const keyOf = ([first]: readonly Candidate[]) => first!.chat.id
+
+/** Drawn again only when it shows something else: a key in the comment doesn't wait for it. */
+const Targets = memo(function Targets({ found, chosen, choose }: TargetsProps) {
+  const { chat } = useI18n().text
+  const rows = useMemo(() => inChunks(found, IN_A_ROW), [found])
+  function toggle(id: string) {
+    haptics.select()
+    choose(now => (now.includes(id) ? now.filter(each => each !== id) : [...now, id]))
+  }
+  return (
+    <TabStop className={css.targets}>
+      <LongList data={rows} keyOf={keyOf} ssrCount={FIRST_ROWS}>
+        {row => (
+          <div key={keyOf(row)} className={css.four}>
+            {row.map(({ chat, label }) => (
+              <Target
+                key={chat.id}
+                chat={chat}
+                label={label}
+                chosen={chosen.includes(chat.id)}
+                onPress={() => toggle(chat.id)}
+              />
+            ))}
+          </div>
+        )}
+      </LongList>
+      {!found.length && <Txt tone="muted">{chat.forwardNothingFound}</Txt>}
+    </TabStop>
+  )
+})
+
 type TargetProps = { chat: ConversationRow; label: string; chosen: boolean; onPress: () => void }
 
 const Target = ({ chat, label, chosen, onPress }: TargetProps) => (
@@ -221,15 +253,7 @@ const Target = ({ chat, label, chosen, onPress }: TargetProps) => (
     onPress={onPress}
   >
     <span className={css.ring}>
-      <Avatar
-        size={54}
-        label={chat.initials}
-        color={chat.avatarColor}
-        url={chat.avatarUrl}
-        group={chat.kind === 'group'}
-        channel={chat.kind === 'channel'}
-        saved={isSavedChat(chat)}
-      />
+      <ChatAvatar chat={chat} size={54} />
       {chosen && <Icon className={css.check} name="checkmark-circle" size={20} />}
     </span>
     <Txt className={css.name} variant="caption" numberOfLines={2}>

@@ -1,4 +1,5 @@
 import { fill } from '@/i18n/fill'
+import { inChunks } from '@/lib/chunks'
 import { askConfirm, choose, type DialogChoice, notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { accountScope } from '@/lib/messenger/account-scope'
@@ -38,11 +39,6 @@ export function commonRights(body: ChatBody, messages: readonly MessageView[]) {
   }
 }
 
-const portions = (ids: readonly string[]) =>
-  Array.from({ length: Math.ceil(ids.length / HIDES_AT_ONCE) }, (_, n) =>
-    ids.slice(n * HIDES_AT_ONCE, (n + 1) * HIDES_AT_ONCE),
-  )
-
 async function deleteNow(body: ChatBody, asked: readonly MessageView[], forAll: boolean) {
   // Some may have been sent or deleted since the question.
   const ids = asked.flatMap(message => latestOf(body, message)?.id ?? [])
@@ -53,7 +49,7 @@ async function deleteNow(body: ChatBody, asked: readonly MessageView[], forAll: 
   if (goes(reply)) body.set({ reply: null, quote: null })
   body.set({ selection: null })
   const ended = await Promise.allSettled(
-    forAll ? ids.map(id => session.remove(id)) : portions(ids).map(some => session.hide(some)),
+    forAll ? ids.map(id => session.remove(id)) : inChunks(ids, HIDES_AT_ONCE).map(some => session.hide(some)),
   )
   const key = pinKey(body, body.now().conversation)
   if (stillMine() && ids.includes(pinnedNow(key)?.id ?? '')) void reloadPinned(body.api(), key)

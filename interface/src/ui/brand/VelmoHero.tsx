@@ -27,10 +27,10 @@ function useTurn() {
   const still = useReduceMotion()
   const [{ count, wasStill }, setTurn] = useState({ count: still ? 0 : 1, wasStill: still })
   if (still !== wasStill) setTurn({ count: still ? count : count + 1, wasStill: still })
-  return { count, state: still ? 'paused' : 'running' }
+  return { count, state: still ? 'paused' : undefined }
 }
 
-type DotProps = { opacities: readonly number[]; scale: number; moves: boolean; state: string }
+type DotProps = { opacities: readonly number[]; scale: number; moves: boolean; state?: string }
 
 /** One of the two dots that take turns: `opacities` says when it is seen. */
 function Dot({ opacities, scale, moves, state }: DotProps) {

@@ -2,11 +2,10 @@ import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
-import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
 import { hasWords, searchForm } from '@/lib/text/search-form'
+import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
-import { Avatar } from '@/ui/kit/Avatar'
 import { FormSheet, SheetForm, useFormSheet } from '@/ui/kit/FormSheet'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
@@ -76,15 +75,7 @@ function ChatChoice({ chat, on, onPress }: { chat: ConversationRow; on: Choice; 
       aria-checked={on !== 'off'}
       onPress={() => onPress()}
     >
-      <Avatar
-        size={40}
-        label={chat.initials}
-        color={chat.avatarColor}
-        url={chat.avatarUrl}
-        group={chat.kind === 'group'}
-        channel={chat.kind === 'channel'}
-        saved={isSavedChat(chat)}
-      />
+      <ChatAvatar chat={chat} size={40} />
       <Txt className={css.name} numberOfLines={1} style={useSheetRowTextStyle()}>
         {titleOf(chat)}
       </Txt>

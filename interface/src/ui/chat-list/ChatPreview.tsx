@@ -1,17 +1,16 @@
 import type { CSSProperties } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useSplitChats } from '@/lib/layout'
-import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { Glass } from '@/ui/backdrop/Glass'
 import { AppModal } from '@/ui/kit/AppModal'
-import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import '@/ui/kit/springs.css'
+import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import css from './ChatPreview.module.css'
@@ -58,15 +57,7 @@ export function ChatPreview({ chat, row, onClose, onOpen, extra = [] }: Props) {
         >
           <div className={css.column}>
             <Glass strong className={css.head} contentClassName={css.who}>
-              <Avatar
-                size={32}
-                label={chat.initials || '·'}
-                color={chat.avatarColor}
-                url={chat.avatarUrl}
-                group={chat.kind === 'group'}
-                channel={chat.kind === 'channel'}
-                saved={isSavedChat(chat)}
-              />
+              <ChatAvatar chat={chat} size={32} />
               <Txt variant="calloutStrong" numberOfLines={1}>
                 {titleOf(chat)}
               </Txt>

@@ -2,7 +2,6 @@ import { memo } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useStartI18n } from '@/i18n/start'
 import { type DraftMark, useDraftMark } from '@/lib/drafts/mark'
-import { isSavedChat } from '@/lib/messenger/chat-title'
 import { useMuted } from '@/lib/messenger/mutes'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
@@ -11,9 +10,9 @@ import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { BotBadge } from '@/ui/badges/BotBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
+import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { useOnline } from '@/ui/chat/useOnline'
-import { Avatar } from '@/ui/kit/Avatar'
 import { Badge } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { RowSkeleton } from '@/ui/kit/Skeleton'
@@ -89,16 +88,7 @@ function Face({ item }: { item: ConversationRow }) {
   const online = useOnline(kind === 'dm' && !peerIsBot ? peerLastSeenAt : null)
   return (
     <span className={css.avatar}>
-      <Avatar
-        size={AVATAR}
-        label={item.initials}
-        color={item.avatarColor}
-        url={item.avatarUrl}
-        online={online}
-        group={kind === 'group'}
-        channel={kind === 'channel'}
-        saved={isSavedChat(item)}
-      />
+      <ChatAvatar chat={item} size={AVATAR} online={online} />
     </span>
   )
 }

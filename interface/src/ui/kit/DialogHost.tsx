@@ -18,7 +18,14 @@ export function DialogHost() {
     setDialogHost(request =>
       setDialogs(all => [...all.slice(-1).map(closed), { id: ++id, request, open: true }]),
     )
-    return () => setDialogHost(null)
+    // A question about what belongs to the last account has no answer any more.
+    const stop = onAccountLeft(() =>
+      setDialogs(all => all.map(dialog => (dialog.request.choices.length ? closed(dialog) : dialog))),
+    )
+    return () => {
+      stop()
+      setDialogHost(null)
+    }
   }, [])
   // What it asks is about the account that was left.
   useEffect(() => onAccountLeft(() => setDialogs(all => all.map(closed))), [])

@@ -1,0 +1,51 @@
+import { afterAll, expect, test } from 'vitest'
+import { routeNames } from '../interface/src/router/routes'
+import { closeApp, newPerson, openApp } from './support/app'
+import { pathOf } from './support/moves'
+
+afterAll(closeApp)
+
+/** Goes there, then opens another screen over it, and names what moves without end where nobody can see it. */
+async function movesUnseen(path: string) {
+  // What fades in and out by itself is seen now and then.
+  const isClear = (element: Element | null): boolean =>
+    !element ||
+    ((getComputedStyle(element).opacity !== '0' || element.getAnimations().length > 0) &&
+      isClear(element.parentElement))
+  const look = async () => {
+    const onTheWay = '[data-phase]:not([data-phase="here"]), [aria-busy="true"]'
+    do await new Promise(done => setTimeout(done, 200))
+    while (document.querySelector(onTheWay))
+    return document.getAnimations().flatMap(({ playState, effect }) => {
+      const { target } = effect as KeyframeEffect
+      const endless = effect!.getTiming().iterations === Number.POSITIVE_INFINITY
+      if (playState !== 'running' || !endless || !target) return []
+      const { top, left, bottom, right } = target.getBoundingClientRect()
+      const inWindow = bottom > 0 && right > 0 && top < innerHeight && left < innerWidth
+      if (inWindow && target.checkVisibility({ visibilityProperty: true }) && isClear(target)) return []
+      return `${target.closest('[data-route]')?.getAttribute('data-route')}: ${target.getAttribute('class')}`
+    })
+  }
+  history.pushState(null, '', path)
+  dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  const alone = await look()
+  window.open('/u/somebody')
+  return [...alone, ...(await look())]
+}
+
+test('nothing moves where nobody can see it, on any screen', async () => {
+  // So high that all samples are in view.
+  const context = await newPerson({ height: 4000 })
+  await context.addInitScript(() => {
+    const bridge = { onOpenPath: (open: (path: string) => void) => Object.assign(window, { open }) }
+    Object.assign(window, { velmoDesktop: bridge })
+  })
+  const page = await openApp({ context, path: '/chats' })
+  await page.getByRole('button', { name: 'Семья' }).first().waitFor()
+  const unseen: Record<string, string[]> = {}
+  for (const path of ['/chats?chat=c-family', '/workspace?panel=brand', ...routeNames.map(pathOf)]) {
+    const found = await page.evaluate(movesUnseen, path)
+    if (found.length) unseen[path] = [...new Set(found)]
+  }
+  expect(unseen).toEqual({})
+}, 180_000)
