@@ -13,7 +13,7 @@ export function OpenFilm({ now }: { now: Store<Film | null> }) {
   const [wanted, want] = useState(false)
   if (film && !wanted) want(true)
   useEffect(() => {
-    if (!focused) now.set(null)
-  }, [now, focused])
-  return wanted && <VideoViewer film={film} onClose={() => now.set(null)} />
+    if (film && !focused) now.set(null)
+  }, [now, film, focused])
+  return wanted && <VideoViewer film={focused ? film : null} onClose={() => now.set(null)} />
 }
