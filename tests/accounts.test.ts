@@ -95,7 +95,12 @@ test('a new account comes to its words although the answers are lost', async () 
     await page.locator(`input[name=${name}]:focus`).fill(typed!)
     await page.keyboard.press('Enter')
   }
-  await page.getByPlaceholder('Current access code').fill('correct horse')
+  const field = page.getByPlaceholder('Current access code')
+  const again = page.getByRole('button', { name: 'Try again' })
+  // Some browsers ask again by themselves.
+  await field.or(again).waitFor()
+  if (await again.isVisible()) await again.click()
+  await field.fill('correct horse')
   await page.keyboard.press('Enter')
   await page.getByText('I wrote it down').waitFor()
 })
@@ -214,6 +219,19 @@ test('whoever signs out without the network is in another account once it is bac
   await page.unroute('**/sb/**')
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('whoever signs out and closes the window at once stays out, though the server never answers', async () => {
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'tomwood')
+  await chats(page)
+  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.route('**/sb/**', () => {})
+  await page.getByText('Sign out').click()
+  await expect.poll(() => stored(page), { timeout: 4000 }).not.toContain('refresh_token')
+  await page.unroute('**/sb/**')
+  await page.reload()
+  await page.getByText('Get started').waitFor()
 })
 
 test('copied words leave the clipboard after a minute, what was copied since stays', async () => {

@@ -1,4 +1,6 @@
 import { useRef, useState } from 'react'
+import { MicButton } from '@/features/recording/MicButton'
+import { RecordingInfo } from '@/features/recording/RecordingInfo'
 import type { Member } from '@/lib/messenger/areas/admin'
 import { MentionChips } from '@/ui/chat/MentionChips'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
@@ -169,16 +171,30 @@ export default function Writing() {
         placeholder="Ask for the weather"
         botApp={{ label: 'Weather of the whole week', onOpen: nothing }}
       />
-      <Composer {...place} chatId="sample-voice" onSubmit={nothing} voice="hold" voiceMs={75_400} />
-      <Composer
-        {...place}
-        chatId="sample-free"
-        onSubmit={nothing}
-        voice="free"
-        voiceLive={false}
-        onVoiceSend={nothing}
-        frozen
-      />
+      {(['off', 'hold', 'free'] as const).map(mode => (
+        <Composer
+          key={mode}
+          {...place}
+          chatId={`sample-${mode}`}
+          onSubmit={nothing}
+          recording={
+            mode !== 'off' && (
+              <RecordingInfo mode={mode} since={mode === 'hold' ? Date.now() - 75_400 : null} />
+            )
+          }
+          microphone={
+            <MicButton
+              mode={mode}
+              level={() => -30}
+              onStart={nothing}
+              onRelease={nothing}
+              onLock={nothing}
+              onCancel={nothing}
+              onSend={nothing}
+            />
+          }
+        />
+      ))}
     </div>
   )
 }

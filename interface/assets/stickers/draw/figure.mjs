@@ -53,7 +53,7 @@ const bent = ([x1, y1], [x2, y2], given, side) => {
 const places = { left: [-62, -64], right: [62, -64] }
 
 /**
- * Arms are `{ to: [x, y], hand, turn, bend, hold, layer }`, or only the place. `hold` lies in the hand, `layer` is 'back',
+ * Arms are `{ to: [x, y], hand, turn, bend, hold, layer }`, only the place, or null for none. `hold` lies in the hand, `layer` is 'back',
  * 'body' or 'front' (over the face). Legs are `{ to, turn, bend }`. `sit` is a figure on the ground with its feet in front.
  */
 export function figure(cast, {
@@ -63,6 +63,7 @@ export function figure(cast, {
   const down = sit ? 34 : 0
   const size = headSize * (cast.headSize ?? 1)
   const arm = (given, side) => {
+    if (!given) return { drawn: '' }
     const { to = places[side < 0 ? 'left' : 'right'], hand = 'mitten', turn: wrist = 0, bend, hold = '', over = '', layer, size: handSize = 1 } = Array.isArray(given) ? { to: given } : given
     const from = [side * SHOULDER[0], SHOULDER[1]]
     const reach = Math.hypot(to[0] - from[0], to[1] - from[1])

@@ -24,12 +24,16 @@ export const starOf = (x, y, r, inner = 0.5, count = 5, turn = 0) =>
   }))
 
 /** A round heap with bumps: snow, foam, a splash. */
-export const bumpy = (x, y, rx, ry, count = 12, out = 0.16) => {
-  const at = (i, far) => {
+export const bumpy = (x, y, rx, ry, count = 12) => {
+  const points = Array.from({ length: count }, (_, i) => {
     const angle = (2 * Math.PI * i) / count
-    return `${Math.round(x + rx * far * Math.cos(angle))} ${Math.round(y + ry * far * Math.sin(angle))}`
+    return [Math.round(x + rx * Math.cos(angle)), Math.round(y + ry * Math.sin(angle))]
+  })
+  const bump = ([x1, y1], [x2, y2]) => {
+    const r = Math.round(0.58 * Math.hypot(x2 - x1, y2 - y1))
+    return `A${r} ${r} 0 0 1 ${x2} ${y2}`
   }
-  return `M${at(0, 1)}${Array.from({ length: count }, (_, i) => `Q${at(i + 0.5, 1 + 2 * out)} ${at(i + 1, 1)}`).join('')}Z`
+  return `M${points[0].join(' ')}${points.map((point, i) => bump(point, points[(i + 1) % count])).join('')}Z`
 }
 
 // ---- Paint.

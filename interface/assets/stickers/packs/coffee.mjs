@@ -6,7 +6,7 @@ import { cookie, heart, laptopBack, phone, sparkle, steam } from '../draw/things
 const show = (words, pose, more = '') => [cup(pose), more, caption(words, 236)].flat(9).join('')
 const hot = put(0, -136, scaled(1.15, () => steam()))
 const scarf = [solid('M60 100Q110 130 100 200L56 194Q64 150 36 122Z', '#ff6b6b', { on: line('M50 180L106 186M60 154L106 162', 9, '#ffffff') }), solid('M-122 60Q0 130 122 60L116 98Q0 166 -116 98Z', '#ff6b6b', { on: line('M-84 70L-90 130M-36 86L-40 148M14 88V148M62 78L70 140', 11, '#ffffff') })]
-const foam = solid(bumpy(0, -122, 120, 30, 11, 0.3), '#ffffff', { shade: '#e2d5cb', depth: 5 })
+const foam = solid(bumpy(0, -124, 112, 24, 11), '#ffffff', { shade: '#e2d5cb', depth: 5 })
 const croissant = [solid('M-96 20C-110 -40 -50 -78 0 -78S110 -40 96 20Q70 34 60 6Q30 -20 0 -20T-60 6Q-70 34 -96 20Z', '#efa24b'), line('M-62 -54L-44 -8M-22 -74L-16 -20M22 -74L16 -20M62 -54L44 -8', 7, '#b96a25')]
 const dumbbell = [line('M-60 0H60', 24), line('M-60 0H60', 10, '#b9c2d9'), [-1, 1].map(side => [solid(box(side * 56 - 15, -38, 30, 76, 9), '#5f6f9a'), solid(box(side * 82 - 11, -26, 22, 52, 7), '#5f6f9a')])]
 const hourglass = [solid('M-32 -52H32Q32 -18 8 0Q32 18 32 52H-32Q-32 18 -8 0Q-32 -18 -32 -52Z', '#e3f4ff', { on: [fill('M-24 -24H24Q16 -8 0 0Q-16 -8 -24 -24Z', '#ffc93c'), fill('M-32 52Q0 16 32 52Z', '#ffc93c')] }), [-56, 56].map(y => solid(box(-44, y - 9, 88, 18, 8), '#b07c40', { depth: 4 }))]

@@ -48,7 +48,7 @@ it('a key that the caller seals is opened by the other, and only by those it was
   expect(emoji).toHaveLength(4)
   expect(emojiFor(opened, secret.deviceKeyId)).toEqual(emoji)
 
-  await keys.forgetDeviceKey(bob.db, bob.id)
+  await keys.forgetDeviceKey(Promise.resolve(bob.db), bob.id)
   expect([kept.size, await open(call)]).toEqual([1, null])
 })
 

@@ -84,11 +84,13 @@ export function ensureDeviceKey(db: BackendClient, userId: string): Promise<Devi
   return registered
 }
 
-/** At the sign-out, while the client is still signed in. */
-export async function forgetDeviceKey(db: BackendClient | null, userId: string) {
+/** At the sign-out. `signedIn`: a client that still speaks for the person, or null. */
+export async function forgetDeviceKey(signedIn: Promise<BackendClient | null>, userId: string) {
   await registering.get(userId)
   const key = known?.user === userId ? known : await readKept(userId).catch(() => null)
   if (known?.user === userId) known = null
-  if (db && key) await dropRow(db, key.id).catch(() => {})
+  // Here first: the same person may sign in again, with a new key, while the server still hasn't answered.
   await secure.removeSealed(nameFor(userId)).catch(() => {})
+  const db = key && (await signedIn)
+  if (db) await dropRow(db, key.id)
 }

@@ -8,7 +8,6 @@ import {
   listAccounts,
   MAX_ACCOUNTS,
   refreshAccountProfile,
-  type SavedAccount,
 } from '@/lib/accounts/saved'
 import { switchSession } from '@/lib/accounts/switch'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
@@ -28,29 +27,35 @@ import { authState, changeAuth } from './state'
 
 const ALL_OTHERS_MS = 8000
 
-/** Ends the session here and, when it can be reached, on the server. */
-async function endSession(db: BackendClient) {
-  const signOut = () => db.auth.signOut({ scope: 'local' })
-  await boundedWait(signOut())
-  if (readStoredSession()) {
-    // The client keeps what the server hasn't ended. Once it is gone, it tells the other tabs.
-    forgetStoredSession()
-    void signOut()
-  }
-  follow(db)
+/** A client of its own for a session; null when the server can't be reached or has ended it. */
+async function clientFor(refreshToken: string): Promise<BackendClient | null> {
+  const side = createSideClient()
+  const answer = await side?.auth.refreshSession({ refresh_token: refreshToken })
+  return answer?.data.session ? side : null
+}
+
+/** Ends a session where this page doesn't hold it any more. */
+async function endOnServer(userId: string, refreshToken: string) {
+  const signedIn = clientFor(refreshToken)
+  await boundedWait(forgetDeviceKey(signedIn, userId))
+  const side = await signedIn
+  if (side) await boundedWait(side.auth.signOut({ scope: 'local' }))
 }
 
 async function signOutHere(db: BackendClient) {
-  const userId = authState.get().profile?.id ?? readStoredSession()?.user.id
+  const session = readStoredSession()
+  const userId = authState.get().profile?.id ?? session?.user.id
   endAdding()
-  if (userId) {
-    await boundedWait(forgetDeviceKey(db, userId))
-    await boundedWait(forgetSecret(userId))
-  }
+  if (userId) await boundedWait(forgetSecret(userId))
   const forget = () => boundedWait(userId ? forgetAccount(userId) : listAccounts())
   // Before as well: another tab that finds nobody signed in would take this account from the list.
   await forget()
-  await endSession(db)
+  // Before the server is asked: whoever closes the window now stays signed out.
+  forgetStoredSession()
+  follow(db)
+  if (session) void endOnServer(session.user.id, session.refresh_token).catch(() => {})
+  // Without a session the client asks nobody, and tells the other tabs.
+  await boundedWait(db.auth.signOut({ scope: 'local' }))
   const left = await forget()
   // A list that can't be read may hold others: then nothing of theirs goes.
   if (left?.length === 0) {
@@ -73,14 +78,6 @@ export async function logout() {
   else leaveDemo()
 }
 
-async function endSavedSession({ id, refreshToken }: SavedAccount) {
-  const side = createSideClient()
-  const { data } = (await side?.auth.refreshSession({ refresh_token: refreshToken })) ?? {}
-  if (!side || !data?.session) return
-  await boundedWait(forgetDeviceKey(side, id))
-  await boundedWait(side.auth.signOut({ scope: 'local' }))
-}
-
 /**
  * Signs out of every account on this device, with or without a network. True once none of them has a session
  * stored here any more.
@@ -97,8 +94,11 @@ export async function logoutDevice(): Promise<boolean> {
     const forgotten = await forgetAccounts()
     changeAuth({ accounts: [] })
     await boundedWait(Promise.all(others.map(({ id }) => boundedWait(forgetSecret(id)))))
-    await boundedWait(Promise.allSettled(others.map(endSavedSession)), ALL_OTHERS_MS)
+    const othersEnded = Promise.allSettled(
+      others.map(({ id, refreshToken }) => endOnServer(id, refreshToken)),
+    )
     await signOutHere(db)
+    await boundedWait(othersEnded, ALL_OTHERS_MS)
     return forgotten && !readStoredSession()
   })
 }
