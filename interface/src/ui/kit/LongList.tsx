@@ -31,7 +31,9 @@ export function LongList<T>({ ref, data, keyOf, children, startMargin = 0, ...re
     if (!moved || !row.current?.contains(document.activeElement)) return
     const view = list.current!
     const top = startMargin + view.getItemOffset(from) - view.scrollOffset
-    if (top > -view.getItemSize(from) && top < view.viewportSize) view.scrollToIndex(at, { align: 'nearest' })
+    // It hears of a scroll a moment late: by then a key has led one row further.
+    const late = view.getItemSize(from)
+    if (top > -2 * late && top < view.viewportSize + late) view.scrollToIndex(at, { align: 'nearest' })
   }, [at, row, startMargin])
 
   return (
