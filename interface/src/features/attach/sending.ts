@@ -116,11 +116,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
   return done === albums.length
 }
 
-/** What was written over the photos is written in the chat again. */
-export function keepCaption(body: ChatBody, caption: string, wasTaken: boolean) {
-  const words = caption.trim()
-  const composer = body.composer.current
-  if (!composer || body.now().editing || (!words && !wasTaken) || composer.getText().trim() === words) return
-  composer.setText(words)
-  writeDraft(body.chatKey, words)
+/** What is written over the photos is the chat's draft: however the sheet ends, no word is lost. */
+export function keepCaption(body: ChatBody, caption: string) {
+  if (!body.now().editing) writeDraft(body.chatKey, caption.trim())
 }
