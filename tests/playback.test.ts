@@ -5,7 +5,7 @@ import { accessCode, seed } from '../server/seed'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
 import { countDraws, takeDrawnRows } from './support/draws'
-import { heardAt, listenTo } from './support/heard'
+import { heardAt, lagOf, listenTo } from './support/heard'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -74,7 +74,7 @@ test('a note plays on wherever one goes, without a break', async () => {
   await open()
   await play(3).click()
   await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
-  const began = Date.now() / 1000 - (await heardAt(page))!
+  const lag = await lagOf(page)
   const tile = page.locator('[class*=_tile_] video')
   const moves = [
     () => chat('Tom Wood').click(),
@@ -88,8 +88,7 @@ test('a note plays on wherever one goes, without a break', async () => {
   for (const [n, move] of moves.entries()) {
     await move()
     await expect.poll(() => tile.count()).toBe(n < 2 ? 1 : 0)
-    const now = Date.now() / 1000 - began
-    expect(Math.abs((await heardAt(page))! - now)).toBeLessThan(0.3)
+    expect(Math.abs((await lagOf(page)) - lag)).toBeLessThan(0.3)
   }
   expect(await page.locator('article video').count()).toBe(1)
   expect(await page.evaluate(() => window.log)).toEqual(['video loadstart'])
