@@ -232,6 +232,11 @@ test('a photo and a film are taken with the camera, and the person learns when t
       throw new DOMException('', 'NotFoundError')
     }
   })
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('None', 'NotFoundError')
+    }
+  })
   await openCamera()
   await page.getByText('Camera unavailable').waitFor()
   await page.keyboard.press('Escape')

@@ -46,7 +46,7 @@ async function open(browser: Browser, prepare?: () => void) {
 }
 
 const mic = (page: Page) => page.getByRole('main').getByRole('button', { name: 'Voice message' })
-const isRecording = (page: Page) => page.getByRole('status', { name: 'Recording' }).count()
+const isRecording = (page: Page) => page.getByRole('timer', { name: 'Recording' }).count()
 const liveTracks = (page: Page) =>
   page.evaluate(() =>
     (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map(track => track.readyState === 'live'),

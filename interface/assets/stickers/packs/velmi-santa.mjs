@@ -1,6 +1,6 @@
 import { figure } from '../draw/figure.mjs'
 import { box, fill, line, oval, put, scaled, solid } from '../draw/pen.mjs'
-import { confetti, cookie, flake, gift, heart, mug, paper, popper, sparkle, star, steam, zzz } from '../draw/things.mjs'
+import { confetti, cookie, flake, gift, heart, mug, paper, popper, sparkle, star, zzz } from '../draw/things.mjs'
 import { dressed } from '../draw/velmi.mjs'
 import { santaHat } from '../draw/clothes.mjs'
 
@@ -20,7 +20,7 @@ export const stickers = {
   'velmi-santa/list': show({ eye: 'glasses', mouth: 'slant', tilt: 6, look: [-0.3, 0.4], left: { to: [-166, -104], layer: 'front', hold: put(-16, -30, scaled(1.3, () => [paper([0, 1, 2, 3].map(i => line(`M-14 ${-48 + 28 * i}H34`, 6, '#b9a987') + line(`M-38 ${-50 + 28 * i}l6 7l9 -13`, 6, i === 2 ? '#ff4d5e' : '#3fae6a')).join(''), 170)])), turn: -6 }, right: { to: [94, -142], hold: put(0, -8, [line('M0 20L26 -56', 20), line('M0 20L26 -56', 9, '#ffd23f')]) } }),
   // Tangled from head to foot.
   'velmi-santa/garland': show({ eye: 'worn', mouth: 'wavy', tilt: 8, left: { to: [-120, -150], hand: 'open', turn: -30 }, right: { to: [132, -130], hand: 'open', turn: 40 }, front: lights('M-150 -300Q-40 -230 130 -300T120 -200Q0 -130 -120 -180T-80 -90Q20 -40 110 -90T40 -20Q-60 20 -170 0', [[-120, -282], [-40, -262], [44, -270], [136, -286], [100, -186], [20, -158], [-70, -166], [-96, -120], [-20, -66], [60, -62], [96, -44], [-30, 4], [-120, 6]]) }),
-  // Stuck head first below, looking out above.
+  // Stuck.
   'velmi-santa/chimney': show({ eye: 'white', mouth: 'o', brow: 'up', mark: ['blush', 'sweat'], tilt: -5, nod: [0, 10], left: { to: [-128, -110], layer: 'back' }, right: { to: [128, -110], layer: 'back' }, front: [brick(-130, -86, 260, 130), solid(box(-156, -116, 312, 48, 10), '#d9694f'), solid('M-160 -112Q-150 -140 -110 -130Q-70 -148 -30 -130Q30 -146 70 -130Q120 -146 160 -112Q140 -96 110 -104Q60 -92 20 -104Q-40 -90 -80 -102Q-130 -92 -160 -112Z', '#ffffff', { depth: 5, shade: '#cfdcf2' }), [-106, 106].map(x => solid(oval(x, -128, 30, 26), '#ffffff', { depth: 6, shade: '#d9d6ea' }))] }),
   'velmi-santa/cookies': show({ sit: true, eye: 'happy', mouth: 'full', tilt: -8, on: [[-22, 70], [14, 78], [34, 66]].map(([x, y]) => fill(oval(x, y, 5), '#b97a3c')).join(''), left: { to: [-116, -128], layer: 'front', hold: put(-6, -26, cookie(1.1)) }, right: { to: [108, -74], layer: 'front', hold: put(14, -22, [put(-34, -22, cookie(0.7, false)), put(32, -24, cookie(0.7, false)), put(0, -48, cookie(0.75, false)), solid('M-84 -12H84Q70 18 34 18H-34Q-70 18 -84 -12Z', '#ffffff', { depth: 5, shade: '#cfd6ea' })]) } }),
   // Has fallen asleep over its cup, in an armchair.

@@ -1,42 +1,44 @@
-import { type PointerEvent, useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
-import { every } from '@/lib/timers'
+import { createSetting } from '@/lib/storage/setting'
+import { useStore } from '@/lib/store'
+import { every, later } from '@/lib/timers'
 import { COMPOSER_ICON } from '@/ui/chat/metrics'
+import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
-import { buttonOffset, heldStep, LOCK_DISTANCE, type Offset, releaseStep, stolenStep } from './gesture'
+import { buttonOffset, LOCK_DISTANCE, type Offset } from './gesture'
 import type { RecordingState } from './recording'
 import css from './recording.module.css'
+import { type MicCalls, type MicKind, usePress } from './use-press'
 
 const LEVEL_MS = 90
+const HINT_MS = 2200
 
-type Props = {
+const lastKind = createSetting('velmo.mic.kind', (text): MicKind => (text === 'video' ? 'video' : 'voice'))
+
+const glyphs: Record<MicKind, [rests: IconName, held: IconName]> = {
+  voice: ['mic-outline', 'mic'],
+  video: ['videocam-outline', 'videocam'],
+}
+
+type Props = MicCalls & {
   mode: RecordingState['mode']
   /** In decibels. */
   level: () => number | undefined
-  onStart: (mode: 'hold' | 'free') => void
-  /** Let go, to be sent. */
-  onRelease: () => void
-  /** `stolen`: the system has taken the touch away. */
-  onLock: (stolen: boolean) => void
-  onCancel: (stolen: boolean) => void
-  onSend: () => void
-}
-
-type Press = {
-  phase: 'held' | 'sending' | 'decided'
-  /** By the events' own times: a busy page sees a tap late. */
-  at: number
-  from: Offset
-  by: Offset
+  /** A tap then changes between voice and video, and only a hold records. */
+  canVideo?: boolean
 }
 
 /** Held, it records until it is let go; a slide up goes on without the finger, one to the left throws it away. */
-export function MicButton({ mode, level, onStart, onRelease, onLock, onCancel, onSend }: Props) {
+export function MicButton({ mode, level, canVideo = false, ...calls }: Props) {
   const { chat } = useI18n().text
   const whole = useRef<HTMLDivElement>(null)
-  const press = useRef<Press | null>(null)
+  const chosen = useStore(lastKind)
+  const kind = canVideo ? chosen : 'voice'
+  const [hint, setHint] = useState<readonly string[]>([])
+  useEffect(() => (hint.length ? later(HINT_MS, () => setHint([])) : undefined), [hint])
 
   // The finger moves styles and draws nothing.
   const put = (name: string, value: string | number) => whole.current?.style.setProperty(name, String(value))
@@ -51,6 +53,7 @@ export function MicButton({ mode, level, onStart, onRelease, onLock, onCancel, o
   // biome-ignore lint/correctness/useExhaustiveDependencies: it measures for as long as the button is held
   useEffect(() => {
     if (!held) return
+    setHint([])
     const measure = () => put('--level', Math.min(1, Math.max(0, ((level() ?? -55) + 55) / 45)))
     const stop = every(LEVEL_MS, measure)
     return () => {
@@ -60,48 +63,21 @@ export function MicButton({ mode, level, onStart, onRelease, onLock, onCancel, o
     }
   }, [held])
 
-  function decide(step: 'lock' | 'cancel', stolen = false) {
-    press.current!.phase = 'decided'
-    follow({ x: 0, y: 0 })
-    if (step === 'lock') haptics.success()
-    else haptics.select()
-    if (step === 'lock') onLock(stolen)
-    else onCancel(stolen)
+  function change() {
+    const next = kind === 'voice' ? 'video' : 'voice'
+    haptics.select()
+    lastKind.set(next)
+    setHint([next === 'voice' ? chat.micHoldVoice : chat.micHoldVideo])
   }
-
-  const handlers = {
-    onPointerDown(event: PointerEvent<HTMLElement>) {
-      const { button, clientX: x, clientY: y, currentTarget, pointerId, timeStamp: at } = event
-      if (button !== 0) return
-      currentTarget.setPointerCapture(pointerId)
-      const phase = mode === 'free' ? 'sending' : 'held'
-      press.current = { phase, at, from: { x, y }, by: { x: 0, y: 0 } }
-      if (phase === 'held') onStart('hold')
-    },
-    onPointerMove({ clientX, clientY }: PointerEvent) {
-      const now = press.current
-      if (now?.phase !== 'held') return
-      now.by = { x: clientX - now.from.x, y: clientY - now.from.y }
-      follow(now.by)
-      const step = heldStep(now.by)
-      if (step) decide(step)
-    },
-    onPointerUp({ timeStamp }: PointerEvent) {
-      const now = press.current
-      if (now?.phase === 'sending') onSend()
-      if (now?.phase === 'held') {
-        if (releaseStep(timeStamp - now.at) === 'lock') onLock(false)
-        else onRelease()
-      }
-      press.current = null
-    },
-    onPointerCancel() {
-      const now = press.current
-      if (now?.phase === 'held') decide(stolenStep(now.by), true)
-      press.current = null
-    },
+  function tap() {
+    // Whoever taps the microphone may have meant to speak: only the second tap changes it.
+    if (kind === 'video' || hint.length) return change()
+    haptics.select()
+    setHint([chat.micHoldVoice, chat.micTapAgainVideo])
   }
+  const press = usePress({ ...calls, mode, kind, follow, onTap: canVideo ? tap : undefined })
 
+  const free = mode === 'free'
   return (
     <div ref={whole} className={css.mic} data-mode={mode}>
       {held && (
@@ -111,21 +87,27 @@ export function MicButton({ mode, level, onStart, onRelease, onLock, onCancel, o
           <Icon className={css.up} name="chevron-up" size={18} />
         </span>
       )}
+      {hint.length > 0 && (
+        <span className={css.bubble} role="status">
+          {hint.map(line => (
+            <span key={line}>{line}</span>
+          ))}
+        </span>
+      )}
       <Pressable
         className={css.button}
-        accessibilityLabel={mode === 'free' ? chat.send : chat.voice}
+        accessibilityLabel={free ? chat.send : kind === 'voice' ? chat.voice : chat.videoNote}
+        aria-description={canVideo && !free ? chat.micSwitchHint : undefined}
         // Writing goes on where it was.
         onMouseDown={event => event.preventDefault()}
-        // A press by key; pointers are followed above.
+        // A press by key; pointers are followed by `usePress`.
         onPress={({ detail }) => {
-          if (detail === 0) mode === 'free' ? onSend() : onStart('free')
+          if (detail === 0) free ? calls.onSend() : calls.onStart('free', kind)
         }}
-        {...handlers}
+        onMenu={canVideo && !free ? change : undefined}
+        {...press}
       >
-        <Icon
-          name={mode === 'free' ? 'arrow-up' : held ? 'mic' : 'mic-outline'}
-          size={held ? 32 : COMPOSER_ICON}
-        />
+        <Icon name={free ? 'arrow-up' : glyphs[kind][held ? 1 : 0]} size={held ? 32 : COMPOSER_ICON} />
       </Pressable>
     </div>
   )

@@ -25,7 +25,7 @@ function Elapsed({ since }: { since: number | null }) {
 export function RecordingInfo({ mode, since }: RecordingState) {
   const { chat } = useI18n().text
   return (
-    <div className={`${measures.recordingInfo} ${css.info}`} role="status" aria-label={chat.recording}>
+    <div className={`${measures.recordingInfo} ${css.info}`} role="timer" aria-label={chat.recording}>
       <span className={`${measures.recordingDot} ${since === null ? css.resting : css.live}`} />
       <Elapsed since={since} />
       {mode === 'hold' && (

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { watchDesktopWindow } from '@/lib/desktop/desktop'
+import { useAppLock } from '@/lib/lock/lock'
 import { canDo } from '@/lib/messenger/not-ready'
 import { createStore, useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -52,11 +53,12 @@ const stay = () => {}
 /** What was said is sent when nobody sees any more that it records. */
 function Leaving() {
   const body = useBody()
-  const focused = useFocused()
+  const locked = useAppLock().locked
+  const seen = useFocused() && !locked
   const stolen = useStore(stolenIn(body))
   useLeaveGuard(stolen ? stay : null)
   useEffect(() => {
-    if (!focused) return
+    if (!seen) return
     void learnWhetherAllowed()
     const send = () => void recordingIn(body).end('send')
     const stop = watchDesktopWindow(state => state === 'hidden' && send())
@@ -64,7 +66,7 @@ function Leaving() {
       stop()
       send()
     }
-  }, [body, focused])
+  }, [body, seen])
   return null
 }
 

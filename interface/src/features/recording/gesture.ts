@@ -8,8 +8,12 @@ const CANCEL_AXIS = 1.5
 const DEAD_ZONE = 8
 const STOLEN_LEFT = 24
 const EARLY_TAP_MS = 300
+const SLOP = 28
 
 const isLeft = ({ x, y }: Offset, least: number) => -x >= least && -x > Math.abs(y) * CANCEL_AXIS
+
+/** It has left the button before the hold began. */
+export const isMissed = ({ x, y }: Offset) => Math.hypot(x, y) > SLOP
 
 /** What a slide of the held button decides. */
 export function heldStep(by: Offset): 'lock' | 'cancel' | null {

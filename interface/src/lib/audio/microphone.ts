@@ -70,47 +70,59 @@ const STOP_MS = 4000
 const BITS_PER_SECOND = 48_000
 const PREFERRED = 'audio/mp4'
 
+export const letGo = (stream: MediaStream) => {
+  for (const track of stream.getTracks()) track.stop()
+}
+
+/** Records until it is stopped, and then lets go of the stream, whatever the recorder does. */
+export function recordStream(stream: MediaStream, type: string, options: MediaRecorderOptions) {
+  const mimeType = MediaRecorder.isTypeSupported(type) ? type : undefined
+  const recorder = new MediaRecorder(stream, { ...options, mimeType })
+  const pieces: Blob[] = []
+  const startedAt = performance.now()
+  let durationMs = 0
+  // Handed over every second, so that a recorder that hangs costs a second and not the message.
+  recorder.ondataavailable = ({ data }) => {
+    pieces.push(data)
+    durationMs = performance.now() - startedAt
+  }
+  recorder.start(PIECE_MS)
+  return {
+    isRunning: () => recorder.state === 'recording',
+    async stop(): Promise<Recorded> {
+      const endedAt = performance.now()
+      if (recorder.state !== 'inactive') {
+        const stopped = new Promise<true>(done => {
+          recorder.onstop = () => done(true)
+        })
+        recorder.stop()
+        if (await boundedWait(stopped, STOP_MS)) durationMs = endedAt - startedAt
+      }
+      letGo(stream)
+      const file = new Blob(pieces, { type: (recorder.mimeType || type).split(';')[0] })
+      return { file, durationMs: Math.round(durationMs) }
+    },
+  }
+}
+
 /** The one place that opens a microphone to record speech. Fails as `micProblemOf` can tell. */
 export async function startRecorder(): Promise<Recorder> {
   if (!canRecord()) throw Object.assign(new Error('no recorder'), { name: 'NotSupportedError' })
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const [track] = stream.getAudioTracks()
-  const letGo = () => {
-    for (const each of stream.getTracks()) each.stop()
-  }
   try {
-    const mimeType = MediaRecorder.isTypeSupported(PREFERRED) ? PREFERRED : undefined
-    const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: BITS_PER_SECOND })
-    const pieces: Blob[] = []
-    const startedAt = performance.now()
-    let durationMs = 0
-    // Handed over every second, so that a recorder that hangs costs a second and not the message.
-    recorder.ondataavailable = ({ data }) => {
-      pieces.push(data)
-      durationMs = performance.now() - startedAt
-    }
-    recorder.start(PIECE_MS)
+    const recording = recordStream(stream, PREFERRED, { audioBitsPerSecond: BITS_PER_SECOND })
     const meter = createMeter(stream)
     return {
-      isLive: () => recorder.state === 'recording' && track?.readyState === 'live' && !track.muted,
+      isLive: () => recording.isRunning() && track?.readyState === 'live' && !track.muted,
       level: meter.level,
-      async stop() {
-        const endedAt = performance.now()
+      stop() {
         meter.end()
-        if (recorder.state !== 'inactive') {
-          const stopped = new Promise<true>(done => {
-            recorder.onstop = () => done(true)
-          })
-          recorder.stop()
-          if (await boundedWait(stopped, STOP_MS)) durationMs = endedAt - startedAt
-        }
-        letGo()
-        const type = (recorder.mimeType || PREFERRED).split(';')[0]
-        return { file: new Blob(pieces, { type }), durationMs: Math.round(durationMs) }
+        return recording.stop()
       },
     }
   } catch (error) {
-    letGo()
+    letGo(stream)
     throw error
   }
 }
