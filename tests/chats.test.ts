@@ -186,14 +186,16 @@ test('Back leads to the chat before, after a reload and in a narrow window as we
 })
 
 test('a chat that could not load leaves the list usable, and comes with the network', async () => {
-  const page = await open()
-  await page.route('**/ChatView-*.js', route => route.abort())
+  // The app fetches it ahead.
+  const context = await newPerson()
+  await context.route('**/ChatView-*.js', route => route.abort())
+  const page = await open({ context })
   await row(page, 'Семья').click()
   const again = page.locator('[data-pane]').getByRole('button', { name: 'Try again' })
   await again.waitFor()
   await tabs(page).getByText('Channels').click()
   await expect.poll(() => row(page, 'Семья').count()).toBe(0)
-  await page.unroute('**/ChatView-*.js')
+  await context.unroute('**/ChatView-*.js')
   await again.click()
   await page.getByPlaceholder('Message').waitFor()
 })

@@ -37,6 +37,8 @@ test('a film whose link runs out goes on where it was, and gives up after three 
   await writingIn(page).waitFor()
   await dropFiles(page, [{ name: 'film.mp4', type: 'video/mp4', base64: await record(page, 6) }])
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  const sent = () => server.own(query => query('select id from messages'))
+  await expect.poll(async () => (await sent()).length).toBe(1)
   await page.getByRole('button', { name: 'Save the video' }).waitFor()
   await page.reload()
 
@@ -57,10 +59,17 @@ test('a film whose link runs out goes on where it was, and gives up after three 
   await expect.poll(async () => (await now()).at).toBeGreaterThan(2)
   links = 0
   const { at } = await now()
+  const goesOn = film.evaluate(
+    film =>
+      new Promise<number>(done => {
+        const tell = () => done((film as HTMLVideoElement).currentTime)
+        film.addEventListener('seeked', tell, { once: true })
+      }),
+  )
   await film.dispatchEvent('error')
-  await expect.poll(async () => (await now()).runs && (await now()).at).toBeGreaterThan(at)
-  expect((await now()).at).toBeLessThan(at + 1)
+  expect(Math.abs((await goesOn) - at)).toBeLessThan(1)
   expect(links).toBe(1)
+  await expect.poll(async () => (await now()).runs).toBe(true)
 
   await expect.poll(async () => (await now()).at).toBeGreaterThan(at + 1)
   works = false

@@ -211,3 +211,23 @@ it('is set by a code typed twice, changed and turned off, by whoever knows it', 
   expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.includes('lock')))).toEqual([])
   expect(page.errors).toEqual([])
 })
+
+it('keeps what is half drawn on a photo, and the viewer under it', async () => {
+  const page = await openApp({ path: '/workspace?panel=photos', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  await page.getByText('Five photos').click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const { x, y } = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+  await page.mouse.move(x + 50, y + 50)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 200, { steps: 5 })
+  await page.mouse.up()
+  await goAway(page)
+  await lockScreen(page).waitFor()
+  await unlock(page)
+  const editor = page.getByRole('dialog', { name: 'Edit photo' })
+  await editor.getByRole('button', { name: 'Clear all' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('3 of 5').waitFor()
+})

@@ -61,6 +61,10 @@ test('twelve photos arrive as two albums, in the order they were put in', async 
   await mine.mouse.move(third.x + 20, third.y - third.height - 30, { steps: 8 })
   await tile(mine, 1).and(mine.locator('[class*=lifted] *')).waitFor()
   await mine.mouse.up()
+  // A click right after a drag belongs to that.
+  await mine.waitForTimeout(450)
+  await tile(mine, 3).click()
+  await mine.getByRole('dialog', { name: 'Edit photo' }).getByText('Cancel').click()
   await mine.getByPlaceholder('Caption…').fill('Trip')
   await mine.keyboard.press('Enter')
   await expect.poll(() => theirs.locator('article').count()).toBe(2)
@@ -117,6 +121,31 @@ test('photos whose answer was lost are there once, and failed ones go out again'
   await mine.getByRole('button', { name: 'Send again' }).click()
   await expect.poll(counts).toEqual([2, 2])
   expect(await numbers(theirs, 1)).toEqual([1, 2, 3, 4, 5])
+})
+
+test('what was on its way when the page was closed waits there, to be sent again', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  server.fail({ on: 'POST /sb/storage/v1/object/attachments', times: 9, delayMs: 5000 })
+  server.fail({ on: 'POST /v1/uploads', times: 9, delayMs: 5000 })
+  await dropFiles(mine, await coloured(mine, 3))
+  await mine.getByPlaceholder('Caption…').fill('Trip')
+  await mine.keyboard.press('Enter')
+  const notes = (name: string, text: string) => ({ name, type: 'text/plain', base64: btoa(text) })
+  await dropFiles(mine, [notes('long.txt', 'x'.repeat(2e6)), notes('short.txt', 'x')])
+  await mine.getByText('short.txt').waitFor()
+  await mine.waitForTimeout(500)
+  await mine.reload()
+  server.heal()
+  for (const name of ['Trip', 'long.txt', 'short.txt']) {
+    const message = mine.locator('article', { hasText: name })
+    await message.getByText('not sent').first().click({ button: 'right' })
+    await mine.getByRole('button', { name: 'Send again' }).click()
+    await theirs.getByText(name).first().waitFor()
+  }
+  expect(await numbers(theirs, 0)).toEqual([1, 2, 3])
+  await mine.reload()
+  await mine.getByText('short.txt').first().waitFor()
+  expect(await mine.getByText('not sent').count()).toBe(0)
 })
 
 test('a film goes on where it stopped when the server is gone for a while', async () => {
@@ -202,23 +231,26 @@ test('a photo and a film are taken with the camera, and the person learns when t
     await page.getByRole('button', { name: 'Attach', exact: true }).click()
     await page.getByRole('tab', { name: 'Camera' }).click()
   }
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('', 'NotFoundError')
+    }
+  })
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('None', 'NotFoundError')
+    }
+  })
   await openCamera()
   await page.getByText('Camera unavailable').waitFor()
   await page.keyboard.press('Escape')
-  await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 240 })
-    const context = canvas.getContext('2d')!
-    setInterval(() => {
-      context.fillStyle = `hsl(${Date.now() % 360} 80% 50%)`
-      context.fillRect(0, 0, 320, 240)
-    }, 30)
-    navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(30)
-  })
+  await page.evaluate(() => Reflect.deleteProperty(navigator.mediaDevices, 'getUserMedia'))
+  await page.context().grantPermissions(['camera', 'microphone'])
   const camera = page.getByRole('dialog', { name: 'Photo' })
   await openCamera()
   await expect
     .poll(() => camera.locator('video').evaluate((film: HTMLVideoElement) => film.videoWidth))
-    .toBe(320)
+    .toBeGreaterThan(0)
   await camera.getByRole('button', { name: 'Photo' }).click()
   await camera.getByRole('button', { name: 'Done' }).click()
   await page.getByText('1 of 10').waitFor()

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { newPerson } from './support/app'
 import { countDraws, takeDrawnRows } from './support/draws'
+import { reachIntoChat } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -157,6 +158,11 @@ test('by keyboard alone a message is answered, and several are selected and dele
   await expect.poll(focused).toBe('Reply')
   await page.keyboard.press('ArrowUp')
   expect(await focused()).toBe('More')
+  for (const key of ['Tab', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(focused).toContain('No 199')
+  await page.locator('article').last().getByLabel('❤️ 1').waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Reply')
   await page.keyboard.press('Escape')
   await expect.poll(focused).toContain('No 199')
   await page.keyboard.press('Enter')
@@ -186,6 +192,23 @@ test('by keyboard alone a message is answered, and several are selected and dele
   await expect.poll(() => page.getByText('No 198.').count()).toBe(0)
   expect(await mark.count()).toBe(0)
   expect(page.errors).toEqual([])
+})
+
+test('what is selected stays so wherever one goes in the chat', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  await page.locator(list).waitFor()
+  await reachIntoChat(page)
+  await openMenu(page, 'last')
+  await page.getByRole('menuitem', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Select' }).click()
+  await page.getByText('Selected: 1').waitFor()
+  await page.evaluate(() => window.openChat.showMessage(window.scripted.messagesOf('c', 'anna')[10]!.id))
+  await page.locator('article', { hasText: 'No 10.' }).click()
+  await page.getByText('Selected: 2').waitFor()
+  await page.getByText('To the latest').click()
+  await page.getByText('No 199.').waitFor()
+  await page.waitForTimeout(500)
+  expect(await page.getByText('Selected: 2').count()).toBe(1)
 })
 
 test('what waits to be sent can be copied and deleted, and then reaches nobody', async () => {

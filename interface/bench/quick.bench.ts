@@ -105,7 +105,17 @@ async function openToRest(browser: Browser, url: string) {
   await page.locator('article').first().waitFor()
 }
 
-/** Everything by turns, so that whatever else the machine does slows down all alike. */
+/** With a cursor that blinks, as an open chat has one. */
+async function openEmpty(browser: Browser) {
+  const page = await browser.newPage()
+  await page.setContent(`${EMPTY}<input>`)
+  await page.focus('input')
+}
+
+/**
+ * Everything by turns, so that whatever else the machine does slows down all alike. `BEFORE=folder` adds an earlier
+ * build.
+ */
 export default async function measure() {
   const older = process.env.BEFORE ? await serve({ folder: process.env.BEFORE }) : undefined
   const sites = { Velmo: await appUrl(), ...(older && { 'The build before': older.url }) }
@@ -125,7 +135,7 @@ export default async function measure() {
   }
 
   const rests = await Promise.all([
-    idle(browser => browser.newPage().then(page => page.setContent(EMPTY))),
+    idle(openEmpty),
     ...opened.map(({ url }) => idle(browser => openToRest(browser, url))),
   ])
   await closeApp()
@@ -139,7 +149,7 @@ export default async function measure() {
   } as const
   return [
     { name: 'Empty page: painted', value: median(paints), unit: 'ms' },
-    { name: 'Empty page: an idle minute', value: rests[0]!, unit: '% of a core' },
+    { name: 'Empty page with a cursor: an idle minute', value: rests[0]!, unit: '% of a core' },
     ...opened.flatMap(({ name, runs }, at) => [
       ...(Object.keys(parts) as (keyof typeof parts)[]).map(part => ({
         name: `${name}: ${parts[part]}`,

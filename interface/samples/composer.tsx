@@ -1,4 +1,9 @@
 import { useRef, useState } from 'react'
+import { MicButton } from '@/features/recording/MicButton'
+import { NoteRecorder } from '@/features/recording/NoteRecorder'
+import { RecordingInfo } from '@/features/recording/RecordingInfo'
+import type { RecordingState } from '@/features/recording/recording'
+import type { MicKind } from '@/features/recording/use-press'
 import type { Member } from '@/lib/messenger/areas/admin'
 import { MentionChips } from '@/ui/chat/MentionChips'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
@@ -59,6 +64,57 @@ function Live() {
       </div>
       <Txt data-heard>{heard.join('\n')}</Txt>
     </section>
+  )
+}
+
+/** Where a video note can be recorded as well; voices go nowhere. */
+function Speaking() {
+  const [mode, setMode] = useState<RecordingState['mode']>('off')
+  const [kind, setKind] = useState<MicKind>('voice')
+  const recorder = useRef<{ stop: (how: 'send' | 'cancel' | 'review') => void }>(null)
+  const [said, say] = useState('')
+  const end = (how: 'send' | 'cancel') => () => {
+    if (kind === 'video') recorder.current?.stop(how)
+    else setMode('off')
+    say(`${kind}: ${how}`)
+  }
+  return (
+    <>
+      <Composer
+        {...place}
+        chatId="sample-speaking"
+        onSubmit={nothing}
+        onCancelRecording={end('cancel')}
+        recording={mode !== 'off' && <RecordingInfo mode={mode} since={null} />}
+        microphone={
+          <MicButton
+            canVideo
+            mode={mode}
+            level={() => -30}
+            onStart={(next, what) => {
+              setKind(what)
+              setMode(next)
+            }}
+            onRelease={end('send')}
+            onLock={() => setMode('free')}
+            onCancel={end('cancel')}
+            onSend={end('send')}
+          />
+        }
+      />
+      {kind === 'video' && mode !== 'off' && (
+        <NoteRecorder
+          ref={recorder}
+          held={mode === 'hold'}
+          onClose={() => setMode('off')}
+          onDone={({ durationMs }) => {
+            setMode('off')
+            say(`video: ${Math.round(durationMs / 1000)} s`)
+          }}
+        />
+      )}
+      <Txt data-said>{said}</Txt>
+    </>
   )
 }
 
@@ -169,16 +225,27 @@ export default function Writing() {
         placeholder="Ask for the weather"
         botApp={{ label: 'Weather of the whole week', onOpen: nothing }}
       />
-      <Composer {...place} chatId="sample-voice" onSubmit={nothing} voice="hold" voiceMs={75_400} />
-      <Composer
-        {...place}
-        chatId="sample-free"
-        onSubmit={nothing}
-        voice="free"
-        voiceLive={false}
-        onVoiceSend={nothing}
-        frozen
-      />
+      {(['hold', 'free'] as const).map(mode => (
+        <Composer
+          key={mode}
+          {...place}
+          chatId={`sample-${mode}`}
+          onSubmit={nothing}
+          recording={<RecordingInfo mode={mode} since={mode === 'hold' ? Date.now() - 75_400 : null} />}
+          microphone={
+            <MicButton
+              mode={mode}
+              level={() => -30}
+              onStart={nothing}
+              onRelease={nothing}
+              onLock={nothing}
+              onCancel={nothing}
+              onSend={nothing}
+            />
+          }
+        />
+      ))}
+      <Speaking />
     </div>
   )
 }

@@ -1,9 +1,12 @@
+import { useState } from 'react'
 import tea from '@/../assets/demo/tea.mp4'
 import chime from '@/../assets/sounds/in-chime.mp3'
 import { PlaybackBar } from '@/features/playback/entry'
 import { toggle } from '@/features/playback/player'
 import type { PlaybackItem } from '@/features/playback/playing'
+import { type NoteClip, NoteRecorder } from '@/features/recording/NoteRecorder'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Bubble } from '@/ui/message/Bubble'
 import css from './bubbles.module.css'
 import { Lane } from './parts/Lane'
@@ -33,30 +36,57 @@ const samples: Record<string, [PlaybackItem['kind'], Attachment, Partial<Message
 
 const nothing = () => {}
 
+/** Records a note, and shows it as it would arrive. */
+function OwnNote() {
+  const [open, show] = useState(false)
+  const [clip, take] = useState<NoteClip>()
+  const done = (made?: NoteClip) => {
+    show(false)
+    if (made) take(made)
+  }
+  return (
+    <>
+      <PrimaryButton label="Record a video note" onPress={() => show(true)} />
+      {open && <NoteRecorder onClose={() => done()} onDone={done} />}
+      {clip && <Sample name="my own note" kind="note" file={{ ...note, url: clip.uri, ...clip }} mine />}
+    </>
+  )
+}
+
+type SampleProps = {
+  name: string
+  kind: PlaybackItem['kind']
+  file: Attachment
+  more?: Partial<MessageView>
+  mine: boolean
+}
+
+function Sample({ name, kind, file, more, mine }: SampleProps) {
+  const id = `${name} ${mine}`
+  const { url, mime, durationMs } = file
+  const item = { id, kind, url, mime, durationMs, conversationId: 'sample', title: name }
+  return (
+    <Bubble
+      conversationId="sample"
+      message={messageOf(id, { attachments: [file], ...more, mine })}
+      tailed
+      onReact={nothing}
+      onLink={nothing}
+      onCancelUpload={nothing}
+      onSaveFile={nothing}
+      onPlay={() => toggle(item)}
+    />
+  )
+}
+
 export default function Playing() {
   return (
     <>
       <PlaybackBar />
       <Lane className={css.lane}>
+        <OwnNote />
         {Object.entries(samples).flatMap(([name, [kind, file, more]]) =>
-          [false, true].map(mine => {
-            const id = `${name} ${mine}`
-            const { url, mime, durationMs } = file
-            const item = { id, kind, url, mime, durationMs, conversationId: 'sample', title: name }
-            return (
-              <Bubble
-                key={id}
-                conversationId="sample"
-                message={messageOf(id, { attachments: [file], ...more, mine })}
-                tailed
-                onReact={nothing}
-                onLink={nothing}
-                onCancelUpload={nothing}
-                onSaveFile={nothing}
-                onPlay={() => toggle(item)}
-              />
-            )
-          }),
+          [false, true].map(mine => <Sample key={`${name} ${mine}`} {...{ name, kind, file, more, mine }} />),
         )}
       </Lane>
     </>

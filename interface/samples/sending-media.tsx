@@ -50,6 +50,7 @@ export default function SendingMedia() {
         items={album ?? []}
         viewOnce
         takeCaption={() => ''}
+        onCaption={nothing}
         onRemove={index => setAlbum(album!.filter((_, n) => n !== index))}
         onReplace={(item, photo) => setAlbum(album!.map(each => (each === item ? photo : each)))}
         onMove={(from, to) => setAlbum(moveItem(album!, from, to))}

@@ -144,6 +144,13 @@ test('whoever loses the right to a call leaves its room at once', async () => {
   await server.advance(11_000)
   expect(await statusOf(call)).toBe('ended')
   expect((await history(ann, call)).title).toBe('Room')
+
+  const left = await ring()
+  const alone = await enter(ann, chat, left)
+  alone.socket.terminate()
+  await until(async () => !(await server.own(query => query('select id from app.call_seats'))).length)
+  await ring()
+  expect(await statusOf(left)).toBe('missed')
 })
 
 test('a device’s key is read by people who know its owner, and the oldest make room', async () => {

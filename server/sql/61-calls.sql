@@ -123,6 +123,16 @@ create function app.end_left_calls() returns void language sql as $$
     and ((t.talk_at is null and c.created_at < app.since('unanswered_calls')) or t.empty_at < app.since('empty_calls'))
 $$;
 
+-- Whoever rings anew no longer comes back to the call that they have left.
+create function app.end_own_left_calls() returns trigger language plpgsql security definer as $$ begin
+  update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
+  from app.call_times t
+  where t.call_id = c.id and c.status = 'active' and c.conversation_id = new.conversation_id
+    and c.started_by = new.started_by and c.id <> new.id and t.empty_at is not null;
+  return null;
+end $$;
+create trigger end_left after insert on call_sessions for each row execute function app.end_own_left_calls();
+
 -- What members do with a call ------------------------------------------------------------------------------
 
 create function finish_call(p_call_id uuid, p_missed boolean) returns void language plpgsql security definer as $$

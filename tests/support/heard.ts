@@ -30,6 +30,13 @@ export const listenTo = (context: BrowserContext) =>
     }, 5)
   })
 
+/** By how many seconds what sounds is behind the page's clock; it stays the same for as long as nothing breaks. */
+export const lagOf = (page: Page) =>
+  page.evaluate(() => {
+    const sounding = [...window.media].find(each => !each.paused)
+    return sounding ? performance.now() / 1000 - sounding.currentTime : Number.NaN
+  })
+
 /** The seconds at which something sounds right now; null: silence. */
 export const heardAt = (page: Page) =>
   page.evaluate(() => [...window.media].find(each => !each.paused)?.currentTime ?? null)

@@ -10,6 +10,10 @@ const ONLINE_MS = 90_000
 
 export type Formatter = ReturnType<typeof createFormatter>
 
+/** Minutes stay unsplit: a call of 75 minutes reads 75:03. */
+export const callDuration = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+
 const formatters = new Map<LanguageCode, Formatter>()
 
 /** Times, counts and sizes as the chosen language writes them. The same object until the language changes. */
@@ -97,8 +101,7 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
     newStories: (count: number) => (count > 0 ? newStories(count) : stories.stack),
     unreadNew: (count: number) => (count > 0 ? unreadNew(count) : widget.unreadNone),
     bytes,
-    /** Minutes stay unsplit: a call of 75 minutes reads 75:03. */
-    callDuration: (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`,
+    callDuration,
   }
 }
 

@@ -75,10 +75,6 @@ export const bill = (size = 1) => put(0, 0, [
   solid(box(-58, -32, 116, 64, 8), '#86d184', { on: `${fill(oval(0, 0, 20), '#d3f0c9')}${line('M6 -7Q0 -12 -5 -7Q-8 0 0 0Q8 1 5 8Q0 12 -6 7M0 -14V14', 4.5, '#2f7d3a')}${line(box(-46, -21, 92, 42, 5), 4, '#ffffff99')}` }),
 ], { size })
 export const coin = (size = 1) => put(0, 0, [solid(oval(0, 0, 30), '#ffc93c', { depth: 6 }), line(oval(0, 0, 19), 5, '#d8901c'), line('M0 -8V8', 7, '#d8901c')], { size })
-export const balloon = (color = '#ff5d7e', length = 110) => [
-  line(`M0 44Q-14 ${44 + length / 3} 0 ${44 + length / 2}T0 ${44 + length}`, 6), solid('M-10 52L0 38L10 52Z', color, { depth: 3 }),
-  solid('M0 42C-34 32 -48 -2 -44 -24C-38 -66 38 -66 44 -24C48 -2 34 32 0 42Z', color), gleam(-18, -28, 8, 15, 24, 0.7),
-].join('')
 export const flake = (size = 1, color = '#bfe9ff') => put(0, 0, [0, 60, 120].map(turn => put(0, 0, line('M0 -40V40M-13 -30L0 -18L13 -30M-13 30L0 18L13 30', 20), { turn })).concat(
   [0, 60, 120].map(turn => put(0, 0, line('M0 -40V40M-13 -30L0 -18L13 -30M-13 30L0 18L13 30', 8, color), { turn }))), { size })
 export const pillow = (color = '#a9c4ff') => solid('M-110 -26Q-126 -44 -104 -46Q0 -30 104 -46Q126 -44 110 -26Q100 6 112 34Q120 50 100 48Q0 38 -100 48Q-120 50 -112 34Q-100 6 -110 -26Z', color)

@@ -25,10 +25,11 @@ type SheetProps = {
   /** With a photo that was edited. */
   onReplace: (item: AlbumItem, photo: AlbumItem) => void
   onSend: (caption: string, options: AlbumSendOptions) => void
-  /** With the caption as it was typed. */
-  onClose: (caption: string) => void
+  onClose: () => void
   /** What the caption begins with. */
   takeCaption: () => string
+  /** Whenever it is changed. */
+  onCaption: (caption: string) => void
   /** A single photo may be sent for one look. */
   viewOnce?: boolean
   /** Offers to send it later, with the caption. */
@@ -39,11 +40,6 @@ type SheetProps = {
 export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boolean }) {
   const { chat } = useI18n().text
   const [edited, edit] = useState<AlbumItem | null>(null)
-  const caption = useRef('')
-  const [noteCaption] = useState(() => (text: string) => {
-    caption.current = text
-  })
-  const close = () => sheet.onClose(caption.current)
   return (
     <>
       <AppModal
@@ -52,12 +48,12 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
         transparent
         animationType="fade"
         accessibilityLabel={chat.albumTitle}
-        onRequestClose={close}
+        onRequestClose={sheet.onClose}
       >
-        <SheetBackdrop onPress={close} />
+        <SheetBackdrop onPress={sheet.onClose} />
         <SheetRise className={css.place}>
           <Glass strong contentClassName={css.card}>
-            <Album {...sheet} editing={edited !== null} onEdit={edit} onCaption={noteCaption} />
+            <Album {...sheet} editing={edited !== null} onEdit={edit} />
           </Glass>
         </SheetRise>
       </AppModal>
@@ -75,21 +71,19 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
 }
 
 type AlbumProps = SheetProps & {
-  onCaption: (text: string) => void
   /** A photo is open in the editor. */
   editing: boolean
   onEdit: (item: AlbumItem) => void
 }
 
 /** Mounts with each opening. */
-function Album({ onCaption, editing, onEdit, ...props }: AlbumProps) {
-  const { items, onRemove, onMove, onSend, onClose, takeCaption, viewOnce = false, onSchedule } = props
+function Album({ editing, onEdit, ...props }: AlbumProps) {
+  const { items, onRemove, onMove, onSend, onClose, viewOnce = false, onSchedule } = props
   const { chat, common, vanish } = useI18n().text
-  const [caption, setCaption] = useState(() => takeCaption().trim())
+  const [caption, setCaption] = useState(() => props.takeCaption().trim())
   const [seconds, choose] = useState<number | null>(null)
   const isSingle = viewOnce && items.length === 1 && !items[0]!.video
   const timed = isSingle && seconds !== null
-  useEffect(() => onCaption(caption), [caption, onCaption])
 
   const words = caption.trim()
   const send = () => {
@@ -109,12 +103,12 @@ function Album({ onCaption, editing, onEdit, ...props }: AlbumProps) {
   return (
     <>
       <div className={css.head}>
-        <Pressable className={css.cancel} hitSlop={8} onPress={() => onClose(caption)}>
+        <Pressable className={css.cancel} hitSlop={8} onPress={onClose}>
           {common.cancel}
         </Pressable>
         <Head items={items} hasCaption={words !== ''} />
       </div>
-      <AlbumTiles {...{ items, onRemove, onMove }} onEdit={index => onEdit(items[index]!)} />
+      <AlbumTiles {...{ items, onRemove, onMove, onEdit }} />
       <Split items={items} hasCaption={words !== ''} />
       {isSingle && <OnceChoice seconds={seconds} onChoose={choose} />}
       <div className={css.foot}>
@@ -127,7 +121,10 @@ function Album({ onCaption, editing, onEdit, ...props }: AlbumProps) {
           editable={!timed}
           value={timed ? '' : caption}
           placeholder={timed ? vanish.viewOnceNoCaption : chat.albumCaption}
-          onChangeText={setCaption}
+          onChangeText={text => {
+            setCaption(text)
+            props.onCaption(text)
+          }}
         />
         <Pressable
           className={css.send}

@@ -40,7 +40,7 @@ type Props = {
   items: readonly AlbumItem[]
   onRemove: (index: number) => void
   onMove: (from: number, to: number) => void
-  onEdit: (index: number) => void
+  onEdit: (photo: AlbumItem) => void
 }
 
 /** What is about to be sent, to be put in order. Writing the caption draws none of it. */
@@ -66,7 +66,7 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, on
           key: 'edit',
           icon: 'brush-outline',
           label: photoEdit.open,
-          onPress: () => onEdit(index),
+          onPress: () => onEdit(items[index]!),
         },
         index > 0 && {
           key: 'earlier',
@@ -95,11 +95,21 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, on
     },
     [chat, photoEdit],
   )
+  const edit = useCallback((photo: AlbumItem) => {
+    if (Date.now() - draggedAt.current > AFTER_DRAG_MS) latest.current.onEdit(photo)
+  }, [])
   const render = useCallback(
     (index: number, place: number) => (
-      <Tile item={items[index]!} index={index} place={place} onMenu={openMenu} onRemove={remove} />
+      <Tile
+        item={items[index]!}
+        index={index}
+        place={place}
+        onEdit={edit}
+        onMenu={openMenu}
+        onRemove={remove}
+      />
     ),
-    [items, openMenu, remove],
+    [items, edit, openMenu, remove],
   )
   const keys = useMemo(() => uniqueKeys(items.map(({ uri }) => uri)), [items])
   return (
@@ -123,11 +133,12 @@ type TileProps = {
   item: AlbumItem
   index: number
   place: number
+  onEdit: (photo: AlbumItem) => void
   onMenu: (index: number, tile: HTMLElement) => void
   onRemove: (index: number) => void
 }
 
-function Tile({ item, index, place, onMenu, onRemove }: TileProps) {
+function Tile({ item, index, place, onEdit, onMenu, onRemove }: TileProps) {
   const { chat } = useI18n().text
   const { callDuration } = useFormat()
   const { video } = item
@@ -140,18 +151,17 @@ function Tile({ item, index, place, onMenu, onRemove }: TileProps) {
         className={`${css.picture} ${video ? css.film : ''}`}
         accessibilityLabel={`${video ? chat.videoTitle : chat.photo} ${place + 1}`}
         title={chat.albumReorderHint}
-        onPress={open}
+        // By keyboard the menu has it all: nothing else there moves or removes a photo.
+        onPress={({ detail }) => (video || !detail ? open() : onEdit(item))}
         onMenu={open}
       >
         <SmallPhoto className={css.photo} item={item} />
       </Pressable>
       <span className={css.place}>{place + 1}</span>
-      {video && (
-        <span className={css.length}>
-          <Icon name="play" size={10} />
-          {video.durationMs > 0 && callDuration(Math.round(video.durationMs / 1000))}
-        </span>
-      )}
+      <span className={css.mark}>
+        <Icon name={video ? 'play' : 'pencil'} size={10} />
+        {video && video.durationMs > 0 && callDuration(Math.round(video.durationMs / 1000))}
+      </span>
       <Pressable
         className={css.remove}
         hitSlop={5}

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { schedulableKind } from '@/lib/messenger/send-later'
@@ -80,8 +81,10 @@ function Album({ sheet }: { sheet: Sheet }) {
   )
   const visible = sheet === 'album' && items.length > 0
   useLayer('album', visible)
-  // The composer's own words, which go out with the photos.
-  const [taken, take] = useState(false)
+  useEffect(() => {
+    if (!visible || body.now().editing) return
+    return () => body.composer.current?.setText(readDraft(body.chatKey))
+  }, [body, visible])
   const [caption, setCaption] = useState('')
   const go = (next: Sheet) => sheetIn(body).set(next)
 
@@ -97,27 +100,20 @@ function Album({ sheet }: { sheet: Sheet }) {
         visible={visible}
         items={items}
         viewOnce={vanishes}
-        takeCaption={() => {
-          const words = body.now().editing ? '' : (body.composer.current?.getText() ?? '')
-          take(words.trim() !== '')
-          return words
-        }}
+        takeCaption={() => (body.now().editing ? '' : readDraft(body.chatKey))}
+        onCaption={words => keepCaption(body, words)}
         onRemove={index => discard(body, [items[index]!])}
         onReplace={(item, photo) => exchange(body, item, photo)}
         onMove={(from, to) => writeAlbumDraft(body.chatKey, moveItem(readAlbumDraft(body.chatKey), from, to))}
-        onClose={words => {
-          go('nothing')
-          keepCaption(body, words, taken)
-        }}
+        onClose={() => go('nothing')}
         onSend={(words, options) => {
           go('nothing')
-          if (taken && !options.viewOnce) emptyComposer(body)
+          if (!options.viewOnce && !body.now().editing) emptyComposer(body)
           sendStaged(body, words, options)
         }}
         onSchedule={
           canWait && !items.some(({ video }) => video)
             ? words => {
-                keepCaption(body, words, taken)
                 setCaption(words)
                 go('time')
               }

@@ -5,30 +5,31 @@ import { haptics } from '@/lib/haptics'
 import { type Shot, takeWithCamera } from '@/lib/media/camera'
 import { pickFiles, pickMedia } from '@/lib/media/pick'
 import { ALBUM_MAX } from '@/lib/media-kinds/albums'
-import { isVideoMime } from '@/lib/media-kinds/media-kinds'
+import { isVideoMime, MAX_UPLOAD_BYTES } from '@/lib/media-kinds/media-kinds'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { isSendable, readPicked, typeOf } from './picked'
 import { stage, tellLimit, tellOverAlbum } from './staged'
 
-/** It is empty, or larger than anything that can be sent. */
+/** Why it is not `isSendable`. */
 function tellRefused(body: ChatBody, file: File) {
   const { chat, common } = body.text()
   const isFilm = isVideoMime(typeOf(file))
-  if (!file.size) return notice(isFilm ? chat.videoFailed : chat.fileFailed, chat.fileOpenFailed)
+  if (file.size <= MAX_UPLOAD_BYTES)
+    return notice(isFilm ? chat.videoFailed : chat.fileFailed, chat.fileOpenFailed)
   const size = fill(common.bytesMB, { n: Math.round(file.size / 2 ** 20) })
   if (isFilm) notice(chat.videoTooBig, fill(chat.videoTooBigCopy, { size }))
   else notice(chat.fileTooBig, fill(chat.fileTooBigCopy, { size }))
 }
 
-function sendFile(body: ChatBody, file: File) {
+function sendFile(body: ChatBody, file: File, after?: Promise<unknown>) {
   const { replyTo } = body.takeReply()
   haptics.tap()
   body.scrollToNewest()
   const { name, size, type } = file
   const mime = type || 'application/octet-stream'
   const uri = URL.createObjectURL(file)
-  void body.now().session.sendFile({ uri, mime, name, size, file }, replyTo)
+  return body.now().session.sendFile({ uri, mime, name, size, file }, replyTo, after)
 }
 
 /** What comes in quickly is added one after another, in its order. */
@@ -40,7 +41,8 @@ export function addShots(body: ChatBody, shots: readonly Shot[], most = shots.le
   async function add() {
     const { items, files, refused } = await readPicked(shots.slice(0, most))
     if (epoch !== areaEpoch()) return
-    for (const file of files) sendFile(body, file)
+    let before: Promise<unknown> = Promise.resolve()
+    for (const file of files) before = Promise.all([before, sendFile(body, file, before)])
     await stage(body, items)
     const [first] = refused
     if (first) tellOverAlbum(() => tellRefused(body, first))
@@ -59,21 +61,28 @@ export const addFiles = (body: ChatBody, files: readonly File[], most?: number) 
     most,
   )
 
+/** Nothing as well when the account was left meanwhile: the next one has not picked it. */
+async function picked<T>(picking: Promise<T | null>): Promise<T | null> {
+  const epoch = areaEpoch()
+  const found = await picking
+  return epoch === areaEpoch() ? found : null
+}
+
 /** The ways of attaching that need no other feature. */
 export const ownWays = (body: ChatBody) => ({
   async camera() {
-    const shot = await takeWithCamera({ films: true })
+    const shot = await picked(takeWithCamera({ films: true }))
     if (shot) addShots(body, [shot])
   },
   async gallery() {
-    const files = await pickMedia()
+    const files = await picked(pickMedia())
     // The dialog itself lets anybody pick any number.
     if (files) addFiles(body, files, ALBUM_MAX)
   },
   async file() {
-    const [file] = (await pickFiles()) ?? []
+    const [file] = (await picked(pickFiles())) ?? []
     if (!file) return
-    if (isSendable(file)) sendFile(body, file)
+    if (await isSendable(file)) void sendFile(body, file)
     else tellRefused(body, file)
   },
   table: () => body.composer.current?.insertTable(),

@@ -1,4 +1,5 @@
 import type { Shot } from '@/lib/media/camera'
+import { isReadable } from '@/lib/media/pick'
 import { openImage } from '@/lib/media/picture'
 import { measureVideo, videoPoster } from '@/lib/media/video'
 import type { AlbumItem } from '@/lib/media-kinds/albums'
@@ -50,7 +51,9 @@ export type Picked = {
   refused: File[]
 }
 
-export const isSendable = ({ size }: File) => size > 0 && size <= MAX_UPLOAD_BYTES
+/** Neither empty, nor larger than anything that can be sent, nor gone from the disk. */
+export const isSendable = async (file: File) =>
+  file.size > 0 && file.size <= MAX_UPLOAD_BYTES && (await isReadable(file))
 
 /** One after another: fifty photos at once would fill the memory. */
 export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
@@ -60,7 +63,7 @@ export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
     const type = typeOf(file)
     // The camera's own films can be shown, whatever their type.
     const isFilm = isVideoMime(type) || durationMs !== undefined
-    if (!isSendable(file)) picked.refused.push(file)
+    if (!(await isSendable(file))) picked.refused.push(file)
     else if (isFilm) picked.items.push(await readFilm(shot))
     else {
       const photo = type.startsWith('image/') ? await readPhoto(file).catch(() => null) : null

@@ -1,4 +1,5 @@
-import { useContext, useEffect, useLayoutEffect, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { notice } from '@/lib/dialogs'
@@ -18,6 +19,7 @@ import { createLine } from './line'
 import { CallRoom } from './room/CallRoom'
 import { CameraController, RemoteVideo } from './room/videos'
 import { BatteryBeacon, CallStats, MicGuard, PeerBattery, RemoteWatcher } from './room/watchers'
+import { ringbackSound, useLoopingSound } from './sounds'
 import { CallSurface } from './surface/CallSurface'
 import { SelfCamera } from './surface/SelfCamera'
 
@@ -74,10 +76,13 @@ export function CallScreen() {
 
 function Running({ call }: { call: Call }) {
   const { calls } = useI18n().text
-  const { credentials, outcome, state, secret, muted, camera } = useStore(call.now)
+  const { credentials, outcome, state, secret, muted, camera, joining, peerSeen } = useStore(call.now)
   const [flip, setFlip] = useState<(() => void) | null>(null)
+  const micRefused = useRef(false)
   const focused = useFocused()
   const runs = outcome === null && state !== 'failed'
+  useEffect(() => void stopPlayback(), [])
+  useLoopingSound(ringbackSound, runs && state === 'live' && !joining && !peerSeen)
   useLayoutEffect(() => (focused && runs ? holdCallOverLock() : undefined), [focused, runs])
 
   if (isDemoBuild || !credentials || !runs)
@@ -85,7 +90,9 @@ function Running({ call }: { call: Call }) {
   function refuse(device: 'audio' | 'video') {
     if (!call.refuseDevice(device)) return
     if (device === 'audio') notice(calls.micDenied, calls.micDeniedCopy)
-    else notice(calls.cameraDenied, calls.cameraDeniedCopy)
+    // That nobody hears me matters more.
+    else if (!micRefused.current) notice(calls.cameraDenied, calls.cameraDeniedCopy)
+    micRefused.current ||= device === 'audio'
   }
   return (
     <CallRoom

@@ -8,6 +8,7 @@ import { saveKindOf } from '@/lib/media-kinds/save-kind'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
@@ -64,34 +65,53 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   askConfirm(fileView.dangerTitle, fileView.dangerCopy, anyway, common.cancel)
 }
 
+const SOON_MS = 700
+
+/** Says that it takes a while, and then what `work` answers. */
+async function save(body: ChatBody, id: string, work: () => Promise<string>) {
+  const { chat, common } = body.text()
+  const toast = { id: `save:${id}` }
+  await alone(body, id, async () => {
+    const epoch = areaEpoch()
+    let waits = false
+    const stop = later(SOON_MS, () => {
+      waits = true
+      showToast({ ...toast, text: chat.downloadingStart, sticky: true })
+    })
+    let text = ''
+    const keep = async () => {
+      text = await work()
+    }
+    await attempt(keep, { title: chat.saveMediaFailed, otherwise: common.retry })
+    stop()
+    if (text && epoch === areaEpoch()) showToast({ ...toast, text })
+    else if (waits) showToast(null)
+  })
+}
+
 export function saveAttachment(body: ChatBody, message: MessageView) {
   const file = fileOf(message)
   if (!file) return
-  const { chat, common } = body.text()
   const name = fileName(file, message.id)
   const isFilm = file.kind === 'video' || isPlayableVideoFile(name, file.mime)
-  async function save() {
-    const epoch = areaEpoch()
-    await withLink(file!, refreshFileUrl(addressOf(file!)), async url => {
+  void save(body, message.id, async () => {
+    await withLink(file, refreshFileUrl(addressOf(file)), async url => {
       if (isFilm) return saveFile({ url, name })
       await checkLink(url)
       openFile(url, name)
     })
-    if (epoch === areaEpoch()) showToast({ text: chat.savedDone })
-  }
-  void alone(body, message.id, () => attempt(save, { title: chat.saveMediaFailed, otherwise: common.retry }))
+    return body.text().chat.savedDone
+  })
 }
 
 /** Photos, albums, recordings and video notes. */
 export function saveMedia(body: ChatBody, message: MessageView) {
   const kind = saveKindOf(message)?.kind
   if (!kind) return
-  const { chat, common } = body.text()
   const all = attachmentsOf(message)
   const files =
     kind === 'album' ? all.filter(each => ['image', 'video'].includes(each.kind)) : all.slice(0, 1)
-  async function save() {
-    const epoch = areaEpoch()
+  void save(body, message.id, async () => {
     let done = 0
     let failure: unknown
     for (const [place, file] of files.entries()) {
@@ -104,9 +124,9 @@ export function saveMedia(body: ChatBody, message: MessageView) {
       }
     }
     if (!done) throw failure
-    if (kind === 'voice' || epoch !== areaEpoch()) return
+    const { savedPart, savedDone } = body.text().chat
     const count = files.length
-    showToast({ text: done < count ? fill(chat.savedPart, { done, count }) : chat.savedDone })
-  }
-  void alone(body, message.id, () => attempt(save, { title: chat.saveMediaFailed, otherwise: common.retry }))
+    if (kind === 'voice') return ''
+    return done < count ? fill(savedPart, { done, count }) : savedDone
+  })
 }

@@ -2,7 +2,7 @@ import { request } from '@/lib/net/request'
 import { later } from '@/lib/timers'
 
 /** An address, and the name to keep its file under. */
-export type SaveItem = { url: string; name: string }
+type SaveItem = { url: string; name: string }
 
 const LONGEST_MS = 60 * 60 * 1000
 /** Until then the browser may still be writing the file. */

@@ -1,17 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import {
-  callAudioBusy,
-  playbackOwner,
-  recordingAudioBusy,
-  setPlaybackAudio,
-  useRecordingAudio,
-} from '@/lib/audio/focus'
+import { callAudioBusy, recordingAudioBusy, useRecordingAudio } from '@/lib/audio/focus'
 import { liveFileUrl, refreshFileUrl } from '@/lib/backend/files'
 import { haptics } from '@/lib/haptics'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { createStore, useStore } from '@/lib/store'
-import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useAppearance } from '@/theme/appearance'
 import { Icon } from '@/ui/kit/Icon'
@@ -19,10 +12,10 @@ import { useOutOfSight } from '@/ui/kit/out-of-sight'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
+import { Clip } from './Clip'
 import css from './films.module.css'
 import { keyOfRestart, usePlayingTurn } from './playing-board'
 import { Uploading } from './Uploading'
-import { playQuietly, useFilmSource } from './use-film'
 
 /** The one that is heard. */
 const loud = createStore<string | null>(null)
@@ -156,48 +149,4 @@ function useInView(element: { current: HTMLElement | null }) {
     return () => observer.disconnect()
   }, [element])
   return seen
-}
-
-const HEARD_AFTER_MS = 1500
-
-/** What browsers tell of a film's sound, each in its own way. */
-type Heard = HTMLVideoElement & {
-  webkitAudioDecodedByteCount?: number
-  mozHasAudio?: boolean
-  audioTracks?: { length: number }
-}
-
-const hasAudio = ({ webkitAudioDecodedByteCount, mozHasAudio, audioTracks }: Heard) =>
-  Boolean(webkitAudioDecodedByteCount || mozHasAudio || audioTracks?.length)
-
-type ClipProps = { source: string; isLoud: boolean; onError: () => void; onSound: () => void }
-
-function Clip({ source, isLoud, onError, onSound }: ClipProps) {
-  const film = useRef<HTMLVideoElement>(null)
-  const [drawn, draw] = useState(false)
-  useFilmSource(film, source)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once a clip
-  useEffect(() => later(HEARD_AFTER_MS, () => film.current && hasAudio(film.current) && onSound()), [source])
-  useEffect(() => {
-    const node = film.current!
-    node.muted = !isLoud
-    if (!isLoud) return
-    const owner = playbackOwner('video')
-    setPlaybackAudio(owner, true)
-    node.currentTime = 0
-    playQuietly(node)
-    return () => setPlaybackAudio(owner, false)
-  }, [isLoud])
-  return (
-    <video
-      ref={film}
-      className={`${css.clip} ${drawn ? css.drawn : ''}`}
-      muted
-      loop
-      autoPlay
-      playsInline
-      onPlaying={() => draw(true)}
-      onError={onError}
-    />
-  )
 }

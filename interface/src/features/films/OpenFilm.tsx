@@ -1,19 +1,24 @@
 import { useEffect, useState } from 'react'
 import { type Store, useStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
 import { lazyView } from '@/ui/kit/lazy-view'
 import type { Film } from './VideoViewer'
 
 const VideoViewer = lazyView(async () => (await import('./VideoViewer')).VideoViewer)
 
+/** As long as the photos' viewer waits. */
+const WARM_MS = 1500
+
 /** Shows the film of a store, until another screen comes over this one. */
 export function OpenFilm({ now }: { now: Store<Film | null> }) {
   const film = useStore(now)
   const focused = useFocused()
   const [wanted, want] = useState(false)
+  useEffect(() => later(WARM_MS, VideoViewer.warm), [])
   if (film && !wanted) want(true)
   useEffect(() => {
-    if (!focused) now.set(null)
-  }, [now, focused])
-  return wanted && <VideoViewer film={film} onClose={() => now.set(null)} />
+    if (film && !focused) now.set(null)
+  }, [now, film, focused])
+  return wanted && <VideoViewer film={focused ? film : null} onClose={() => now.set(null)} />
 }

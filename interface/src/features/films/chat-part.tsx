@@ -12,7 +12,8 @@ import { VideoBubble } from './VideoBubble'
 
 const sharedOf = ({ message, first, onCancelUpload, onSaveFile, onShowInChat }: MediaProps) => ({
   video: first,
-  progress: message.uploadProgress,
+  // One that still waits for its turn has none.
+  progress: message.uploadProgress ?? (message.status === 'pending' ? 0 : undefined),
   onCancel: onCancelUpload,
   onSave: onSaveFile,
   onShowInChat,

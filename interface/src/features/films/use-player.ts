@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { stopPlayback } from '@/features/playback/entry'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { refreshFileUrl } from '@/lib/backend/files'
 import { playQuietly, useFilmSource } from './use-film'
@@ -33,6 +34,7 @@ export function usePlayer(film: RefObject<HTMLVideoElement | null>, uri: string)
   function enter(next: Phase) {
     setPhase(next)
     setPlaybackAudio(owner, next === 'playing')
+    if (next === 'playing') void stopPlayback()
   }
   async function recover() {
     const { links } = trouble.current

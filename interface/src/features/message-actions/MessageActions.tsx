@@ -14,7 +14,7 @@ import { actionRows } from './action-rows'
 import { fitMenu } from './fit-menu'
 import { MessageActionList } from './MessageActionList'
 import css from './MessageActions.module.css'
-import { react, runFor, type Subject, sheetIn } from './menu'
+import { runFor, type Subject, sheetIn } from './menu'
 
 /** What stands over and under the rows: the message's first lines, the reactions and the way out. */
 const AROUND_ROWS = 250
@@ -62,7 +62,7 @@ function Choices({ subject, pick }: { subject: Subject; pick: (action: () => voi
             className={`${css.reaction} ${isMine(emoji) ? css.mine : ''}`}
             accessibilityLabel={emoji}
             aria-pressed={isMine(emoji)}
-            onPress={() => pick(() => react(body, message.id, emoji))}
+            onPress={() => pick(() => body.actions.onReact?.(message.id, emoji, null))}
           >
             {emoji}
           </Pressable>

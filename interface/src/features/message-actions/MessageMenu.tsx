@@ -88,6 +88,23 @@ function useFollowBubble(layer: RefObject<HTMLDivElement | null>, placed: Rect |
   return moved
 }
 
+/** Tab leads from the rows to the reactions over the bubble, and back. */
+function useTabToReactions({ isOpen, layer, card }: Pick<CardProps, 'isOpen' | 'layer' | 'card'>) {
+  useEffect(() => {
+    if (!isOpen) return
+    const chat = layer.current!.parentElement!
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab') return
+      event.preventDefault()
+      const reaction = chat.querySelector<HTMLElement>('[data-reactions]:not([hidden]) button')
+      if (reaction && card.current!.contains(event.target as Node)) reaction.focus({ preventScroll: true })
+      else focusFirst(card.current)
+    }
+    chat.addEventListener('keydown', onKey)
+    return () => chat.removeEventListener('keydown', onKey)
+  }, [isOpen, layer, card])
+}
+
 type CardProps = LayerProps & {
   bubble: Rect
   layer: RefObject<HTMLDivElement | null>
@@ -104,6 +121,7 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
   const [height, setHeight] = useState(0)
   const [origin, setOrigin] = useState({ x: 0, y: 0, bottom: window.height })
   const safeBottom = useSafeBottom()
+  useTabToReactions({ isOpen, layer, card })
   // Once it is in the page, the menu has the focus.
   const [before] = useState(() => document.activeElement)
   const around = {

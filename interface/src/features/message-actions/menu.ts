@@ -1,5 +1,4 @@
 import { haptics } from '@/lib/haptics'
-import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import { createStore } from '@/lib/store'
@@ -57,13 +56,6 @@ export function runFor(body: ChatBody, { message }: Subject, action: (message: M
   if (now) action(now)
 }
 
-export function react(body: ChatBody, id: string, emoji: string, sticker: string | null = null) {
-  const message = messageNow(body, id)
-  if (!message || isDraft(message.id)) return
-  haptics.tap()
-  void body.now().session.toggleReaction(message.id, emoji, sticker)
-}
-
 export const menuActions = (body: ChatBody): ChatActions => ({
   onHoldPhoto: (id, photo) => void Object.assign(heldPhotoIn(body), { id, photo, at: Date.now() }),
   onActions(id, top) {
@@ -87,6 +79,6 @@ export const menuActions = (body: ChatBody): ChatActions => ({
   onDismissPicker: () => closeMenu(body),
   onPickReaction(id, emoji, sticker) {
     closeMenu(body)
-    react(body, id, emoji, sticker)
+    body.actions.onReact?.(id, emoji, sticker ?? null)
   },
 })

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { photosOf } from '@/lib/media-kinds/photos'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
 import { openPhotos, photoMenu, viewerIn } from './chat-album'
@@ -23,6 +24,9 @@ function useEver(now: boolean) {
   return ever
 }
 
+/** So long after the chat: the first press on a photo then waits for nothing, also without a network. */
+const WARM_MS = 1500
+
 /** All photos of the chat, from the one that was pressed. */
 function ChatPhotos() {
   const body = useBody()
@@ -31,6 +35,7 @@ function ChatPhotos() {
   const isOpen = album !== null
   const locked = body.use(({ privacy }) => privacy?.protected ?? false)
   const wanted = useEver(isOpen)
+  useEffect(() => later(WARM_MS, PhotoViewer.warm), [])
   useEffect(() => (isOpen ? body.open('photos', () => viewer.set(null)) : undefined), [body, isOpen, viewer])
   return (
     wanted && (

@@ -4,6 +4,7 @@ import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
+import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { noteSide } from '@/ui/message/bubble-sizes'
@@ -66,7 +67,7 @@ export function NoteBubble({ message, first, sizes, onPlay, onCancelUpload }: Me
     <div className={css.note} style={{ width: side, height: side }}>
       {!rests && <Film />}
       {(rests || state === 'loading') && first.posterUrl && (
-        <img className={css.poster} src={first.posterUrl} alt="" draggable={false} />
+        <Picture className={css.poster} src={first.posterUrl} />
       )}
       <Pressable
         className={css.whole}

@@ -4,7 +4,7 @@ import { boundedWait } from '@/lib/timers'
 import type { PlaybackItem } from './playing'
 
 const LARGEST_COPY = 64 * 2 ** 20
-const COPY_MS = 15_000
+const COPY_MS = 12_000
 
 const isWeb = (url: string) => /^https?:/.test(url)
 

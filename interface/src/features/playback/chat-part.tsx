@@ -2,9 +2,9 @@ import { useEffect, useRef } from 'react'
 import { haptics } from '@/lib/haptics'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
-import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useFocused } from '@/router/router'
 import { useBody } from '@/ui/chat/chat-body'
+import { latestOf } from '@/ui/chat/message-now'
 import type { ChatPart } from '@/ui/chat/parts'
 import { PlaybackBar } from './entry'
 import { itemsFrom } from './items'
@@ -26,14 +26,6 @@ function Bar() {
   )
 }
 
-/** Whether a message that was loaded has been deleted, and isn't only out of what is loaded now. */
-function isDeleted({ createdAt }: MessageView, { messages, hasOlder, hasNewer }: ChatSession) {
-  const [first, last] = [messages[0], messages.at(-1)]
-  const reachesBack = !hasOlder || (first && first.createdAt < createdAt)
-  const reachesOn = !hasNewer || (last && last.createdAt > createdAt)
-  return Boolean(reachesBack && reachesOn)
-}
-
 /** Tells the player what this chat knows of the message that plays. */
 function Follow() {
   const body = useBody()
@@ -51,7 +43,7 @@ function Follow() {
     if (message) {
       seen.current = message
       follow(itemsFrom(message.id, body))
-    } else if (playing && seen.current?.id === playing && isDeleted(seen.current, body.now().session)) stop()
+    } else if (playing && seen.current?.id === playing && !latestOf(body, seen.current)) stop()
   }, [body, playing, messages])
   return null
 }

@@ -218,9 +218,6 @@ export function toggle(next: PlaybackItem, following: readonly PlaybackItem[] = 
   else if (since >= IMPATIENT_MS) pause()
 }
 
-/** The same for what is current, whatever it is. */
-export const toggleCurrent = () => item && toggle(item, queue)
-
 export function stop() {
   opening?.abort()
   opening = null

@@ -1,4 +1,4 @@
-import { forgetUnsentTexts } from '@/lib/drafts/unsent-texts'
+import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
 import { inTurn } from '@/lib/in-turn'
 import type { Profile } from '@/lib/messenger/records/person'
 import { isPlain } from '@/lib/messenger/untrusted'
@@ -47,7 +47,7 @@ export const findAccount = async (userId: string) => (await read()).find(({ id }
 /** Its parked chats and words have no owner any more. */
 function dropLeftovers(userId: string) {
   dropParked(userId)
-  forgetUnsentTexts(userId)
+  forgetAllUnsent(userId)
 }
 
 const change = (next: (list: SavedAccount[]) => SavedAccount[]) =>

@@ -1,3 +1,4 @@
+import { isReadable } from '@/lib/media/pick'
 import type { UploadHooks } from '@/lib/messenger/records/outgoing'
 import { putBytes } from '@/lib/net/upload'
 import { pause } from '@/lib/timers'
@@ -77,6 +78,8 @@ function createUpload(db: BackendClient | null, address: string, upload: Service
     const piece = to - from < blob.size ? blob.slice(from, to) : blob
     const { status, text } = await putBytes(address, piece, { headers, signal, onProgress: tell })
     stopIfAsked()
+    // Browsers tell no difference between a broken line and a file that is gone.
+    if (!status && !(await isReadable(piece))) throw new FilesError('file_gone')
     return { status, body: bodyOf(text) }
   }
 
@@ -171,7 +174,7 @@ export async function uploadToService(
     } catch (error) {
       if (tries === ATTEMPTS || signal?.aborted || !mayRepeat(error)) throw error
       onProgress?.(0)
-      await pause(1500 * tries)
+      await waitForLine(1500 * tries, signal)
       if (signal?.aborted) throw error
     }
   }

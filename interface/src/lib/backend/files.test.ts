@@ -88,6 +88,14 @@ it('gives up after nine silent tries, and begins anew twice', async () => {
   expect([sent.length, end]).toEqual([27, 'network 0'])
 })
 
+it('gives up at once when the file is gone from the disk', async () => {
+  answer = () => [200, { url: 'https://files/up', offset: 0 }]
+  replies = () => ({ status: 0, text: '' })
+  const read = vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(new Error('NotReadableError'))
+  expect(await upload(MB4 * 2)).toEqual({ sent: [0], end: 'file_gone 0' })
+  read.mockRestore()
+})
+
 it('asks for a link once while it lives, and for a hundred at a time', async () => {
   const expires = Date.now() / 1000 + 120
   answer = (_, { objects }) => {

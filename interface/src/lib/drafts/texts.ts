@@ -4,7 +4,7 @@ import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
 import { forgetLastWrites, restored, storeSafely } from './last-writes'
-import { forgetUnsentTexts } from './unsent-texts'
+import { forgetAllUnsent } from './unsent-texts'
 
 const INDEX_KEY = 'velmo.draft.index'
 const storedAt = (key: string) => `velmo.draft.${key}`
@@ -107,7 +107,7 @@ export function forgetDrafts() {
   for (const key of [...readIndex().map(storedAt), INDEX_KEY]) storage.remove(key)
   forgetMemory()
   forgetLastWrites()
-  forgetUnsentTexts()
+  forgetAllUnsent()
   forgetAlbumDrafts()
   tell()
 }

@@ -5,6 +5,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage } from '@/lib/storage/storage'
 import { restored, storeSafely } from './last-writes'
+import { forgetAllUnsentMedia } from './unsent-media'
 
 const PREFIX = 'velmo.unsent.'
 
@@ -60,8 +61,9 @@ export function onUnsentTextsRestored(run: () => void) {
   })
 }
 
-/** For a sign-out. */
-export function forgetUnsentTexts(accountId = accountHere()) {
+/** Texts and media alike; for a sign-out. */
+export function forgetAllUnsent(accountId = accountHere()) {
+  void forgetAllUnsentMedia(accountId)
   const area = areaOf(accountId ?? '')
   for (const key of pageKeys() ?? []) if (key.startsWith(area)) storage.remove(key)
 }

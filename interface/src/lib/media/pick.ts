@@ -28,3 +28,13 @@ export function pickFiles({ accept = '', multiple = false, capture }: Wish = {})
 }
 
 export const pickMedia = () => pickFiles({ accept: 'image/*,video/*', multiple: true })
+
+/** False: the file was deleted, moved or changed since. */
+export const isReadable = (file: Blob) =>
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    )

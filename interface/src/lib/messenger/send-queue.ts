@@ -1,3 +1,4 @@
+import { forgetUnsentMedia } from '@/lib/drafts/unsent-media'
 import { forgetUnsentText } from '@/lib/drafts/unsent-texts'
 import { createStore } from '@/lib/store'
 import { onAccountLeft } from './account-scope'
@@ -22,6 +23,7 @@ export function keepUnsent(chatKey: string, message: MessageView) {
 
 export function forgetUnsent(draftId: string) {
   forgetUnsentText(draftId)
+  forgetUnsentMedia(draftId)
   if (UNSENT.delete(draftId)) tell()
 }
 

@@ -1,4 +1,4 @@
-import { type NamedSticker, namedStickers } from './names'
+import { namedStickers } from './names'
 
 /** A picture shipped with the interface. */
 export type AssetRecord = { uri: string; width: number; height: number }
@@ -74,32 +74,30 @@ const addresses = import.meta.glob<string>('../../../assets/stickers/*/*.webp', 
   eager: true,
 })
 
-const pictureOf = (id: string): AssetRecord | undefined => {
-  const uri = addresses[`${FOLDER}${id}.webp`]
-  return uri ? { uri, width: 512, height: 512 } : undefined
-}
-
-const withPicture = ({ id, emoji }: NamedSticker): BuiltinSticker[] => {
-  const source = pictureOf(id)
-  return source ? [{ id, emoji, source }] : []
-}
+const pictureOf = (id: string): AssetRecord => ({
+  uri: addresses[`${FOLDER}${id}.webp`]!,
+  width: 512,
+  height: 512,
+})
 
 const named = [...namedStickers().values()]
 
-/** In the order of the pickers' tabs. A pack whose pictures are still to be drawn is left out. */
-export const STICKER_PACKS: BuiltinPack[] = Object.entries(PACKS).flatMap(([id, { title, cover }]) => {
-  const stickers = named.filter(({ pack }) => pack === id).flatMap(withPicture)
-  const front = stickers.find(sticker => sticker.id === cover)
-  return front ? [{ id, title, cover: front.source, stickers }] : []
-})
+/** In the order of the pickers' tabs. */
+export const STICKER_PACKS: BuiltinPack[] = Object.entries(PACKS).map(([id, { title, cover }]) => ({
+  id,
+  title,
+  cover: pictureOf(cover),
+  stickers: named
+    .filter(({ pack }) => pack === id)
+    .map(sticker => ({ id: sticker.id, emoji: sticker.emoji, source: pictureOf(sticker.id) })),
+}))
 
 const byId = new Map(STICKER_PACKS.flatMap(({ stickers }) => stickers.map(sticker => [sticker.id, sticker])))
 
 export const findSticker = (id: string): BuiltinSticker | undefined => byId.get(id)
 
 /** The id of the pack that holds it. */
-export const packOfSticker = (id: string): string | undefined =>
-  byId.has(id) ? namedStickers().get(id)?.pack : undefined
+export const packOfSticker = (id: string): string | undefined => namedStickers().get(id)?.pack
 
 export function stickersForEmoji(text: string): BuiltinSticker[] {
   const emoji = text.trim()

@@ -3,20 +3,32 @@ import { findSticker, packOfSticker, STICKER_PACKS, stickersForEmoji } from './c
 import { isEmojiOnly, trailingEmoji } from './emoji-text'
 import { namedStickers } from './names'
 
-test('every name keeps its emoji, and a pack is whole or left out', () => {
-  expect(namedStickers().size).toBe(270)
+test('every name keeps its emoji and has its picture', () => {
+  const stickers = STICKER_PACKS.flatMap(pack => pack.stickers)
+  expect(stickers.length).toBe(270)
   expect(namedStickers().get('halloween/cat')?.emoji).toBe('\u{1F408}\u200D\u2B1B')
-  expect(namedStickers().get('axolotl-emotions/happy')).toMatchObject({ emoji: '😊', pack: 'axolotl' })
-  expect(namedStickers().has('axolotl/happy')).toBe(false)
-  for (const { id, stickers } of STICKER_PACKS)
-    expect(stickers.length, id).toBe([...namedStickers().values()].filter(({ pack }) => pack === id).length)
+  for (const { id, source } of stickers) expect(source.uri, id).toContain(`${id}.`)
+  for (const { id, cover, stickers } of STICKER_PACKS)
+    expect(
+      stickers.map(({ source }) => source.uri),
+      id,
+    ).toContain(cover.uri)
 })
 
 test('built-in stickers are found by id and by emoji', () => {
   const first = STICKER_PACKS[0]!.stickers[0]!
   expect(first.id).toBe('tumbel-live/like')
   expect(findSticker('tumbel-live/like')).toBe(first)
-  expect(stickersForEmoji(' 👍 ')[0]).toBe(first)
+  expect(stickersForEmoji(' 😎 ').map(({ id }) => id)).toEqual([
+    'tumbel-live/cool',
+    'velmi-cloud/cool',
+    'axolotl/cool',
+    'business/sunglasses',
+    'beach/sunbathe',
+    'dance/hiphop',
+    'dragons/cool',
+    'space-delivery/cool',
+  ])
   expect(stickersForEmoji(' ')).toEqual([])
   expect(packOfSticker('axolotl-emotions/happy')).toBe('axolotl')
   expect(findSticker('axolotl/happy')).toBeUndefined()

@@ -7,7 +7,7 @@ import {
 import { cacheOwner, noteOwner, wasLeft } from '@/lib/accounts/owner'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
-import { forgetUnsentTexts } from '@/lib/drafts/unsent-texts'
+import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
 import { dropPending } from '@/lib/links/pending'
 import { forgetPosters } from '@/lib/media/notes'
 import { forgetPhotos } from '@/lib/media/photos'
@@ -61,7 +61,7 @@ function take(userId: string) {
   if (left && savedAccountIds().includes(left)) switchAccountArea(left, userId)
   else {
     if (left || wasLeft()) wipeLocalData({ keepInvite: true })
-    if (left) forgetUnsentTexts(left)
+    if (left) forgetAllUnsent(left)
     passArea(userId)
     restoreAccountArea(userId)
   }

@@ -28,6 +28,10 @@ function sendWaiting(api: MessengerApi): () => void {
     },
     () => {},
   )
+  void import('./chat/left-media').then(
+    ({ bringBackMedia }) => bringBackMedia(api),
+    () => {},
+  )
   return () => {
     stop?.()
     stop = null

@@ -5,6 +5,7 @@ import { openLink, openTag } from '@/router/open-link'
 import { router } from '@/router/router'
 import type { BubbleProps } from '@/ui/message/bubble-props'
 import type { ChatBody } from './chat-body'
+import { messageNow } from './message-now'
 import { replyTo } from './writing'
 
 type CallbackName = {
@@ -24,11 +25,9 @@ type WithId<Callback> = Callback extends (...args: infer Args) => infer Answer
 export type ChatActions = { [Name in CallbackName]?: WithId<NonNullable<BubbleProps[Name]>> }
 
 export function createActions(body: ChatBody, swiping: Store<boolean>) {
-  const messageOf = (id: string) => body.now().session.messages.find(message => message.id === id)
-
   function jump(id: string) {
     const row = body.now().rows.find(row => row.id === id)
-    const parentId = messageOf(id)?.replyToId
+    const parentId = messageNow(body, id)?.replyToId
     if (row?.kind !== 'message' || !parentId) return
     if (body.now().rows.some(row => row.id === parentId)) return body.showMessage(parentId)
     haptics.tap()
@@ -44,16 +43,17 @@ export function createActions(body: ChatBody, swiping: Store<boolean>) {
     onTag: (_id, tag) => openTag(tag),
     onSwipeHold: (_id, held) => swiping.set(held),
     onSwipeReply(id) {
-      const message = messageOf(id)
+      const message = messageNow(body, id)
       if (message) replyTo(body, message)
     },
     onReact(id, emoji, sticker) {
-      if (!messageOf(id) || isDraft(id)) return
+      const message = messageNow(body, id)
+      if (!message || isDraft(message.id)) return
       haptics.tap()
-      void body.now().session.toggleReaction(id, emoji, sticker)
+      void body.now().session.toggleReaction(message.id, emoji, sticker)
     },
     onOpenAuthor(id) {
-      const message = messageOf(id)
+      const message = messageNow(body, id)
       if (message) router.push({ pathname: '/person/[id]', params: { id: message.senderId, from: body.id } })
     },
   } satisfies ChatActions

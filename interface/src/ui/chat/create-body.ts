@@ -152,7 +152,9 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     },
     scrollToNewest: () => body.list.current?.toNewest(true),
     toLatest() {
-      if (around.cameFor && state.get().focus) return body.move({ topic: born.topic }, 'replace')
+      const { focus, selection } = state.get()
+      // Another view would begin without what is selected here.
+      if (around.cameFor && focus && !selection) return body.move({ topic: born.topic }, 'replace')
       body.focusLocally(null)
       body.list.current?.toNewest(false)
     },

@@ -13,7 +13,6 @@ import css from './Composer.module.css'
 import type { ComposerProps } from './composer-props'
 import { FormatBar } from './FormatBar'
 import { InnerButtons } from './InnerButtons'
-import { RecordingInfo } from './RecordingInfo'
 import { createWriter } from './writer'
 
 function useWriter(props: ComposerProps) {
@@ -47,12 +46,12 @@ function SendButton({ disabled, onPress, onMenu }: { disabled: boolean; onPress(
 
 /** Where a message is written. It sends nothing itself: whoever shows it is told what the person wants. */
 export function Composer(props: ComposerProps) {
-  const { edge, frozen = false, voice = 'off', sending = false, onAttach, ref } = props
+  const { edge, frozen = false, microphone, editing, sending = false, onAttach, ref } = props
   const { text } = useI18n()
   const writer = useWriter(props)
   const content = useStore(writer.content)
   const selected = useStore(writer.selected)
-  const recording = voice !== 'off'
+  const recording = Boolean(props.recording)
 
   useImperativeHandle(
     ref,
@@ -77,7 +76,7 @@ export function Composer(props: ComposerProps) {
             size={COMPOSER_SIDE}
             icon="trash-outline"
             accessibilityLabel={text.chat.cancelRecording}
-            onPress={props.onVoiceCancel}
+            onPress={props.onCancelRecording}
           />
         ) : (
           onAttach && (
@@ -95,7 +94,7 @@ export function Composer(props: ComposerProps) {
           contentClassName={`${measures.inputWrap} ${css.content}`}
           radius={COMPOSER_SIDE / 2}
         >
-          {recording && <RecordingInfo voice={voice} live={props.voiceLive} ms={props.voiceMs} />}
+          {props.recording}
           {/* Only hidden while recording: the text lives in it. */}
           <div className={css.writing} hidden={recording}>
             <FieldBox className={css.box}>
@@ -118,8 +117,8 @@ export function Composer(props: ComposerProps) {
             <InnerButtons {...props} empty={content === 'empty'} />
           </div>
         </Glass>
-        {recording ? (
-          <SendButton disabled={!props.onVoiceSend} onPress={() => props.onVoiceSend?.()} />
+        {microphone && (recording || (content !== 'words' && !editing)) ? (
+          microphone
         ) : (
           <SendButton
             disabled={sending || content !== 'words'}

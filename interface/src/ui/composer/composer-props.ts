@@ -1,29 +1,12 @@
-import type { Ref } from 'react'
+import type { ReactNode, Ref } from 'react'
 import type { BotTail } from '@/lib/messenger/bot-tail'
 
-type MicKind = 'voice' | 'video'
-
-/** `hold`: recording while a finger holds the button; `free`: without it. */
-export type VoiceState = 'off' | 'hold' | 'free'
-
 type RecordingProps = {
-  voice?: VoiceState
-  /** The recorder runs. */
-  voiceLive?: boolean
-  voiceMs?: number
-  onVoiceSend?: () => void
-  onVoiceCancel?: () => void
-  /** What the microphone button needs; until there is one, nobody asks for these. */
-  recorder?: MediaStream
-  canVideo?: boolean
-  onMicArm?: (kind: MicKind) => void
-  onMicDisarm?: () => void
-  onMicHold?: (kind: MicKind) => void
-  onMicRelease?: (kind: MicKind) => void
-  /** `stolen`: the touch was taken away. */
-  onMicLock?: (kind: MicKind, stolen: boolean) => void
-  onMicCancel?: (kind: MicKind, stolen: boolean) => void
-  onMicStartFree?: (kind: MicKind) => void
+  /** In the send button's place while there are no words, and for as long as it records. */
+  microphone?: ReactNode
+  /** In the text's place while something is recorded. */
+  recording?: ReactNode
+  onCancelRecording?: () => void
 }
 
 type BotProps = {

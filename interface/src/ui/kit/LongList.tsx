@@ -22,17 +22,20 @@ export function LongList<T>({ ref, data, keyOf, children, startMargin = 0, ...re
   const keys = useMemo(() => data.map(keyOf), [data, keyOf])
   const { hold, keepMounted, at, row } = useHeldRow(keys)
 
-  // Rows change places while somebody moves along them: their own stays in sight.
-  const before = useRef(at)
+  // Rows change places while somebody moves along them: their own stays in sight. Not by the list's own
+  // `scrollToIndex`: that one waits for sizes, and scrolls back whoever has gone on meanwhile.
+  const held = keys[at]
+  const before = useRef({ held, at })
   useLayoutEffect(() => {
     const from = before.current
-    before.current = at
-    const moved = from >= 0 && at >= 0 && from !== at
+    before.current = { held, at }
+    const moved = held !== undefined && from.held === held && from.at !== at
     if (!moved || !row.current?.contains(document.activeElement)) return
     const view = list.current!
-    const top = startMargin + view.getItemOffset(from) - view.scrollOffset
-    if (top > -view.getItemSize(from) && top < view.viewportSize) view.scrollToIndex(at, { align: 'nearest' })
-  }, [at, row, startMargin])
+    const top = startMargin + view.getItemOffset(from.at) - view.scrollOffset
+    if (top > -view.getItemSize(from.at) && top < view.viewportSize)
+      row.current.scrollIntoView({ block: 'nearest' })
+  }, [held, at, row, startMargin])
 
   return (
     <HoldContext value={hold}>

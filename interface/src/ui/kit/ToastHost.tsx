@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { later } from '@/lib/timers'
 import { setToastHost, type ToastRequest } from '@/lib/toast'
@@ -65,8 +65,17 @@ function useToast() {
 export function ToastHost() {
   const { toast, hide } = useToast()
   const action = toast?.request.action
+  const entrance = toast?.entrance
+  const layer = useRef<HTMLDivElement>(null)
+  // Over whatever modal is open by now. Some browsers of early 2024 know no popovers.
+  useLayoutEffect(() => {
+    if (entrance === undefined) return
+    const node = layer.current
+    node?.showPopover?.()
+    return () => node?.hidePopover?.()
+  }, [entrance])
   return (
-    <div className={styles.layer} role="status">
+    <div ref={layer} popover="manual" className={styles.layer} role="status">
       {toast && (
         <div key={toast.entrance} className={`${styles.toast} ${toast.leaving ? styles.leaving : ''}`}>
           <span className={styles.text}>{toast.request.text}</span>

@@ -72,6 +72,7 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
   return (
     <div
       ref={line}
+      data-reactions
       className={`${css.line} ${tall ? css.floating : ''}`}
       // What the server doesn't know takes no reactions.
       hidden={message.status === 'pending'}

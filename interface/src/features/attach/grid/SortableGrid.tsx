@@ -52,7 +52,8 @@ export function SortableGrid({ keys, grid, maxHeight, renderItem, onMove, onDrag
   )
   const order = drag?.order ?? keys
   return (
-    <div ref={scroller} className={css.grid} style={{ maxHeight }}>
+    // Browsers make a stop of Tab of whatever scrolls.
+    <div ref={scroller} className={css.grid} style={{ maxHeight }} tabIndex={-1}>
       <div style={{ height: gridHeight(keys.length, grid) }} />
       {keys.map((key, index) => (
         <Tile

@@ -50,6 +50,8 @@ function Link({ call }: { call: Call }) {
   const { text, fill } = useI18n()
   const { label, detail, tone } = linkInfo(useStore(call.link), text, fill)
   const [open, setOpen] = useState(false)
+  // Nothing is known of it yet.
+  if (!label) return null
   return (
     <Pressable
       className={`${css.line} ${css[tone]}`}

@@ -1,4 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
+import { haptics } from '@/lib/haptics'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
@@ -6,6 +7,7 @@ import { ColorRow, ToolRow } from '../markup/Tools'
 import { CROP_RATIOS, type RatioKey } from './crop-frame'
 import css from './PhotoEditor.module.css'
 import type { Mode } from './photo-draft'
+import type { Crop } from './use-crop'
 import type { Markup } from './use-markup'
 
 type TopProps = { mode: Mode; markup: Markup; busy: boolean; onReset?: () => void }
@@ -46,9 +48,7 @@ export function TopBar({ mode, markup, busy, onReset }: TopProps) {
   )
 }
 
-type CropProps = { ratio: RatioKey; disabled: boolean; onTurn: () => void; onRatio: (key: RatioKey) => void }
-
-export function CropPanel({ ratio, disabled, onTurn, onRatio }: CropProps) {
+export function CropPanel({ crop, disabled }: { crop: Crop; disabled: boolean }) {
   const { photoEdit } = useI18n().text
   return (
     <div className={css.chips}>
@@ -56,7 +56,7 @@ export function CropPanel({ ratio, disabled, onTurn, onRatio }: CropProps) {
         className={`${css.chip} ${css.turn}`}
         accessibilityLabel={photoEdit.rotate}
         disabled={disabled}
-        onPress={onTurn}
+        onPress={crop.turnLeft}
       >
         <Icon name="reload" size={18} />
       </Pressable>
@@ -66,9 +66,9 @@ export function CropPanel({ ratio, disabled, onTurn, onRatio }: CropProps) {
             key={key}
             className={css.chip}
             accessibilityRole="radio"
-            aria-checked={key === ratio}
+            aria-checked={key === crop.ratio}
             disabled={disabled}
-            onPress={() => onRatio(key)}
+            onPress={() => crop.pickRatio(key)}
           >
             {key === 'free' ? photoEdit.free : key}
           </Pressable>
@@ -87,5 +87,41 @@ export function DrawPanel({ markup }: { markup: Markup }) {
       <ToolRow tool={markup.tool} color={markup.color} labels={photoEdit} onPick={markup.pickTool} />
       <ColorRow color={markup.color} onColor={markup.pickColor} colorLabel={photoEdit.color} steps={steps} />
     </>
+  )
+}
+
+export function ModeSwitch({
+  mode,
+  disabled,
+  onMode,
+}: {
+  mode: Mode
+  disabled: boolean
+  onMode: (mode: Mode) => void
+}) {
+  const { photoEdit } = useI18n().text
+  const modes = [
+    ['crop', 'crop', photoEdit.crop],
+    ['draw', 'brush', photoEdit.draw],
+  ] as const
+  return (
+    <TabStop role="radiogroup" className={css.modes}>
+      {modes.map(([each, icon, label]) => (
+        <Pressable
+          key={each}
+          className={css.mode}
+          accessibilityRole="radio"
+          accessibilityLabel={label}
+          aria-checked={each === mode}
+          disabled={disabled}
+          onPress={() => {
+            if (each !== mode) haptics.select()
+            onMode(each)
+          }}
+        >
+          <Icon name={icon} size={20} />
+        </Pressable>
+      ))}
+    </TabStop>
   )
 }

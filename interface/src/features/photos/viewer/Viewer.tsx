@@ -38,7 +38,7 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
   const layer = useRef<HTMLDivElement>(null)
   const strip = useRef<HTMLDivElement>(null)
   const leafing = useLeafing(strip, album)
-  const zoom = useZoom(strip)
+  const zoom = useZoom(strip, layer)
   const front = leafing.page
   const many = photos.length > 1
   const menu = usePopoverMenu(chat.more)

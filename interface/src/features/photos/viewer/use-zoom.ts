@@ -20,8 +20,11 @@ const middleOf = (fingers: readonly Point[]): Point => ({
 })
 const spreadOf = ([a, b]: readonly Point[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
-/** Zooms and moves what is inside by `--zoom`, `--zoom-x` and `--zoom-y`, so that nothing is drawn for it. */
-export function useZoom(page: RefObject<HTMLElement | null>) {
+/**
+ * Zooms and moves what is inside a page by `--zoom`, `--zoom-x` and `--zoom-y`, so that nothing is drawn for it.
+ * `around` has the same place, and the buttons as well: over them a wheel would zoom the whole app.
+ */
+export function useZoom(page: RefObject<HTMLElement | null>, around: RefObject<HTMLElement | null>) {
   const zoom = useRef(FITTED)
   const [zoomed, setZoomed] = useState(false)
   const fingers = useRef(new Map<number, Point>())
@@ -44,7 +47,7 @@ export function useZoom(page: RefObject<HTMLElement | null>) {
     const all = [...fingers.current.values()]
     if (all.length) hold.current = { zoom: zoom.current, middle: middleOf(all), spread: spreadOf(all) }
   }
-  useWheelZoom(page, (factor, at) => {
+  useWheelZoom(around, (factor, at) => {
     const next = zoomTo(zoom.current, zoom.current.scale * factor, at)
     if (isZoomed(next)) show(next)
     else show(FITTED, true)

@@ -1,3 +1,4 @@
+import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -33,6 +34,10 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
   async function retry(messageId: string) {
     const message = find(messageId)
     if (!message || !canRetry(message)) return
+    const isGone = await isUnsentMediaGone(messageId)
+    // The second of two quick presses.
+    if (!find(messageId)) return
+    if (isGone) return void takeOut(message)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId
     // What it answered was never sent itself.

@@ -55,6 +55,8 @@ function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | u
     if (code === 'quota' || db === 'VE002') return noRoom(text)
     if (code === 'rate' || db === 'VE001') return tooOften(text)
     if (code === 'too_large') return tooLarge(around, sent)
+    if (code === 'file_gone')
+      return [sent.video ? text.chat.videoFailed : text.chat.fileFailed, text.chat.fileOpenFailed]
   }
   if (error instanceof GifDownloadError) {
     const host = parseUrl(sent.video?.uri ?? '')?.hostname ?? ''

@@ -36,7 +36,7 @@ export type ChatOperations = {
     replyToId?: ReplyTo,
     onUploaded?: (count: number) => void,
   ) => Promise<void>
-  /** Shows the photos at once, and prepares them meanwhile; this and `sendVideo` go out once `after` has ended. */
+  /** Shows the photos at once, and prepares them meanwhile; this, films and files go out once `after` has ended. */
   sendAlbumQuick: (
     picked: PickedPhoto[],
     caption: string,
@@ -53,7 +53,7 @@ export type ChatOperations = {
     poster?: Promise<VideoPoster | null | undefined>,
     after?: Promise<unknown>,
   ) => Promise<void>
-  sendFile: (file: FileToSend, replyToId?: ReplyTo) => Promise<void>
+  sendFile: (file: FileToSend, replyToId?: ReplyTo, after?: Promise<unknown>) => Promise<void>
   cancelUpload: (draftId: string) => void
 
   /** A failed message: whether it can be sent again. */

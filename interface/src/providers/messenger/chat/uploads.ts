@@ -1,3 +1,4 @@
+import { keepUnsentMedia, restUnsentMedia } from '@/lib/drafts/unsent-media'
 import { makePreview } from '@/lib/media/shrink'
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
@@ -71,6 +72,7 @@ export function createUploads(room: Room, outbox: Outbox) {
   ) {
     const stillMine = accountScope(room.around.api)
     const api = heldApi(room)
+    if (room.around.api.mode === 'online') keepUnsentMedia({ chatKey: room.key, message: draft, upload })
     try {
       const sent = await ask(api)
       if (!stillMine()) return
@@ -81,6 +83,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       if (running.get(draft.id)?.signal.aborted || isWithdrawn(draft.id)) return outbox.giveUp(draft)
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
+      restUnsentMedia(draft.id)
       outbox.fail(draft)
     }
   }
@@ -207,16 +210,17 @@ export function createUploads(room: Room, outbox: Outbox) {
     })
   }
 
-  const sendFile: ChatOperations['sendFile'] = (file, replyToId = null) => {
+  const sendFile: ChatOperations['sendFile'] = (file, replyToId = null, after) => {
     const { uri: url, mime, name, size } = file
     const draft = outbox.show({
       replyToId,
       uploadProgress: 0,
       ...shown({ kind: 'file', url, mime, name, size }),
     })
-    return deliverLarge(draft, { file, replyToId }, (api, hooks) =>
-      api().sendFile(chatId, file, replyToId, hooks, topic),
-    )
+    return deliverLarge(draft, { file, replyToId }, async (api, hooks) => {
+      await unlessStopped(hooks.signal, after)
+      return api().sendFile(chatId, file, replyToId, hooks, topic)
+    })
   }
 
   return {

@@ -1,5 +1,6 @@
 import type { BackendClient } from '@/lib/backend/client'
 import { base64ToBytes } from '@/lib/crypto/bytes'
+import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
@@ -64,6 +65,7 @@ export function createPhotoQueue(db: BackendClient) {
       const items: StoredPhoto[] = []
       const placed: string[] = []
       const failures: unknown[] = []
+      const epoch = areaEpoch()
       let next = 0
       let stored = 0
       async function work() {
@@ -71,6 +73,8 @@ export function createPhotoQueue(db: BackendClient) {
           const place = next++
           try {
             items[place] = await store(folder, photos[place]!, placed)
+            // The rest would go out under the next account's name.
+            if (epoch !== areaEpoch()) throw new Error('account_left')
             onStored?.(++stored)
           } catch (error) {
             failures.push(error)

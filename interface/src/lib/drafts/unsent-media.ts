@@ -1,0 +1,108 @@
+import { accountHere, onAccountLeft } from '@/lib/messenger/account-scope'
+import type { FailedUpload } from '@/lib/messenger/open-chats'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { request } from '@/lib/net/request'
+import { openDatabase } from '@/lib/storage/database'
+
+/** Photos, recordings and files that the server doesn't have yet. */
+export type UnsentMedia = { chatKey: string; message: MessageView; upload: FailedUpload }
+
+/** `text`: all but the bytes, which lie under the addresses that they had. */
+type Kept = { text: string; bytes: Map<string, Blob> }
+
+/** A larger file would keep the disk busy. */
+const MOST_BYTES = 64 * 2 ** 20
+
+const run = openDatabase('velmo-unsent', 'media')
+
+const areaOf = (accountId: string | null) => `${accountId ?? ''}.`
+const inArea = (area: string) => IDBKeyRange.bound(area, `${area}\uffff`)
+
+/** By draft id. `written`: whether there is a copy. */
+const copies = new Map<string, { key: string; written: Promise<boolean>; rest: () => void }>()
+onAccountLeft(() => {
+  for (const { rest } of copies.values()) rest()
+  copies.clear()
+})
+
+const locks = globalThis.navigator?.locks
+const lockOf = (key: string) => `velmo-unsent-${key}`
+
+/** Other tabs leave alone what this one still sends; a closed page lets go of it. The answer ends it. */
+function hold(key: string): () => void {
+  let end = () => {}
+  const ended = new Promise<void>(done => {
+    end = done
+  })
+  void locks?.request(lockOf(key), () => ended)
+  return end
+}
+
+async function write(key: string, { chatKey, message, upload }: UnsentMedia) {
+  const shown = message.attachments ?? []
+  if (shown.some(({ size = 0 }) => size > MOST_BYTES)) return false
+  const addresses = shown.flatMap(({ url, posterUrl = '' }) => [url, posterUrl])
+  const bytes: Kept['bytes'] = new Map()
+  for (const address of addresses.filter(address => address.startsWith('blob:')))
+    bytes.set(address, await (await request(address)).blob())
+  const text = JSON.stringify({ chatKey, message, upload }, (_, value) =>
+    value instanceof Blob ? undefined : value,
+  )
+  return (await run('readwrite', media => media.put({ text, bytes } satisfies Kept, key))) !== null
+}
+
+/** Until `forgetUnsentMedia`: the page may be closed, or the account left, before they have arrived. */
+export function keepUnsentMedia(media: UnsentMedia) {
+  const { id } = media.message
+  const key = areaOf(accountHere()) + id
+  copies.set(id, { key, written: write(key, media).catch(() => false), rest: hold(key) })
+}
+
+/** They could not be sent: from now on any tab may try. */
+export const restUnsentMedia = (draftId: string) => copies.get(draftId)?.rest()
+
+/** Another tab has sent them or given them up. */
+export async function isUnsentMediaGone(draftId: string): Promise<boolean> {
+  const copy = copies.get(draftId)
+  return (
+    Boolean(copy && (await copy.written)) && (await run('readonly', media => media.count(copy!.key))) === 0
+  )
+}
+
+export function forgetUnsentMedia(draftId: string) {
+  const copy = copies.get(draftId)
+  if (!copy) return
+  copies.delete(draftId)
+  void copy.written.then(() => run('readwrite', media => media.delete(copy.key))).then(copy.rest)
+}
+
+function revive({ text, bytes }: Kept): UnsentMedia {
+  const addresses = new Map([...bytes].map(([old, copy]) => [old, URL.createObjectURL(copy)]))
+  const files = new Map([...bytes].map(([old, file]) => [addresses.get(old), file]))
+  return JSON.parse(text, (_, value) => {
+    const file = files.get(value?.uri)
+    return file ? { ...value, file } : (addresses.get(value) ?? value)
+  })
+}
+
+/** What the account has left unsent, here or in a page that is closed by now. */
+export async function readUnsentMedia(): Promise<UnsentMedia[]> {
+  const area = areaOf(accountHere())
+  const keys = (await run('readonly', media => media.getAllKeys(inArea(area)))) ?? []
+  const held = new Set((await locks?.query())?.held?.map(({ name }) => name))
+  const found: UnsentMedia[] = []
+  for (const key of keys.map(String)) {
+    const id = key.slice(area.length)
+    if (copies.has(id) || held.has(lockOf(key))) continue
+    const kept = await run<Kept | undefined>('readonly', media => media.get(key))
+    if (area !== areaOf(accountHere())) return []
+    if (!kept) continue
+    copies.set(id, { key, written: Promise.resolve(true), rest() {} })
+    found.push(revive(kept))
+  }
+  return found
+}
+
+/** For a sign-out. */
+export const forgetAllUnsentMedia = (accountId: string | null) =>
+  run('readwrite', media => media.delete(inArea(areaOf(accountId))))

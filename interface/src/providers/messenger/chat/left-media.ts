@@ -1,0 +1,21 @@
+import { readUnsentMedia } from '@/lib/drafts/unsent-media'
+import { shrinkPhoto } from '@/lib/media/shrink'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { keepFailed } from '@/lib/messenger/open-chats'
+import { outboxOf } from './outbox'
+
+/**
+ * Media that were on their way when the page was closed or the account left stand in their chats as not sent. Only the
+ * person knows whether they arrived after all.
+ */
+export async function bringBackMedia(api: MessengerApi) {
+  const stillMine = accountScope(api)
+  const left = await readUnsentMedia()
+  if (!stillMine()) return
+  for (const { chatKey, message, upload } of left) {
+    const album = 'album' in upload && { album: { ...upload.album, prepare: shrinkPhoto } }
+    keepFailed(message.id, { ...upload, ...album })
+    outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })
+  }
+}
