@@ -222,7 +222,7 @@ export async function seed(query: Query, disk: Disk) {
     p_reply_to: null,
     p_width: 480,
     p_height: 480,
-    p_duration_ms: 6000,
+    p_duration_ms: 18_000,
     p_poster_receipt: await upload('ben_hill', talk, 'poster', 'note.jpg', 'poster.jpg'),
   })
   await call('ben_hill', 'send_file', {

@@ -41,7 +41,7 @@ async function open() {
   await countDraws(context)
   page = await openOnline(server, me, { context, path: '/chats' })
   await chat('Ben Hill').click()
-  await play(4).waitFor()
+  await page.getByText('Evening train').waitFor()
 }
 
 test('voices play one after another, and only what plays is drawn', async () => {
@@ -70,30 +70,6 @@ test('never do two things sound', async () => {
   expect(await page.evaluate(() => window.most)).toBe(1)
 })
 
-test('a note plays on wherever one goes, without a break', async () => {
-  await open()
-  await play(3).click()
-  await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
-  const lag = await lagOf(page)
-  const tile = page.locator('[class*=_tile_] video')
-  const moves = [
-    () => chat('Tom Wood').click(),
-    () =>
-      page
-        .getByRole('link', { name: 'Settings' })
-        .or(page.getByRole('tab', { name: 'Settings' }))
-        .click(),
-    () => tile.locator('xpath=ancestor::button').click(),
-  ]
-  for (const [n, move] of moves.entries()) {
-    await move()
-    await expect.poll(() => tile.count()).toBe(n < 2 ? 1 : 0)
-    expect(Math.abs((await lagOf(page)) - lag)).toBeLessThan(0.3)
-  }
-  expect(await page.locator('article video').count()).toBe(1)
-  expect(await page.evaluate(() => window.log)).toEqual(['video loadstart'])
-})
-
 test('what is deleted falls silent', async () => {
   await open()
   await play(0).click()
@@ -103,4 +79,36 @@ test('what is deleted falls silent', async () => {
   const ben = await server.signIn('ben_hill', accessCode)
   await good(ben.db.rpc('delete_message', { p_message: first!.id }))
   await expect.poll(() => heardAt(page)).toBeNull()
+})
+
+test('a note plays on wherever one goes, without a break', async () => {
+  await open()
+  const ben = await server.signIn('ben_hill', accessCode)
+  const [film] = await good(ben.db.from('messages').select('conversation_id').eq('message_type', 'video'))
+  await page.locator('article').getByRole('button', { name: 'Video message' }).click()
+  await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
+  const lag = await lagOf(page)
+  const tile = page.locator('[class*=_tile_] video')
+  const back = () => bar('Video message').click()
+  const moves: [shown: 'in its chat' | 'in the tile', () => Promise<unknown>][] = [
+    [
+      'in the tile',
+      () =>
+        good(
+          ben.db.from('messages').insert(Array.from({ length: 15 }, (_, n) => ({ ...film, body: `${n}` }))),
+        ),
+    ],
+    ['in its chat', back],
+    ['in the tile', () => chat('Tom Wood').click()],
+    ['in the tile', () => page.getByRole('tab', { name: 'Settings' }).click()],
+    ['in the tile', () => tile.locator('xpath=ancestor::button').click()],
+    ['in its chat', back],
+  ]
+  for (const [shown, move] of moves) {
+    await move()
+    await expect.poll(() => tile.count()).toBe(shown === 'in the tile' ? 1 : 0)
+    expect(Math.abs((await lagOf(page)) - lag)).toBeLessThan(0.3)
+  }
+  expect(await page.locator('article video').count()).toBe(1)
+  expect(await page.evaluate(() => window.log)).toEqual(['video loadstart'])
 })

@@ -22,7 +22,22 @@ for (const [name, words] of Object.entries(spoken)) {
 
 speak('Look at that. Tea is ready.', raw)
 const tea = here('../../interface/assets/demo/tea.mp4')
-ffmpeg('-i', tea, '-i', raw, '-af', 'apad', '-t', '6', '-c:v', 'copy', ...speech, here('note.mp4'))
+ffmpeg(
+  '-stream_loop',
+  '2',
+  '-i',
+  tea,
+  '-i',
+  raw,
+  '-af',
+  'apad',
+  '-t',
+  '18',
+  '-c:v',
+  'copy',
+  ...speech,
+  here('note.mp4'),
+)
 ffmpeg('-i', tea, '-frames:v', '1', '-q:v', '5', here('note.jpg'))
 rmSync(raw)
 

@@ -21,32 +21,35 @@ function useDrag() {
   const [rest, setRest] = useState<ReturnType<typeof restAt>>()
   const [drag, setDrag] = useState<Point>()
   const from = useRef<{ pointer: Point; tile: Point } | null>(null)
-  const dragged = useRef(false)
+  /** Where it is dragged to, also before that is drawn. */
+  const at = useRef<Point>(undefined)
   // Wherever it was left, a smaller window has it inside.
   const place = drag ?? inside(rest, room)
   const end = (lifted: boolean) => {
     from.current = null
-    if (drag && lifted) setRest(restAt(drag, room))
+    if (at.current && lifted) setRest(restAt(at.current, room))
     setDrag(undefined)
   }
   const handlers = {
-    onPointerDown({ button, clientX: x, clientY: y }: PointerEvent) {
-      dragged.current = false
-      if (button === 0) from.current = { pointer: { x, y }, tile: place }
+    onPointerDown({ button, currentTarget, pointerId, clientX: x, clientY: y }: PointerEvent) {
+      at.current = undefined
+      if (button !== 0) return
+      // A quick hand has left it by its first move.
+      currentTarget.setPointerCapture(pointerId)
+      from.current = { pointer: { x, y }, tile: place }
     },
-    onPointerMove({ currentTarget, pointerId, clientX, clientY }: PointerEvent) {
+    onPointerMove({ clientX, clientY }: PointerEvent) {
       if (!from.current) return
       const { pointer, tile } = from.current
       const by = { x: clientX - pointer.x, y: clientY - pointer.y }
-      if (!drag && Math.max(Math.abs(by.x), Math.abs(by.y)) <= DRAG_FROM) return
-      if (!drag) currentTarget.setPointerCapture(pointerId)
-      dragged.current = true
-      setDrag({ x: tile.x + by.x, y: tile.y + by.y })
+      if (!at.current && Math.max(Math.abs(by.x), Math.abs(by.y)) <= DRAG_FROM) return
+      at.current = { x: tile.x + by.x, y: tile.y + by.y }
+      setDrag(at.current)
     },
     onPointerUp: () => end(true),
     onPointerCancel: () => end(false),
   }
-  return { place, held: drag !== undefined, handlers, wasDragged: () => dragged.current }
+  return { place, held: drag !== undefined, handlers, wasDragged: () => at.current !== undefined }
 }
 
 /** The playing note, above all screens; a press leads back to its chat. */
