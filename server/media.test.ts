@@ -87,6 +87,22 @@ test('a photo goes from one person to the other, and with its message', async ()
   expect(filesOnDisk()).toBe(before - 2)
 })
 
+test('a photo that no message took goes after two days', async () => {
+  const sent = await store(ann, newPath(), new Blob([jpeg(7)], { type: 'image/jpeg' }))
+  await store(ann, `${sent}.p.jpg`)
+  await good(photo(ann, sent))
+  const unsent = await store(ann, newPath())
+  await server.advance(0)
+  expect(await sign(ann, unsent)).toEqual([expect.any(String)])
+  await server.own(query => query("update app.stored_files set created_at = created_at - interval '2 days'"))
+  await server.advance(0)
+  expect(await sign(ann, unsent, sent, `${sent}.p.jpg`)).toEqual([
+    null,
+    expect.any(String),
+    expect.any(String),
+  ])
+})
+
 test('files are stored by those who may write, where they may write', async () => {
   const put = async (person: Somebody, path: string, name = 'attachments') => {
     const { error } = await bucket(person, name).upload(path, jpeg(), { ...kept, contentType: 'image/jpeg' })

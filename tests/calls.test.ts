@@ -26,7 +26,11 @@ declare global {
 }
 
 const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(async () => {
+  await Promise.all(opened.splice(0).map(page => page.context().close()))
+  // What a failed test has left would ring in the next one.
+  await server.own(query => query("update call_sessions set status = 'ended' where status = 'active'"))
+})
 
 /** Opens the chat as somebody who has called before: after the first call of a device all are encrypted. */
 async function open(person: Somebody) {

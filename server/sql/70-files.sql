@@ -98,6 +98,7 @@ $$;
 create function app.whole_path(path text) returns text language sql immutable as
 $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 
+-- Each area that holds files is asked here: all others go after two days.
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
     when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path))

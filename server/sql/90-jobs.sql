@@ -6,6 +6,9 @@ create function app.tick() returns void language plpgsql as $$ begin
   delete from app.service_files where ready_at is null and arrived_at < app.since('unfinished_uploads');
   delete from app.service_files f where created_at < app.now() - interval '2 days'
     and not exists (select from message_attachments a where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));
+  -- A page that was closed between its photos and their message removes none of them.
+  delete from app.stored_files where bucket = 'attachments' and created_at < app.now() - interval '2 days'
+    and not app.in_use(bucket, path);
   delete from app.tries where at < app.now() - interval '1 day';
 end $$;
 

@@ -10,7 +10,7 @@ import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { emptyComposer } from '@/ui/chat/writing'
 import { tellScheduled } from '@/ui/composer/useScheduledSummary'
-import { stageAgain } from './staged'
+import { release, stageAgain } from './staged'
 
 export type AlbumSendOptions = {
   viewOnce: boolean
@@ -39,6 +39,7 @@ async function sendOnce(body: ChatBody, options: AlbumSendOptions) {
   const { session } = body.now()
   try {
     const photo = await shrinkPhoto(items[0]!)
+    release(items)
     await session.sendPhoto({ ...photo, ...options }, replyTo)
   } catch (error) {
     if (!stillMine()) return
@@ -102,6 +103,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
         replyToId: done ? null : replyTo,
         topicId: body.topicId ?? null,
       })
+      release(album)
       done += 1
       if (done === 1 && body.composer.current?.getText().trim() === caption) emptyComposer(body)
     }

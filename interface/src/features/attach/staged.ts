@@ -52,7 +52,6 @@ export function stageAgain({ chatKey }: ChatBody, items: readonly AlbumItem[]) {
   if (!readAlbumDraft(chatKey).length) writeAlbumDraft(chatKey, items)
 }
 
-/** Their copies are freed: nobody will send them. */
 export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {
   writeAlbumDraft(
     chatKey,
@@ -71,7 +70,8 @@ export function exchange({ chatKey }: ChatBody, old: AlbumItem, photo: AlbumItem
   release([all.includes(old) ? old : photo])
 }
 
-function release(items: readonly AlbumItem[]) {
+/** Nobody will look at these copies again. */
+export function release(items: readonly AlbumItem[]) {
   const attachments = items.map(({ uri: url, video }) => {
     return { kind: 'image', mime: '', url, posterUrl: video?.poster?.uri } as const
   })

@@ -1,7 +1,7 @@
 import type { AlbumItem } from '@/lib/media-kinds/albums'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
+import { onStoredElsewhere, pageKeys, storage, storageKeys } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { dropPhotos, keepPhoto, restorePhoto, sweepPhotos } from './kept-photos'
 import { restored, storeSafely } from './last-writes'
@@ -40,10 +40,21 @@ function readStored(): Albums {
 }
 
 function store(key: string, photos: StoredPhoto[]) {
+  // Another tab may have stored its own a moment ago.
+  stored = null
   const { [key]: _, ...others } = readStored()
   stored = photos.length ? { ...others, [key]: photos } : others
   storeSafely(ALBUM_DRAFTS_KEY, Object.keys(stored).length ? JSON.stringify(stored) : null)
 }
+
+onStoredElsewhere(ALBUM_DRAFTS_KEY, () => {
+  const before = readStored()
+  stored = null
+  // Sent or given up there: here it would go out once more.
+  for (const [key, album] of albums)
+    if (before[key] && !readStored()[key] && !album.some(({ video }) => video)) albums.delete(key)
+  tell()
+})
 
 const photosIn = (album: readonly AlbumItem[]) => album.filter(({ video }) => !video)
 

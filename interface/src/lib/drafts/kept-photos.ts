@@ -5,6 +5,9 @@ const run = openDatabase('velmo-drafts', 'photos')
 
 const newId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
+/** Of an album, perhaps, that another tab is still storing: its list comes last. */
+const isNew = (id: string) => Date.now() - Number.parseInt(id, 36) < 60_000
+
 /** Copies a picked photo, whose address ends with the page. The answer is the copy's id, or null. */
 export async function keepPhoto(address: string): Promise<string | null> {
   try {
@@ -33,7 +36,7 @@ export async function sweepPhotos(needed: () => ReadonlySet<string>) {
     const asked = photos.getAllKeys()
     asked.onsuccess = () => {
       const keep = needed()
-      for (const id of asked.result) if (!keep.has(String(id))) photos.delete(id)
+      for (const id of asked.result.map(String)) if (!keep.has(id) && !isNew(id)) photos.delete(id)
     }
     return asked
   })

@@ -27,8 +27,6 @@ export function DialogHost() {
       setDialogHost(null)
     }
   }, [])
-  // What it asks is about the account that was left.
-  useEffect(() => onAccountLeft(() => setDialogs(all => all.map(closed))), [])
 
   return dialogs.map(({ id, request, open }) => {
     const { title, copy, choices, onClose } = request

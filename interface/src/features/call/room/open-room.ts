@@ -3,6 +3,7 @@ import {
   ConnectionErrorReason,
   ExternalE2EEKeyProvider,
   isE2EESupported,
+  type LocalTrack,
   Room,
   RoomEvent,
   type RoomOptions,
@@ -111,6 +112,32 @@ function playOnGesture(room: Room): () => void {
   return () => stop.abort()
 }
 
+/**
+ * The answer lets go of camera, microphone and screen, also of those that are given only after it: the library would
+ * keep them on for a while, in the hope of a line.
+ */
+function watchDevices({ localParticipant: me }: Room): () => void {
+  const taken: LocalTrack[] = []
+  let over = false
+  const stopAll = () => {
+    for (const track of taken.splice(0)) track.stop()
+  }
+  for (const ask of ['createTracks', 'createScreenTracks'] as const) {
+    const create = me[ask].bind(me)
+    me[ask] = async (options?: object) => {
+      const tracks = await create(options)
+      taken.push(...tracks)
+      if (!over) return tracks
+      stopAll()
+      throw new DOMException('The call is over', 'AbortError')
+    }
+  }
+  return () => {
+    over = true
+    stopAll()
+  }
+}
+
 type Told = {
   /** With null when it ends. */
   onRoom: (room: Room | null) => void
@@ -128,6 +155,7 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     publishDefaults: { ...publishDefaults, simulcast: given.simulcast },
     ...(sealing && { encryption: sealing }),
   })
+  const letGo = watchDevices(room)
   let wanted = true
   let disarm = () => {}
   const arm = () => {
@@ -162,6 +190,7 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
 
   return () => {
     wanted = false
+    letGo()
     disarm()
     room.off(RoomEvent.AudioPlaybackStatusChanged, arm)
     room.off(RoomEvent.Disconnected, lose)

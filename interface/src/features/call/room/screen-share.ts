@@ -4,12 +4,17 @@ import { TRACK_EVENTS } from './watchers'
 
 export function useScreenShare() {
   const room = useRoomEvents(TRACK_EVENTS)
-  const publication = room?.localParticipant.getTrackPublication(Track.Source.ScreenShare)
+  const me = room?.localParticipant
+  const publication = me?.getTrackPublication(Track.Source.ScreenShare)
   const sharing = publication !== undefined && !publication.isMuted
   return {
     supported: room !== null,
     sharing,
     /** Fails when the person or the system refuses. */
-    toggle: async () => void (await room?.localParticipant.setScreenShareEnabled(!sharing, { audio: true })),
+    async toggle() {
+      if (sharing) return void (await me!.setScreenShareEnabled(false))
+      const tracks = (await me?.createScreenTracks({ audio: true })) ?? []
+      await Promise.all(tracks.map(track => me!.publishTrack(track)))
+    },
   }
 }
