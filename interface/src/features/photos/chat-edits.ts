@@ -86,7 +86,9 @@ export async function editFromMenu(body: ChatBody, photo: ChatPhoto) {
   const { photoEdit, common } = body.text()
   const open = async () => {
     const uri = await readableCopy(photo.url)
-    editingIn(body).set({ photo, draft: { uri, width: 0, height: 0 } })
+    // Another one came first, and may have been drawn on.
+    if (!editingIn(body).get()) editingIn(body).set({ photo, draft: { uri, width: 0, height: 0 } })
+    else if (uri !== photo.url) URL.revokeObjectURL(uri)
   }
   await attempt(open, { title: photoEdit.failed, otherwise: common.retry })
 }
