@@ -70,8 +70,11 @@ test('a second factor guards the password, itself, and its like', async () => {
 test('guessing the six digits ends soon', async () => {
   const ann = await server.join('guessed')
   const app = await enroll(ann)
-  await server.limit('passwords', 2)
+  await server.limit('codes', 2)
   const guess = async () =>
     (await ann.db.auth.mfa.challengeAndVerify({ factorId: app.id, code: 'none' })).error?.status
-  expect([await guess(), await guess(), await guess()]).toEqual([422, 422, 429])
+  expect([await guess(), await guess()]).toEqual([422, 422])
+  // Whoever has the password could otherwise guess on for ever.
+  await ann.db.functions.invoke('recovery-code', { body: { regenerate: true, password } })
+  expect(await guess()).toBe(429)
 })

@@ -62,7 +62,7 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
 
   async function verify(account: Member, request: Request, factor: string): Promise<Answer> {
     const { challenge_id: asked, code } = ((await request.json()) ?? {}) as Row
-    if (!(await accounts.mayTry('passwords', account.id))) throw hurried()
+    if (!(await accounts.mayTry('codes', account.id))) throw hurried()
     const [open] = await own(query =>
       query(
         `delete from app.challenges where id::text = $1 and factor_id = $2
@@ -76,7 +76,7 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
     const sql = 'update app.factors set verified = true, used = $2 where id = $1 and used < $2 returning id'
     const [right] = step === undefined ? [] : await own(query => query(sql, [factor, step]))
     if (!right) throw denied(422, 'mfa_verification_failed', 'Invalid TOTP code entered')
-    await accounts.forgetTries('passwords', account.id)
+    await accounts.forgetTries('codes', account.id)
     return session.afterSecondStep(request)
   }
 

@@ -69,6 +69,8 @@ export async function listen({ port, tokens, trouble, channels, relay, answer }:
     })
   })
   http.on('upgrade', (message, socket, head) => {
+    // Nobody else listens by now, and a caller who has gone would end the server.
+    socket.on('error', () => {})
     if (message.url?.startsWith('/sb/realtime/v1/websocket')) channels.connect(message, socket, head)
     else if (message.url?.startsWith('/lk/rtc?')) relay.connect(message, socket, head)
     else socket.destroy()

@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
@@ -149,6 +150,9 @@ test('a subscription to a table that isn’t here joins and stays silent', async
 
 test('an ended session is cut off, and comes back no more', async () => {
   const phone = await server.signIn('bobby')
+  // A token of another session, even one that has ended, doesn't carry the channel on.
+  const earlier = await server.signIn('bobby')
+  await earlier.db.auth.signOut({ scope: 'local' })
   const states: string[] = []
   await new Promise<void>(resolve =>
     phone.db
@@ -159,6 +163,7 @@ test('an ended session is cut off, and comes back no more', async () => {
         resolve()
       }),
   )
+  await phone.db.realtime.setAuth(earlier.token)
   expect(await good(bob.db.rpc('revoke_other_devices'))).toBeGreaterThan(0)
   await until(() => states.length > 1)
   expect(states).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR'])
@@ -173,6 +178,23 @@ test('nonsense on the socket costs its sender the connection, nobody else anythi
     const closed = new Promise(resolve => socket.once('close', resolve))
     socket.send(nonsense)
     await closed
+  }
+  // A pass whose signature has as many letters as a right one, but more bytes.
+  const pass = `${ann.token.split('.')[0]}.x.${'é'.repeat(43)}`
+  const stray = new WebSocket(`${server.url.replace('http', 'ws')}/lk/rtc?access_token=${encodeURI(pass)}`)
+  expect(await new Promise(resolve => stray.once('error', ({ message }) => resolve(message)))).toContain(
+    '401',
+  )
+  // A caller who leaves before they are turned away.
+  for (let n = 0; n < 20; n++) {
+    const { port } = new URL(server.url)
+    const caller = connect(Number(port), 'localhost').on('error', () => {})
+    const ended = new Promise(resolve => caller.once('close', resolve))
+    caller.write(
+      'GET /lk/rtc? HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n',
+      () => caller.resetAndDestroy(),
+    )
+    await ended
   }
   await say(ann, 'Still here')
   await until(() => ears.heard.length === 1)

@@ -221,7 +221,8 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       if (!channel) return
       if (event === 'access_token') {
         const person = personOf(String(payload.access_token ?? ''), tokens)
-        if (person?.id === channel.person.id) channel.person = person
+        // Under another session the channel would outlive the end of its own.
+        if (person?.session === channel.person.session) channel.person = person
       } else if (event === 'phx_leave') {
         leave(topic)
         reply('ok', {})

@@ -127,6 +127,7 @@ test('stickers and effects', async () => {
   expect([error?.code, error?.message]).toEqual(['23514', expect.stringContaining('messages_effect_check')])
   const long = 'x'.repeat(201)
   expect((await insert(ann, { stickers: ['cats/laugh', long] })).error?.code).toBe('23514')
+  expect((await say(ann, { stickers: [stickers, stickers] })).stickers).toEqual(stickers.slice(0, 10))
   const sticker = { body: 'cats/laugh', message_type: 'sticker', sticker_emoji: long }
   expect((await insert(ann, sticker)).error?.code).toBe('23514')
 })

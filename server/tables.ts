@@ -19,6 +19,11 @@ function shaped(rows: Row[], asked: Asked, status = 200): Answer {
   throw refuse(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', details)
 }
 
+/** The listed rows as texts, refused when they are too much for one answer. */
+const inBounds = (list: string) =>
+  `select row from (select row, sum(octet_length(row)) over (rows unbounded preceding) as bytes
+    from (select to_json(r)::text as row from (${list}) r) r) r where app.fits(bytes)`
+
 function givenColumns(table: Table, rows: Row[]): string[] {
   const names = [...new Set(rows.flatMap(row => Object.keys(row)))]
   for (const name of names) {
@@ -49,9 +54,7 @@ async function read(catalog: Catalog, query: Query, table: Table, asked: Asked):
   }
   if (asked.method === 'HEAD') return { status: 200, headers: { 'content-range': `*/${total}` } }
   const tail = sql.tail(table, asked.query)
-  const listed = `select to_json(r)::text as row from (select ${columns} ${from}${tail}) r`
-  const summed = `select row, sum(octet_length(row)) over (rows unbounded preceding) as bytes from (${listed}) r`
-  const rows = await query(`select row from (${summed}) r where app.fits(bytes)`, sql.values)
+  const rows = await query(inBounds(`select ${columns} ${from}${tail}`), sql.values)
   const range = rows.length ? `0-${rows.length - 1}` : '*'
   return { ...shaped(rows, asked), headers: { 'content-range': `${range}/${total}` } }
 }
@@ -91,7 +94,7 @@ async function write(catalog: Catalog, query: Query, table: Table, asked: Asked)
   }
   const { columns } = sql.list(table, 'w', asked.query.get('select'))
   const changed = `${statement} returning ${made === 201 ? '*' : 't.*'}`
-  const back = `with w as (${changed}) select to_json(r)::text as row from (select ${columns} from w) r`
+  const back = `with w as (${changed}) ${inBounds(`select ${columns} from w`)}`
   return shaped(await query(back, sql.values), asked, made)
 }
 

@@ -10,8 +10,10 @@ const head = encode({ alg: 'HS256', typ: 'JWT' })
 /** Signed tokens. They live in real time, since the browser renews them by its own clock. */
 export function tokensOf(secret: string) {
   const mac = (text: string) => createHmac('sha256', secret).update(text).digest('base64url')
-  const same = (one: string, other: string) =>
-    one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other))
+  function same(one: string, other: string) {
+    const [given, right] = [Buffer.from(one), Buffer.from(other)]
+    return given.length === right.length && timingSafeEqual(given, right)
+  }
 
   return {
     mac,

@@ -8,12 +8,14 @@ import { reachIntoChat } from './support/open-chat'
 let server: TestServer
 let ann: Somebody
 let bob: Somebody
+let conversation: string
 let pages: [Page, Page]
 beforeAll(async () => {
   server = await startTestServer()
   await server.limit('messages', 10_000)
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  conversation = chat
   const rows = Array.from({ length: 45 }, (_, n) => ({
     conversation_id: chat,
     sender_id: n % 2 ? ann.id : bob.id,
@@ -79,6 +81,18 @@ test('a message is forwarded with a comment', async () => {
   )
   await choose(mine, 'No 44.', 'Forward')
   const picker = mine.getByRole('dialog')
+  const chats = () => picker.getByRole('checkbox').evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
+  const before = await chats()
+  expect(before[0]).toBe('Cara Poe')
+  await good(
+    bob.db
+      .from('messages')
+      .insert({ conversation_id: conversation, sender_id: bob.id, body: 'Me too.' })
+      .select(),
+  )
+  await mine.locator('article').getByText('Me too.').waitFor()
+  await mine.waitForTimeout(1500)
+  expect(await chats()).toEqual(before)
   await picker.getByRole('checkbox', { name: 'Cara Poe' }).click()
   await picker.getByPlaceholder('Add a comment').fill('Look')
   await picker.getByLabel('Send · 1').click()
@@ -146,7 +160,7 @@ test('forty messages go for both at once, and the pinned one with its bar', asyn
       .poll(() => page.locator('article').evaluateAll(all => all.map(({ textContent }) => textContent)), {
         timeout: 20_000,
       })
-      .toHaveLength(5)
+      .toHaveLength(6)
     await expect.poll(() => bar(page).count(), { timeout: 20_000 }).toBe(0)
   }
   expect(await theirs.getByRole('dialog').count()).toBe(0)

@@ -61,6 +61,10 @@ test('twelve photos arrive as two albums, in the order they were put in', async 
   await mine.mouse.move(third.x + 20, third.y - third.height - 30, { steps: 8 })
   await tile(mine, 1).and(mine.locator('[class*=lifted] *')).waitFor()
   await mine.mouse.up()
+  // A click right after a drag belongs to that.
+  await mine.waitForTimeout(450)
+  await tile(mine, 3).click()
+  await mine.getByRole('dialog', { name: 'Edit photo' }).getByText('Cancel').click()
   await mine.getByPlaceholder('Caption…').fill('Trip')
   await mine.keyboard.press('Enter')
   await expect.poll(() => theirs.locator('article').count()).toBe(2)

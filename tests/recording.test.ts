@@ -84,13 +84,17 @@ async function heard(page: Page) {
 
 test('what is said while the button is held arrives, and the microphone is let go', async () => {
   const page = await open(tone)
+  const pressedAt = Date.now()
   await hold(page)
   await expect.poll(() => isRecording(page)).toBe(1)
   await page.waitForTimeout(3000)
   await page.mouse.up()
+  const held = (Date.now() - pressedAt) / 1000
   await expect.poll(async () => (await voices()).length).toBe(1)
   const { seconds, pitch } = await heard(page)
-  expect(Math.abs(seconds - 3)).toBeLessThan(0.3)
+  // A busy machine presses and lets go late.
+  expect(seconds).toBeGreaterThan(2.7)
+  expect(seconds).toBeLessThan(held + 0.3)
   expect(Math.abs(pitch - 440)).toBeLessThan(25)
   expect(await liveTracks(page)).toEqual([false])
   await page.context().close()

@@ -117,6 +117,25 @@ test('a pass is for the members of a running call, and each call has its own roo
   alone.socket.close()
 })
 
+test('a caller whose line broke is found by whoever answers', async () => {
+  const call = await ring()
+  const lost = await enter(ann, chat, call)
+  const back = await enter(ann, chat, call)
+  await until(() => lost.has('leave'))
+  const answered = await enter(bob, chat, call)
+  const there =
+    answered.first.case === 'join' && answered.first.value.otherParticipants.map(({ name }) => name)
+  expect(there).toEqual(['Annie'])
+  await until(() => back.has('update'))
+  await finish(ann, call, false)
+})
+
+test('the keys of a call are no place for anything else', async () => {
+  const key_envelopes = { v: 1, to: { everybody: 'x'.repeat(200_000) } }
+  const { error } = await ann.db.from('call_sessions').insert({ conversation_id: chat, key_envelopes })
+  expect(error?.code).toBe('23514')
+})
+
 test('whoever loses the right to a call leaves its room at once', async () => {
   const call = await ring(room)
   const seats = { ann: await enter(ann, room, call), bob: await enter(bob, room, call) }

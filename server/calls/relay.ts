@@ -45,6 +45,8 @@ type Seat = {
 }
 type Room = {
   seats: Map<string, Seat>
+  /** With those who are about to sit down: the room stays as long as there are any. */
+  lines: number
   /** What a device said of itself outlives its line: it may have given up sealing. */
   attributes: Map<string, Record<string, string>>
 }
@@ -67,9 +69,9 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
 
   function sit(socket: WebSocket, pass: Pass) {
     const id = `PA_${crypto.randomUUID()}`
-    const room = rooms.get(pass.call) ?? { seats: new Map(), attributes: new Map() }
+    const room = rooms.get(pass.call) ?? { seats: new Map(), lines: 0, attributes: new Map() }
     rooms.set(pass.call, room)
-    room.seats.get(pass.identity)?.leave(DisconnectReason.DUPLICATE_IDENTITY)
+    room.lines += 1
 
     const tell: Tell = message => {
       if (socket.readyState === socket.OPEN) socket.send(new SignalResponse({ message }).toBinary())
@@ -141,7 +143,8 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
       tell({ case: 'leave', value: new LeaveRequest({ reason, action, canReconnect: false }) })
       socket.close()
       if (room.seats.get(pass.identity)?.id === id) room.seats.delete(pass.identity)
-      if (!room.seats.size && rooms.get(pass.call) === room) rooms.delete(pass.call)
+      room.lines -= 1
+      if (!room.lines) rooms.delete(pass.call)
       for (const track of tracks) for (const other of others()) other.speaker.drop(track)
       tracks.clear()
       info.state = ParticipantInfo_State.DISCONNECTED
@@ -158,6 +161,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
     function enter() {
       // It left before it had come.
       if (gone) return give()
+      room.seats.get(pass.identity)?.leave(DisconnectReason.DUPLICATE_IDENTITY)
       tell({
         case: 'join',
         value: new JoinResponse({

@@ -80,6 +80,8 @@ insert into app.limits values
   ('slow_answer_ms', 2000, null),
   ('sign_ups', 200, '1 hour'),
   ('passwords', 10, '5 minutes'),
+  -- Of an authenticator app: apart from passwords, since a right one of those forgets the wrong ones.
+  ('codes', 10, '5 minutes'),
   ('reports', 30, '1 hour'),
   ('uploads', 120, '1 minute'),
   -- After their last byte.

@@ -20,7 +20,8 @@ create table call_sessions (
   video boolean not null default false,
   status text not null default 'active' check (status in ('active', 'ended', 'missed', 'declined')),
   created_at timestamptz not null,
-  key_envelopes jsonb,
+  -- 32 people with 20 devices each; everybody in the chat hears the row.
+  key_envelopes jsonb check (length(key_envelopes::text) <= 131072),
   answered_device text
 );
 create index on call_sessions (conversation_id, created_at);

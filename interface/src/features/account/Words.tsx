@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { copySecret } from '@/lib/clipboard-guard'
 import { askConfirm } from '@/lib/dialogs'
@@ -18,6 +18,9 @@ export function Words({ words, othersSignedOut, onSaved }: Props) {
   const { auth, reauth } = useI18n().text
   const [copied, setCopied] = useState(false)
   const phrase = words.join(' ')
+  // Whoever comes back from the check had the focus in what is gone.
+  const list = useRef<HTMLOListElement>(null)
+  useEffect(() => list.current?.focus(), [])
   const copy = async () => {
     if (!(await copySecret(phrase))) return
     haptics.tap()
@@ -34,7 +37,14 @@ export function Words({ words, othersSignedOut, onSaved }: Props) {
       <Txt tone="muted">{auth.recoveryCopy}</Txt>
       <ListGroup footer={auth.recoveryWarning} footerTone="danger">
         {/* A page that is translated would show other words. */}
-        <ol className={`${css.words} notranslate`} translate="no" lang="en" dir="ltr">
+        <ol
+          ref={list}
+          className={`${css.words} notranslate`}
+          translate="no"
+          lang="en"
+          dir="ltr"
+          tabIndex={-1}
+        >
           {words.map((word, at) => (
             <li key={at}>
               <span className={css.number}>{at + 1}</span>

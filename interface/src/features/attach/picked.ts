@@ -24,9 +24,19 @@ const TYPES: Record<string, string> = {
 
 export const typeOf = ({ type, name }: File) => type || TYPES[extOf(name)] || ''
 
-/** Null: no `img` can show it. The copy outlives the file, which may be gone a second after it was dropped. */
+const isPhoto = (file: File) => typeOf(file).startsWith('image/')
+
+/** A dropped photo may be gone a second later. */
+async function copyPhoto(shot: Shot): Promise<Shot> {
+  const { file } = shot
+  if (!isPhoto(file) || !(await isSendable(file))) return shot
+  const bytes = await file.arrayBuffer().catch(() => null)
+  return bytes ? { ...shot, file: new File([bytes], file.name, { type: typeOf(file) }) } : shot
+}
+
+/** Null: no `img` can show it. */
 async function readPhoto(file: File): Promise<AlbumItem | null> {
-  const uri = URL.createObjectURL(new Blob([await file.arrayBuffer()], { type: typeOf(file) }))
+  const uri = URL.createObjectURL(file)
   const image = await openImage(uri)
   if (image) return { uri, width: image.naturalWidth, height: image.naturalHeight }
   URL.revokeObjectURL(uri)
@@ -58,15 +68,16 @@ export const isSendable = async (file: File) =>
 /** One after another: fifty photos at once would fill the memory. */
 export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
   const picked: Picked = { items: [], files: [], refused: [] }
-  for (const shot of shots) {
+  const copied: Shot[] = []
+  for (const shot of shots) copied.push(await copyPhoto(shot))
+  for (const shot of copied) {
     const { file, durationMs } = shot
-    const type = typeOf(file)
     // The camera's own films can be shown, whatever their type.
-    const isFilm = isVideoMime(type) || durationMs !== undefined
+    const isFilm = isVideoMime(typeOf(file)) || durationMs !== undefined
     if (!(await isSendable(file))) picked.refused.push(file)
     else if (isFilm) picked.items.push(await readFilm(shot))
     else {
-      const photo = type.startsWith('image/') ? await readPhoto(file).catch(() => null) : null
+      const photo = isPhoto(file) ? await readPhoto(file) : null
       if (photo) picked.items.push(photo)
       else picked.files.push(file)
     }

@@ -83,11 +83,15 @@ type Candidate = { chat: ConversationRow; label: string }
 function useCandidates(): readonly Candidate[] {
   const titleOf = useChatTitle()
   const { items } = useConversations()
+  // Whoever gets a message meanwhile must not move under the finger.
+  const [places] = useState(() => new Map<string, number>())
   // biome-ignore lint/correctness/useExhaustiveDependencies: the titles are those of the same language
   return useMemo(() => {
     const open = items.filter(({ canPost }) => canPost !== false)
-    const others = open.filter(chat => !isSavedChat(chat))
-    return [...open.filter(isSavedChat), ...others].map(chat => ({ chat, label: titleOf(chat) }))
+    const all = [...open.filter(isSavedChat), ...open.filter(chat => !isSavedChat(chat))]
+    for (const { id } of all) if (!places.has(id)) places.set(id, places.size)
+    all.sort((a, b) => places.get(a.id)! - places.get(b.id)!)
+    return all.map(chat => ({ chat, label: titleOf(chat) }))
   }, [items])
 }
 

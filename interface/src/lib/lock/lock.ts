@@ -144,7 +144,9 @@ function leave() {
 /** So that the next page goes on from here. */
 function noteWait() {
   readRecords()
-  const { failures } = lockRecords()
+  const { config, failures } = lockRecords()
+  // Turned off in another tab, whose other removals this one may not see yet.
+  if (!config) return
   const measured = checkpointFailures(failures, moment())
   if (measured !== failures) keepFailures(measured)
 }

@@ -70,6 +70,8 @@ export function startDrag(press: PointerEvent, drag: Drag): () => void {
   }
 
   function end() {
+    // The next press gives up this one, which would drop its tile once more.
+    if (over.signal.aborted) return
     over.abort()
     stopHold()
     cancelAnimationFrame(frame)

@@ -34,7 +34,10 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
   async function retry(messageId: string) {
     const message = find(messageId)
     if (!message || !canRetry(message)) return
-    if (await isUnsentMediaGone(messageId)) return void takeOut(message)
+    const isGone = await isUnsentMediaGone(messageId)
+    // The second of two quick presses.
+    if (!find(messageId)) return
+    if (isGone) return void takeOut(message)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId
     // What it answered was never sent itself.
