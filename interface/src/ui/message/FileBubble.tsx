@@ -14,7 +14,8 @@ const NAME_END = 8
 
 /** One line; where it doesn't fit, its middle is left out. */
 export function FileName({ name }: { name: string }) {
-  const letters = [...name]
+  // Some systems let a name hold line breaks.
+  const letters = [...name.replace(/\s+/g, ' ')]
   return (
     <span className={css.name}>
       <span>{letters.slice(0, -NAME_END).join('')}</span>
