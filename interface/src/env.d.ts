@@ -2,8 +2,8 @@ interface ImportMetaEnv {
   readonly [name: `VELMO_${string}`]: string | undefined
 }
 
+/** The emoji of each group, with blanks between them. */
 declare module 'virtual:emoji' {
-  /** By group, with blanks between them. */
-  const emoji: Record<import('@/ui/emoji/groups').EmojiGroupId, string>
+  const emoji: Record<string, string>
   export default emoji
 }
