@@ -13,6 +13,9 @@ import { Uploading } from './Uploading'
 
 const LINK_MS = 2500
 
+/** Counts the presses: the film of an earlier one doesn't take the place of a later one's. */
+let asked = 0
+
 type Props = {
   video: Attachment
   size: { width: number; height: number }
@@ -32,8 +35,9 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
   const uploading = progress < 1
 
   async function open() {
+    const mine = ++asked
     const live = await boundedWait(liveFileUrl(url), LINK_MS)
-    now.set({ uri: live ?? url, onSave, onShowInChat })
+    if (mine === asked) now.set({ uri: live ?? url, onSave, onShowInChat })
   }
   return (
     <div className={css.video} style={size}>
