@@ -6,6 +6,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_INSET, ROW_PAD } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import {
   blank,
@@ -61,7 +62,7 @@ function Editor({ onCreate }: Pick<Props, 'onCreate'>) {
         />
       </ListGroup>
       <Options writing={writing} change={change} />
-      <ListGroup header={polls.settings} footer={anonymous && polls.anonymousHint}>
+      <ListGroup inset={ROW_PAD} header={polls.settings} footer={anonymous && polls.anonymousHint}>
         <ListRow
           title={polls.anonymous}
           toggle={{ value: anonymous, onChange: anonymous => change({ anonymous }) }}
@@ -99,7 +100,11 @@ function Options({ writing, change }: OptionsProps) {
   }
   const hint = left > 0 ? fill(polls.optionsLeft, { count: left }) : polls.optionsFull
   return (
-    <ListGroup header={polls.options} footer={quiz ? polls.quizHint : hint}>
+    <ListGroup
+      inset={quiz ? ROW_INSET : ROW_PAD}
+      header={polls.options}
+      footer={quiz ? polls.quizHint : hint}
+    >
       {options.map((option, field) => (
         <div key={field} className={css.option}>
           {quiz && (
