@@ -137,6 +137,9 @@ test('typing is heard by members, in the sender’s own name', async () => {
       body: JSON.stringify({ messages: [{ topic, event: 'typing', payload: { userId: person.id, name } }] }),
     })
   await send(eve, 'Eve')
+  await server.own(query => query('insert into app.bans values ($1, $2)', [chat, ann.id]))
+  await send(ann, 'Ann')
+  await server.own(query => query('delete from app.bans'))
   expect((await send(bob, 'Bobby')).status).toBe(202)
   await until(() => typists.length === 3)
   expect(typists.sort()).toEqual(['annie hears Bobby', 'bobby hears Annie', 'bobby hears Bobby'])
@@ -179,6 +182,8 @@ test('nonsense on the socket costs its sender the connection, nobody else anythi
     socket.send(nonsense)
     await closed
   }
+  const greedy = listen(ann, 'kiv:all', ...Array.from({ length: 101 }, () => ({ table: 'messages' })))
+  await expect(greedy).rejects.toThrow('Too many')
   // A pass whose signature has as many letters as a right one, but more bytes.
   const pass = `${ann.token.split('.')[0]}.x.${'é'.repeat(43)}`
   const stray = new WebSocket(`${server.url.replace('http', 'ws')}/lk/rtc?access_token=${encodeURI(pass)}`)
