@@ -126,3 +126,26 @@ test('a finger from the left edge takes the front screen away, but not a game', 
   expect(path(page)).toBe('/g/pong')
   expect(await beneath.isVisible()).toBe(false)
 })
+
+test('Back closes an open menu and leaves the chat beneath it', async () => {
+  const page = await openApp({ path: '/chats' })
+  await page.getByText('Семья').first().click()
+  const message = page.locator('article').last()
+  await message.waitFor()
+  const beneath = page.url()
+  const menu = page.getByRole('menu')
+  const ways = [
+    () => page.getByRole('button', { name: 'Velmo', exact: true }).press('Enter'),
+    () => message.locator('[class*=_bubble_]').last().click({ button: 'right' }),
+  ]
+  for (const open of ways) {
+    await open()
+    await menu.waitFor()
+    await page.goBack()
+    await expect.poll(() => menu.count()).toBe(0)
+    await expect.poll(() => page.url()).toBe(beneath)
+  }
+  await page.goBack()
+  await expect.poll(() => new URL(page.url()).search).toBe('')
+  expect(page.errors).toEqual([])
+})

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { router, useFocused } from './router'
+import { catchBack, router, useFocused } from './router'
 import type { Href } from './routes'
 
 /** Undoes one level of a screen; answers whether there was something to undo. */
@@ -36,6 +36,18 @@ export function useEscapeSteps(
     window.addEventListener('keydown', listen, true)
     return () => window.removeEventListener('keydown', listen, true)
   }, [on])
+}
+
+/** For menus that are no `AppModal`, while they are open. */
+export function useCloseOnBack(open: boolean, close: () => void) {
+  const latest = useEffectEvent(close)
+  useEffect(() => {
+    if (!open) return
+    return catchBack(() => {
+      latest()
+      return true
+    })
+  }, [open])
 }
 
 /** The back button of a phone would walk these steps; no window of ours has one. */

@@ -165,13 +165,13 @@ test('a refused Back stays on the screen, however much was open before; a reset 
 test('Back closes what lies over the page, and nothing else', async () => {
   await move(() => router.push('/chat/1'))
   let layers = 1
-  catchBack(() => layers-- > 0)
+  const stop = catchBack(() => layers-- > 0)
   await move(() => history.back())
   await act(() => vi.waitFor(() => expect(layers).toBe(0)))
   await arrive('/chat/1 chat [id]')
   await move(() => history.back())
   await arrive('/chats (tabs) chats')
-  catchBack(() => false)
+  stop()
 })
 
 const pressEscape = (target: Element | null, more = {}) => {

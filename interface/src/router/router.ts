@@ -42,16 +42,20 @@ function go(next: Stack, step: Step = next.length < stack.get().length ? 'back' 
   else settle(next, step)
 }
 
-let closeLayer = () => false
+const layers = new Set<() => boolean>()
 
-/** Gives Back to what lies over the page; `step` answers whether something did. */
-export function catchBack(step: () => boolean) {
-  closeLayer = step
+/**
+ * Gives Back to what lies over the page, until the answer is called; `step` answers whether something did. Who came
+ * first is asked first: dialogs, which lie above the menus.
+ */
+export function catchBack(step: () => boolean): () => void {
+  layers.add(step)
+  return () => void layers.delete(step)
 }
 
 /** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
-  if (closeLayer()) return false
+  if ([...layers].some(step => step())) return false
   const guard = guardOfLost(next)
   // Asked once the browser is on its way back to where it was.
   if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))

@@ -5,6 +5,7 @@ import { useSafeBottom, useWindowSize } from '@/lib/layout'
 import { useCloseOnLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { useCloseOnBack } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { useBody } from '@/ui/chat/chat-body'
@@ -30,6 +31,7 @@ export function MessageMenu() {
   const covered = body.use(now => now.covered)
   const inFront = useFocused() && !covered
   useCloseOnLock(isOpen, close)
+  useCloseOnBack(isOpen, close)
   useEffect(() => {
     if (!inFront) closeMenu(body)
   }, [body, inFront])

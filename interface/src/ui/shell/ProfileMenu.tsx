@@ -3,7 +3,7 @@ import { useStartI18n } from '@/i18n/start'
 import { useCloseOnLock } from '@/lib/lock/lock'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { useAuth } from '@/providers/auth/auth'
-import { useEscapeSteps } from '@/router/back'
+import { useCloseOnBack, useEscapeSteps } from '@/router/back'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
@@ -41,6 +41,7 @@ function useItems(): Item[] {
 function Menu({ onClose }: { onClose: () => void }) {
   const { common } = useStartI18n().text
   useCloseOnLock(true, onClose)
+  useCloseOnBack(true, onClose)
   useEscapeSteps(
     [
       () => {

@@ -11,6 +11,7 @@ import {
 } from 'livekit-client'
 import type { CallSecret } from '@/lib/calls/call-key'
 import { config } from '@/lib/config'
+import { parseUrl } from '@/lib/links/links'
 import { pause } from '@/lib/timers'
 import { E2EE_WORKER_URL } from './worker'
 
@@ -52,7 +53,7 @@ export const HQ_ROOM_OPTIONS: RoomOptions = {
 
 /** Where the makers of the media server host it themselves, calls go by our own host. */
 export function signalUrl(address: string): string {
-  const host = URL.canParse(address) ? new URL(address).hostname : ''
+  const host = parseUrl(address)?.hostname ?? ''
   return config.mediaCloud && host.endsWith(`.${config.mediaCloud}`) ? `wss://${config.webHost}/lk` : address
 }
 
