@@ -25,6 +25,9 @@ function tabOfPack(id: string): PickerTab {
   return index < 0 ? { kind: 'pack', id } : { kind: 'builtin', index }
 }
 
+/** A header above the card and the composer's row below it. */
+const AROUND_CARD = 150 + 64
+
 type Props = {
   /** Free below it where it stands under the composer. */
   bottom: number
@@ -54,7 +57,12 @@ export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) 
       className={floats ? css.floating : css.docked}
       style={floats ? undefined : { paddingBottom: bottom }}
     >
-      <Glass strong className={css.panel} contentClassName={css.content}>
+      <Glass
+        strong
+        className={css.panel}
+        style={floats ? { maxHeight: window - bottom - AROUND_CARD } : undefined}
+        contentClassName={css.content}
+      >
         <Modes mode={place.mode} onMode={mode => setPlace({ ...place, mode })} onClose={onClose} />
         {place.mode === 'emoji' ? (
           <EmojiGrid height={height} onPick={onEmoji} />
