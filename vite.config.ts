@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { callWorker } from './scripts/vite-call-worker.ts'
 import { startFile } from './scripts/vite-early.ts'
+import { emoji } from './scripts/vite-emoji.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { online } from './scripts/vite-online.ts'
 import { startOfDictionaries } from './scripts/vite-texts.ts'
@@ -41,7 +42,7 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs(), startOfDictionaries(), online(), callWorker(), start.plugin],
+  plugins: [react(), glyphs(), emoji(), startOfDictionaries(), online(), callWorker(), start.plugin],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),

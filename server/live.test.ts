@@ -179,6 +179,8 @@ test('nonsense on the socket costs its sender the connection, nobody else anythi
     socket.send(nonsense)
     await closed
   }
+  const greedy = listen(ann, 'kiv:all', ...Array.from({ length: 101 }, () => ({ table: 'messages' })))
+  await expect(greedy).rejects.toThrow('Too many')
   // A pass whose signature has as many letters as a right one, but more bytes.
   const pass = `${ann.token.split('.')[0]}.x.${'é'.repeat(43)}`
   const stray = new WebSocket(`${server.url.replace('http', 'ws')}/lk/rtc?access_token=${encodeURI(pass)}`)

@@ -24,6 +24,8 @@ type Frame = { join: string | null; ref: string | null; topic: string; event: st
 
 const mostUnread = 16 * 1024 * 1024
 const silentFor = 120_000
+/** Far more than the interface uses: each change is held against all of them. */
+const most = { wishes: 100, channels: 200, unanswered: 200 }
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
@@ -54,7 +56,7 @@ function matches(wish: Wish, change: Change): boolean {
 }
 
 export function live(database: Database, tokens: Tokens, catalog: Catalog, endSeat: (id: string) => void) {
-  const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
+  const server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 })
   /** The open channels of each person. */
   const online = new Map<string, Set<Channel>>()
   let wishes = 0
@@ -180,6 +182,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
 
   server.on('connection', (socket: WebSocket) => {
     const mine = new Map<string, Channel>()
+    let unanswered = 0
     function leave(topic: string) {
       const channel = mine.get(topic)
       if (!channel) return
@@ -198,6 +201,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
         if (!person) return reply('error', { reason: 'Authentication required' })
         leave(topic)
         const asked: Asked[] = payload.config?.postgres_changes ?? []
+        if (asked.length > most.wishes || mine.size >= most.channels) {
+          return reply('error', { reason: 'Too many subscriptions' })
+        }
         const channel: Channel = {
           socket,
           topic,
@@ -244,7 +250,10 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       } catch {
         return socket.close(1003)
       }
-      answer(frame).catch(() => socket.terminate())
+      if (++unanswered > most.unanswered) return socket.terminate()
+      answer(frame)
+        .catch(() => socket.terminate())
+        .finally(() => unanswered--)
     })
   })
 

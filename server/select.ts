@@ -98,6 +98,11 @@ function findRelation(catalog: Catalog, table: Table, { name, hint }: Item) {
   return found[0]
 }
 
+/** The listed rows as texts, refused when they are too much for one answer: before more of them are held. */
+export const inBounds = (list: string) =>
+  `select row from (select row, sum(octet_length(row)) over (rows unbounded preceding) as bytes
+    from (select to_json(r)::text as row from (${list}) r) r) r where app.fits(bytes)`
+
 export function sqlFor(catalog: Catalog) {
   const values: unknown[] = []
   const value = (given: unknown) => `$${values.push(given)}`
@@ -111,14 +116,22 @@ export function sqlFor(catalog: Catalog) {
     depth = 0,
   ): { columns: string; demands: string[] } {
     const demands: string[] = []
+    const asked = new Set<unknown>()
+    /** A request has room for a thousand times the same long text. */
+    function once(what: unknown, name: string) {
+      if (asked.has(what)) throw refuse(400, 'PGRST100', `Ask for ${name} once`)
+      asked.add(what)
+    }
     const columns = items.flatMap(item => {
       const label = quote(item.alias ?? item.name)
+      if (!item.items) once(item.name, item.name)
       if (item.name === '*') return [...table.columns.keys()].map(column => `${alias}.${quote(column)}`)
       if (!item.items) {
         columnType(table, item.name)
         return [`${alias}.${quote(item.name)} as ${label}`]
       }
       const { relation, outward } = findRelation(catalog, table, item)
+      once(relation, item.name)
       const other = findTable(catalog, outward ? relation.target : relation.table)
       const inside = `e${++aliases}`
       const [near, far] = outward
@@ -132,10 +145,13 @@ export function sqlFor(catalog: Catalog) {
       const where = [`${inside}.${quote(far)} = ${alias}.${quote(near)}`, ...embedded.demands].join(' and ')
       const from = `from ${quote(other.name)} ${inside} where ${where}`
       if (item.inner) demands.push(`exists (select ${from})`)
-      const answer = one ? 'to_json(x)' : "coalesce(json_agg(x), '[]')"
-      return [
-        `(select ${answer} from (select ${embedded.columns} ${from}${one ? ' limit 1' : " limit app.allowed('embedded_rows')"}) x) as ${label}`,
-      ]
+      const rows = `select ${embedded.columns} ${from}`
+      return one
+        ? [`(select to_json(x) from (${rows} limit 1) x) as ${label}`]
+        : [
+            `(select coalesce(json_agg(row::json), '[]')
+              from (${inBounds(`${rows} limit app.allowed('embedded_rows')`)}) x) as ${label}`,
+          ]
     })
     return { columns: columns.join(', '), demands }
   }

@@ -5,9 +5,11 @@ import type { Disk } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, Refusal, sessionEnded } from './refusal'
 import { nowInSeconds, type Tokens } from './tokens'
+import { inTurn } from './turns'
 import { type Answer, asDownload, type Request } from './web'
 
 const week = 604_800
+const silentMs = 60_000
 
 const denied = (status: number, error: string, message: string) =>
   new Refusal(status, { statusCode: String(status), error, message })
@@ -22,7 +24,9 @@ const missing = () => denied(404, 'not_found', 'Object not found')
 /** The library sends a Blob as a form and plain bytes as they are. */
 async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: string }> {
   const type = request.headers['content-type'] ?? ''
+  request.stream.setTimeout(silentMs, () => request.stream.destroy())
   const body = await request.bytes(64 * 1024 * 1024)
+  request.stream.setTimeout(0)
   if (!type.startsWith('multipart/form-data')) return { bytes: body, declared: type }
   const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
   const file = [...form.values()].find(value => value instanceof Blob)
@@ -52,7 +56,12 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     return row!.file as string
   }
 
-  async function upload(request: Request, bucket: string, path: string): Promise<Answer> {
+  // Files are held in memory while they come.
+  const held = inTurn(4, false)
+  const upload = (request: Request, bucket: string, path: string) =>
+    held(request.person().id, () => receive(request, bucket, path))
+
+  async function receive(request: Request, bucket: string, path: string): Promise<Answer> {
     const person = request.person()
     const { bytes, declared } = await readUpload(request)
     const replace = request.method === 'PUT' || request.headers['x-upsert'] === 'true'
@@ -93,7 +102,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
   async function copy(request: Request): Promise<Answer> {
     const person = request.person()
     const { sourceKey, destinationKey } = (await request.json()) as Row
-    const [file] = await readable(person, [sourceKey])
+    const [file] = await as(person, query => query('select * from app.file_to_copy($1)', [sourceKey]))
     if (!file) throw missing()
     const made = await store(person, 'attachments', destinationKey, file.mime, file.size, false)
     await disk.copy(file.file, made)

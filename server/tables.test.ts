@@ -84,10 +84,18 @@ test('no request asks for more than a page needs', async () => {
     await status(`messages?select=id,replied:reply_to(replied:reply_to(replied:reply_to(${one})))`),
   ).toBe(400)
 
+  expect(await status('messages?select=body,again:body!left')).toBe(400)
+  expect(await status('messages?select=a:reply_to(id),b:reply_to!x(id)')).toBe(400)
+
   await server.limit('rows', 2)
   expect(await good(messages().limit(100))).toHaveLength(2)
   await server.limit('answer_bytes', 20)
   expect((await messages()).error?.code).toBe('54000')
+  const stored = ann.db
+    .from('messages')
+    .insert({ conversation_id: chat, body: 'Too long an echo' })
+    .select('*')
+  expect((await stored).error?.code).toBe('54000')
   await server.limit('answer_bytes', 1_000_000)
 })
 

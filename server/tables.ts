@@ -2,7 +2,7 @@
 import type { Catalog, Table } from './catalog'
 import type { Query, Row } from './database'
 import { refuse } from './refusal'
-import { findTable, quote, sqlFor } from './select'
+import { findTable, inBounds, quote, sqlFor } from './select'
 import type { Answer } from './web'
 
 export type Asked = { method: string; query: URLSearchParams; headers: Record<string, string>; body: unknown }
@@ -18,11 +18,6 @@ function shaped(rows: Row[], asked: Asked, status = 200): Answer {
   const details = `The result contains ${rows.length} rows`
   throw refuse(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', details)
 }
-
-/** The listed rows as texts, refused when they are too much for one answer. */
-const inBounds = (list: string) =>
-  `select row from (select row, sum(octet_length(row)) over (rows unbounded preceding) as bytes
-    from (select to_json(r)::text as row from (${list}) r) r) r where app.fits(bytes)`
 
 function givenColumns(table: Table, rows: Row[]): string[] {
   const names = [...new Set(rows.flatMap(row => Object.keys(row)))]

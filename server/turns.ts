@@ -2,9 +2,9 @@ const long = 100
 
 /**
  * Runs at most so many at once for each key; the others wait in order. After long work its place rests as long as the
- * work took, so that whoever asks for much leaves half the time to others.
+ * work took, so that whoever asks for much leaves half the time to others; unless it `rests` never.
  */
-export function inTurn(most: number) {
+export function inTurn(most: number, rests = true) {
   const lines = new Map<string, { busy: number; waiting: (() => void)[] }>()
 
   return async <T>(key: string, work: () => Promise<T>): Promise<T> => {
@@ -22,7 +22,7 @@ export function inTurn(most: number) {
       return await work()
     } finally {
       const took = performance.now() - start
-      if (took > long) setTimeout(leave, took).unref()
+      if (rests && took > long) setTimeout(leave, took).unref()
       else leave()
     }
   }

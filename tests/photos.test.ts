@@ -112,6 +112,11 @@ test('what one draws on a sent photo the other sees at once, and the old file is
   await editor.getByRole('radio', { name: 'Color 5' }).click()
   await drag(mine!, { x: x + width * 0.1, y: y + height / 2 }, { x: x + width * 0.9, y: y + height / 2 })
 
+  // A stray key asks before the drawing is lost.
+  await mine!.keyboard.press('Escape')
+  await mine!.getByText('Leave without saving?').waitFor()
+  await mine!.keyboard.press('Escape')
+
   // What was drawn outlives a server that can't be reached.
   server.fail({ on: 'rpc/replace_message_photo', times: 9, answer: { status: 500, json: {} } })
   await editor.getByRole('button', { name: 'Save' }).click()

@@ -79,6 +79,16 @@ test('what is deleted falls silent', async () => {
   const ben = await server.signIn('ben_hill', accessCode)
   await good(ben.db.rpc('delete_message', { p_message: first!.id }))
   await expect.poll(() => heardAt(page)).toBeNull()
+
+  // Also while one reads elsewhere, as soon as one is back.
+  await page.getByRole('button', { name: 'Play: Evening train' }).click()
+  await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
+  await chat('Tom Wood').click()
+  const [song] = await good(ben.db.from('messages').select('id').eq('message_type', 'file'))
+  await good(ben.db.rpc('delete_message', { p_message: song!.id }))
+  expect(await heardAt(page)).toBeGreaterThan(0)
+  await bar('Music').click()
+  await expect.poll(() => heardAt(page)).toBeNull()
 })
 
 test('a note plays on wherever one goes, without a break', async () => {

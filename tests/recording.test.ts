@@ -172,3 +172,20 @@ test('silence is not sent, and a voice that breaks off is, with a word about it'
   await expect.poll(async () => (await voices()).length).toBe(before + 1)
   await Promise.all([mute, cut].map(page => page!.context().close()))
 })
+
+test('a voice that could not be sent can be heard before it is sent again', async () => {
+  const before = (await voices()).length
+  const page = await open(tone)
+  server.fail({ on: 'POST /sb/storage/v1/object/attachments', times: 1, answer: { status: 500, json: {} } })
+  await mic(page).press('Enter')
+  await expect.poll(() => isRecording(page)).toBe(1)
+  await page.waitForTimeout(2000)
+  await page.keyboard.press('Enter')
+  const voice = page.locator('article', { hasText: 'not sent' })
+  await voice.getByRole('button', { name: 'Play' }).click()
+  await voice.getByRole('button', { name: 'Pause' }).waitFor()
+  await voice.getByText('not sent').click({ button: 'right' })
+  await page.getByRole('button', { name: 'Send again' }).click()
+  await expect.poll(async () => (await voices()).length).toBe(before + 1)
+  await page.context().close()
+})

@@ -2,9 +2,10 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
-import { closeApp, openApp } from './support/app'
+import { openApp } from './support/app'
+import { closeScripted, openScripted } from './support/scripted'
 
-afterAll(closeApp)
+afterAll(closeScripted)
 
 const FOLDER = 'assets/assets/stickers/'
 
@@ -42,4 +43,45 @@ test('the built app serves 270 stickers of 512 pixels, each under its hash and n
     expect(painted, file).toBeGreaterThan(40_000)
   }
   expect(new Set(pictures.map(({ pixels }) => pixels)).size).toBe(270)
+})
+
+type Server = Parameters<Parameters<typeof openScripted>[0]>[0]
+
+function talk(server: Server) {
+  server.addPerson('anna', 'Anna Petrova')
+  server.addChat({ id: 'c', members: ['demo-user', 'anna'] })
+  server.write('c', 'anna', 'Tea at seven?')
+}
+
+test('by keyboard alone any emoji and any sticker becomes a reaction', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const message = page.locator('article [data-item]', { hasText: 'Tea at seven?' }).first()
+  const openPicker = async () => {
+    await message.focus()
+    await press('Enter')
+    await page.getByRole('menu').waitFor()
+    await press('Tab', 'End', 'Enter')
+    await page.getByRole('dialog', { name: 'Reaction' }).getByRole('tab').nth(2).waitFor()
+  }
+  const mine = page.locator('article button[aria-pressed=true]')
+
+  await openPicker()
+  // Past the two modes and the way out, and past the groups.
+  await press('Tab', 'Tab', 'Tab', 'Tab', 'ArrowRight', 'Enter')
+  await expect.poll(() => mine.allTextContents()).toEqual(['😃'])
+  await expect.poll(() => message.evaluate(row => row === document.activeElement)).toBe(true)
+
+  await openPicker()
+  await press('Tab', 'ArrowRight', 'Enter', 'Tab', 'Tab', 'Tab', 'End', 'Enter')
+  const picture = mine.locator('img')
+  await expect.poll(() => picture.getAttribute('src')).toContain('tumbel-live/cry')
+
+  await openPicker()
+  await press('Escape')
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  expect(await mine.count()).toBe(2)
+  expect(page.errors).toEqual([])
 })

@@ -1,3 +1,9 @@
 interface ImportMetaEnv {
   readonly [name: `VELMO_${string}`]: string | undefined
 }
+
+/** The emoji of each group, with blanks between them. */
+declare module 'virtual:emoji' {
+  const emoji: Record<string, string>
+  export default emoji
+}

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { isDesktopApp } from '@/lib/desktop/desktop'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText, isNetworkError } from '@/lib/errors/errors'
+import { askBeforeClosing } from '@/lib/page-guard'
 import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
 import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
 import { goBack } from '@/router/back'
@@ -35,12 +35,7 @@ function useWordsGuard(on: boolean) {
       common.cancel,
     )
   useLeaveGuard(on ? ask : null)
-  useEffect(() => {
-    if (!on || isDesktopApp()) return
-    const hold = (event: Event) => event.preventDefault()
-    addEventListener('beforeunload', hold)
-    return () => removeEventListener('beforeunload', hold)
-  }, [on])
+  useEffect(() => (on ? askBeforeClosing() : undefined), [on])
 }
 
 export function RecoveryScreen() {

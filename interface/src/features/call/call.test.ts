@@ -114,6 +114,15 @@ it('tells a refusal from a line that failed, and from a call that is over', asyn
   expect(late.finishCall).not.toHaveBeenCalled()
 })
 
+it('is out of the way of other calls while its last text still shows', async () => {
+  const on = await begin({ joining: true, callId: 'theirs' })
+  await on.start()
+  expect(activeCallConversation()).toBe('chat')
+  on.tell('missed')
+  expect([shows(on), activeCallConversation(), runningCall()]).toEqual(['ended', null, null])
+  on.call.close()
+})
+
 it('a call that is hung up before it has an id ends as soon as it has one', async () => {
   const on = await begin()
   let answer = (_id: string) => {}

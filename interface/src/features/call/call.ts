@@ -70,6 +70,12 @@ const LOST_MS = 2000
 
 const outcomes: Record<string, CallOutcome> = { declined: 'declined', missed: 'noAnswer', ended: 'ended' }
 
+/** A page that goes unmounts nothing. */
+function onPageLeft(run: () => void): () => void {
+  addEventListener('pagehide', run)
+  return () => removeEventListener('pagehide', run)
+}
+
 /** One call from its first to its last moment. Its views read `now`; the seconds and the line have stores of their own. */
 export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }: Surroundings) {
   const { conversationId, video } = wish
@@ -149,6 +155,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     if (now.get().outcome) return
     change({ outcome })
     if (finishes) finish()
+    // Its last text stays for a moment, in which others may ring already.
+    letGo()
   }
 
   function fail(failure: CallFailure) {
@@ -178,6 +186,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         return true
       }),
       setRunningCall(call),
+      onPageLeft(() => end('ended', true)),
     ]
     setCallAudioBusy(true)
     release = () => {
@@ -212,7 +221,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const hear = (status: string) => {
       const outcome = outcomes[status]
       if (!outcome || finished || id.get() !== call || (isGroup() && now.get().remote.count)) return
-      end(outcome)
+      // Whoever came too late to a call has not been waiting for an answer.
+      end(outcome === 'noAnswer' && now.get().joining ? 'ended' : outcome)
     }
     stopWatching = line?.watch(call, hear) ?? (() => {})
   }
@@ -328,11 +338,11 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         end('ended')
         // It may go on elsewhere: on another page of mine, or without me.
         finished = true
-        letGo()
       }),
     /** Two people have rung each other: this call gives way to theirs. */
     joinInstead(theirs: string) {
       void api.finishCall(id.get(), 0, false).catch(() => {})
+      alarms.stop('lost')
       starting = Promise.resolve(theirs)
       change({ joining: true, state: 'connecting', credentials: null, secret: null, security: null })
       run(join(theirs))

@@ -10,8 +10,14 @@ const VideoViewer = lazyView(async () => (await import('./VideoViewer')).VideoVi
 /** As long as the photos' viewer waits. */
 const WARM_MS = 1500
 
+type Props = {
+  now: Store<Film | null>
+  /** It can't be saved any more: the chat is protected. */
+  locked?: boolean
+}
+
 /** Shows the film of a store, until another screen comes over this one. */
-export function OpenFilm({ now }: { now: Store<Film | null> }) {
+export function OpenFilm({ now, locked = false }: Props) {
   const film = useStore(now)
   const focused = useFocused()
   const [wanted, want] = useState(false)
@@ -20,5 +26,6 @@ export function OpenFilm({ now }: { now: Store<Film | null> }) {
   useEffect(() => {
     if (film && !focused) now.set(null)
   }, [now, film, focused])
-  return wanted && <VideoViewer film={focused ? film : null} onClose={() => now.set(null)} />
+  const shown = film && locked ? { ...film, onSave: undefined } : film
+  return wanted && <VideoViewer film={focused ? shown : null} onClose={() => now.set(null)} />
 }

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { liveFileUrl } from '@/lib/backend/files'
@@ -6,12 +7,16 @@ import { boundedWait } from '@/lib/timers'
 import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
 import { useFilmNow } from './film-now'
 import css from './films.module.css'
 import { OpenFilm } from './OpenFilm'
 import { Uploading } from './Uploading'
 
 const LINK_MS = 2500
+
+/** Counts the presses: the film of an earlier one doesn't take the place of a later one's. */
+let asked = 0
 
 type Props = {
   video: Attachment
@@ -30,10 +35,14 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
   const { now, own } = useFilmNow()
   const { url, posterUrl, durationMs } = video
   const uploading = progress < 1
+  const [opening, setOpening] = useState(false)
 
   async function open() {
+    const mine = ++asked
+    setOpening(true)
     const live = await boundedWait(liveFileUrl(url), LINK_MS)
-    now.set({ uri: live ?? url, onSave, onShowInChat })
+    setOpening(false)
+    if (mine === asked) now.set({ uri: live ?? url, onSave, onShowInChat })
   }
   return (
     <div className={css.video} style={size}>
@@ -45,9 +54,7 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
       >
         {posterUrl && <Picture className={css.poster} src={posterUrl} />}
         {!uploading && (
-          <span className={css.play}>
-            <Icon name="play" size={26} />
-          </span>
+          <span className={css.play}>{opening ? <Spinner /> : <Icon name="play" size={26} />}</span>
         )}
       </Pressable>
       {!uploading && durationMs ? (

@@ -48,7 +48,9 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
   const [rate, setRate] = useState(1)
   const controls = useControls(phase === 'playing' && scrub === null)
   const swipe = useSwipeDown(onClose, controls.toggle)
-  useLayoutEffect(() => button.current!.focus(), [])
+  const exit = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what can't be played has no button for it
+  useLayoutEffect(() => (button.current ?? exit.current)!.focus(), [phase === 'failed'])
 
   function nextRate() {
     const next = RATES[(RATES.indexOf(rate) + 1) % RATES.length]!
@@ -68,7 +70,7 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
       <video ref={film} className={css.film} playsInline {...player.events} />
       <div className={css.touch} {...swipe.touch} />
       <div className={css.top}>
-        <Pressable className={css.round} accessibilityLabel={chat.videoClose} onPress={onClose}>
+        <Pressable ref={exit} className={css.round} accessibilityLabel={chat.videoClose} onPress={onClose}>
           <Icon name="close" size={22} />
         </Pressable>
         <span className={css.tools}>
@@ -120,10 +122,15 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
 }
 
 function Rate({ rate, onPress }: { rate: number; onPress: () => void }) {
-  const { locale } = useI18n()
+  const { locale, text } = useI18n()
+  const written = `${rate.toLocaleString(locale)}×`
   return (
-    <Pressable className={css.rate} onPress={onPress}>
-      {rate.toLocaleString(locale)}×
+    <Pressable
+      className={css.rate}
+      accessibilityLabel={`${text.chat.videoSpeed} ${written}`}
+      onPress={onPress}
+    >
+      {written}
     </Pressable>
   )
 }

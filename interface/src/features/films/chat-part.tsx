@@ -43,7 +43,13 @@ function Gif(props: MediaProps) {
   return <GifBubble {...shared} {...{ id, createdAt }} size={videoSize(props.first, true, props.sizes)} />
 }
 
+function Over() {
+  const body = useBody()
+  return <OpenFilm now={filmIn(body)} locked={body.use(({ privacy }) => privacy?.protected ?? false)} />
+}
+
 export const part: ChatPart = {
+  actions: body => ({ onShowInChat: id => body.showMessage(id) }),
   kinds: { video: Video, videoFile: VideoFile, gif: Gif },
-  Over: () => <OpenFilm now={filmIn(useBody())} />,
+  Over,
 }

@@ -2,6 +2,7 @@ import { datedName, readableCopy, saveFile } from '@/features/files/entry'
 import { attempt } from '@/lib/attempt'
 import { makePreview, shrinkPhoto } from '@/lib/media/shrink'
 import { photosOf } from '@/lib/media-kinds/photos'
+import { accountScope } from '@/lib/messenger/account-scope'
 import { isDraft } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -42,7 +43,10 @@ export async function deliverEdit(body: ChatBody, photo: ChatPhoto, edited: Phot
     await saveFile({ url: edited.uri, name: `${datedName()}.jpg` })
     return viewer.saved
   }
+  const stillMine = accountScope(body.api())
   const [small, preview] = await Promise.all([shrinkPhoto(edited), makePreview(edited)])
+  // It would go out under the next account's name.
+  if (!stillMine()) throw new Error('account_left')
   if (!replaces) {
     await session.sendPhoto({ ...small, preview })
     const isUnsent = ({ status, attachment }: MessageView) =>
@@ -86,7 +90,9 @@ export async function editFromMenu(body: ChatBody, photo: ChatPhoto) {
   const { photoEdit, common } = body.text()
   const open = async () => {
     const uri = await readableCopy(photo.url)
-    editingIn(body).set({ photo, draft: { uri, width: 0, height: 0 } })
+    // Another one came first, and may have been drawn on.
+    if (!editingIn(body).get()) editingIn(body).set({ photo, draft: { uri, width: 0, height: 0 } })
+    else if (uri !== photo.url) URL.revokeObjectURL(uri)
   }
   await attempt(open, { title: photoEdit.failed, otherwise: common.retry })
 }

@@ -48,7 +48,7 @@ export function MusicBubble(props: MediaProps) {
         title={title}
         className={css.songPlay}
         waits={uploading}
-        onPress={pending ? undefined : onPlay}
+        onPress={status === 'pending' ? undefined : onPlay}
       />
       <span className={css.songWords}>
         <FileName name={title} />

@@ -88,7 +88,7 @@ export function VoiceBubble({ message, first, filled, onPlay }: MediaProps) {
         className={measures.voiceButton}
         waits={status === 'pending'}
         empty={empty}
-        onPress={pending ? undefined : onPlay}
+        onPress={onPlay}
       />
       <div className={css.sound}>
         {active ? (

@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { haptics } from '@/lib/haptics'
+import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
-import { useBody } from '@/ui/chat/chat-body'
+import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { latestOf } from '@/ui/chat/message-now'
 import type { ChatPart } from '@/ui/chat/parts'
 import { PlaybackBar } from './entry'
@@ -26,6 +27,16 @@ function Bar() {
   )
 }
 
+/** Nobody hears what is deleted in a chat that isn't open. */
+async function stopIfGone(body: ChatBody, id: string) {
+  if (isDraft(id)) return
+  const found = await body
+    .api()
+    .messagesByIds(body.id, [id])
+    .catch(() => null)
+  if (found?.length === 0 && playback.get().current?.id === id) stop()
+}
+
 /** Tells the player what this chat knows of the message that plays. */
 function Follow() {
   const body = useBody()
@@ -38,12 +49,19 @@ function Follow() {
   )
   const messages = body.use(({ session }) => session.messages)
   const seen = useRef<MessageView>(undefined)
+  const asked = useRef<string>(undefined)
   useEffect(() => {
     const message = messages.find(({ id }) => id === playing)
     if (message) {
       seen.current = message
       follow(itemsFrom(message.id, body))
-    } else if (playing && seen.current?.id === playing && !latestOf(body, seen.current)) stop()
+    } else if (!playing) return
+    else if (seen.current?.id === playing) {
+      if (!latestOf(body, seen.current)) stop()
+    } else if (asked.current !== playing) {
+      asked.current = playing
+      void stopIfGone(body, playing)
+    }
   }, [body, playing, messages])
   return null
 }

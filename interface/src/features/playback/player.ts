@@ -83,7 +83,8 @@ function hear(now: PlaybackItem, status: AudioStatus) {
   if (playing) wanted = true
   else if (paused && sounds) wanted = false
   sounds = playing
-  const clock = { position, duration }
+  // What a browser has recorded may not know its own length.
+  const clock = { position, duration: duration || (now.durationMs ?? 0) / 1000 }
   if (!sameFields(clock, playbackClock.get())) playbackClock.set(clock)
   tell()
 }
@@ -99,6 +100,7 @@ function fail(): void {
   if (!item) return
   if (item.kind !== 'note') {
     failed = true
+    wanted = false
     sounds = false
     playerOf('sound').pause()
     tell()

@@ -44,6 +44,7 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
   const { chat } = useI18n().text
   const { callDuration } = useFormat()
   const view = useRef<HTMLVideoElement>(null)
+  const stopping = useRef(false)
   const take = useRef<{ startedAt: number; stop: () => Promise<Recorded> } | null>(null)
   const [clip, setClip] = useState<NoteClip | null>(null)
   const [elapsed, setElapsed] = useState(0)
@@ -65,11 +66,13 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
   useEffect(() => {
     if (!recording) return
     let gone = false
+    let open: MediaStream | undefined
     const video = { facingMode: side === 'front' ? 'user' : 'environment', width: 480, height: 480 }
     navigator.mediaDevices
       .getUserMedia({ audio: true, video })
       .then(stream => {
         if (gone) return letGo(stream)
+        open = stream
         view.current!.srcObject = stream
         const { stop } = recordStream(stream, 'video/mp4', { videoBitsPerSecond: 600_000 })
         take.current = { startedAt: Date.now(), stop }
@@ -80,6 +83,8 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
       gone = true
       void take.current?.stop()
       take.current = null
+      // Also when nothing could record it.
+      if (open) letGo(open)
     }
   }, [recording, side])
 
@@ -100,9 +105,13 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
       URL.revokeObjectURL(clip.uri)
       return onClose()
     }
+    // A second press would close it under the first.
+    if (stopping.current) return
+    stopping.current = true
     const own = take.current
     take.current = null
     const made = await own?.stop()
+    stopping.current = false
     if (!made || how === 'cancel' || made.durationMs < SHORTEST_MS) return onClose()
     if (!made.file.size) return fail(null)
     haptics.success()

@@ -19,6 +19,8 @@ const stolenIn = perChat(() => createStore(false))
 function useRecording(body: ChatBody): Partial<ComposerProps> {
   const recording = recordingIn(body)
   const state = useStore(recording.state)
+  // Whoever may no longer write here loses the composer, and with it the way to end a recording.
+  useEffect(() => () => void recording.end('send'), [recording])
   if (!canDo(body.api(), 'sendVoice')) return {}
   const note = (stolen: boolean) => {
     if (!stolen) return
@@ -60,11 +62,12 @@ function Leaving() {
   useEffect(() => {
     if (!seen) return
     void learnWhetherAllowed()
-    const send = () => void recordingIn(body).end('send')
-    const stop = watchDesktopWindow(state => state === 'hidden' && send())
+    const recording = recordingIn(body)
+    const leave = recording.attend()
+    const stop = watchDesktopWindow(state => state === 'hidden' && void recording.end('send'))
     return () => {
       stop()
-      send()
+      leave()
     }
   }, [body, seen])
   return null

@@ -25,13 +25,15 @@ export function tellProblem(body: ChatBody, problem: MicProblem) {
   notice(title, fill(copy, { host }))
 }
 
-export function askAgain(body: ChatBody, why: 'silent' | 'empty', again: () => void) {
+/** Nothing was recorded; without `again` there is only that to say. */
+export function askAgain(body: ChatBody, why: 'silent' | 'empty', again?: () => void) {
   const { chat } = body.text()
   const [title, copy] = {
     silent: [chat.micSilent, chat.micSilentCopy],
     empty: [chat.voiceEmpty, chat.voiceEmptyCopy],
   }[why] as [string, string]
-  askConfirm(title, copy, { label: chat.voiceRetry, onPress: again })
+  if (again) askConfirm(title, copy, { label: chat.voiceRetry, onPress: again })
+  else notice(title, copy)
 }
 
 export function tellCut(body: ChatBody, durationMs: number) {

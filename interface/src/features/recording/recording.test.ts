@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatBody } from '@/ui/chat/chat-body'
 
 const stopped = vi.fn()
+let loudness = -20
 let answer: (allowed: boolean) => void
 
 vi.mock('@/lib/audio/microphone', () => ({
@@ -14,7 +15,7 @@ vi.mock('@/lib/audio/microphone', () => ({
     new Promise((resolve, reject) => {
       const recorder = {
         isLive: () => true,
-        level: () => -20,
+        level: () => loudness,
         async stop() {
           stopped()
           return { file: new NodeBlob([new Uint8Array(30_000)], { type: 'audio/webm' }), durationMs: 3000 }
@@ -45,7 +46,8 @@ async function open() {
     scrollToNewest() {},
     composer: { current: null },
   } as unknown as ChatBody
-  return { ...recordingIn(body), sendVoice, passArea }
+  const { askAgain } = await import('./notices')
+  return { ...recordingIn(body), sendVoice, passArea, askAgain: vi.mocked(askAgain) }
 }
 
 const settle = () => vi.advanceTimersByTimeAsync(0)
@@ -55,6 +57,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:voice' }))
   stopped.mockClear()
+  loudness = -20
 })
 
 test('a button let go while the browser still asks records on, and goes out with its reply', async () => {
@@ -93,4 +96,41 @@ test('what was said for one account never goes out for the next', async () => {
   passArea('somebody else')
   await end('send')
   expect([stopped.mock.calls.length, sendVoice.mock.calls.length]).toEqual([1, 0])
+})
+
+test('a microphone that fails to start anew ends only its own recording', async () => {
+  const { start, end, state } = await open()
+  loudness = -160
+  void start('free')
+  await settle()
+  answer(true)
+  await vi.advanceTimersByTimeAsync(2500)
+  const failSecond = answer
+  await end('cancel')
+  loudness = -20
+  void start('free')
+  await settle()
+  answer(true)
+  await settle()
+  failSecond(false)
+  await settle()
+  expect(state.get()).toMatchObject({ mode: 'free', since: expect.any(Number) })
+})
+
+test('in a chat that was left nothing is recorded again', async () => {
+  const { start, attend, state, askAgain } = await open()
+  const leave = attend()
+  loudness = -160
+  void start('free')
+  await settle()
+  answer(true)
+  await vi.advanceTimersByTimeAsync(2500)
+  answer(true)
+  await vi.advanceTimersByTimeAsync(2500)
+  const [, why, again] = askAgain.mock.lastCall!
+  expect([why, state.get().mode]).toEqual(['silent', 'off'])
+  leave()
+  again!()
+  await settle()
+  expect(state.get().mode).toBe('off')
 })

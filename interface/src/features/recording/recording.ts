@@ -11,6 +11,7 @@ import {
 } from '@/lib/audio/microphone'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
+import { askBeforeClosing } from '@/lib/page-guard'
 import { createStore } from '@/lib/store'
 import { boundedWait, every, later } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
@@ -52,12 +53,14 @@ let allowed = false
 /** The recorder before this one may still be letting go. */
 let stopping: Promise<unknown> = Promise.resolve()
 
-/** Keeps Escape from the chat, and gives the caret back to the text that was being written. */
+/** Keeps Escape from the chat and the page open, and gives the caret back to the text that was being written. */
 function takeComposer(body: ChatBody) {
   const wrote = body.composer.current?.has(document.activeElement)
   const close = body.open('recording', () => {})
+  const letPageGo = askBeforeClosing()
   return () => {
     close()
+    letPageGo()
     // Once the text is shown again.
     if (wrote) later(0, () => body.composer.current?.takeCaret())
   }
@@ -68,6 +71,7 @@ export const recordingIn = perChat(createRecording)
 function createRecording(body: ChatBody) {
   const state = createStore(OFF)
   let take: Take | null = null
+  let seen = true
   let finish = () => {}
 
   function show(next: RecordingState) {
@@ -102,7 +106,8 @@ function createRecording(body: ChatBody) {
   }
 
   async function start(mode: 'hold' | 'free') {
-    if (take) return
+    // Where nobody sees it, nothing would end it.
+    if (take || !seen) return
     void stopPlayback()
     wakeMeter()
     const asked = mode === 'hold' && !allowed
@@ -156,7 +161,8 @@ function createRecording(body: ChatBody) {
         () => {
           repairing = false
         },
-        () => end('silent'),
+        // By now another one may record.
+        () => (own.ended ? undefined : end('silent')),
       )
     })
   }
@@ -176,9 +182,12 @@ function createRecording(body: ChatBody) {
     const made = await recorded
     if (!take) setRecordingAudio('voice', false)
     if (!own.stillMine()) return
-    if (why === 'silent') askAgain(body, 'silent', () => start('free'))
+    if (why === 'silent') tellNothing('silent')
     else if (why !== 'cancel') await send(made, heldMs, why === 'lost')
   }
+
+  const tellNothing = (why: 'silent' | 'empty') =>
+    askAgain(body, why, seen ? () => void start('free') : undefined)
 
   async function send({ file, durationMs: recordedMs }: Recorded, heldMs: number, lost: boolean) {
     const bytes = await file.arrayBuffer().catch(() => null)
@@ -187,7 +196,7 @@ function createRecording(body: ChatBody) {
     const verdict = voiceVerdict({ heldMs, recordedMs, bytes: sound, fileMs: mp4?.durationMs })
     if (verdict.kind === 'short') return
     if (!bytes || !sound) return tellUnreadable(body)
-    if (verdict.kind === 'empty') return askAgain(body, 'empty', () => start('free'))
+    if (verdict.kind === 'empty') return tellNothing('empty')
     const { durationMs, cut } = verdict
     haptics.tap()
     const { replyTo } = body.takeReply()
@@ -208,6 +217,14 @@ function createRecording(body: ChatBody) {
     start,
     end,
     level: () => take?.recorder?.level(),
+    /** While the person sees the chat; the answer sends what was said until then. */
+    attend() {
+      seen = true
+      return () => {
+        seen = false
+        void end('send')
+      }
+    },
     /** Goes on without the finger. */
     free() {
       if (take) show({ ...state.get(), mode: 'free' })

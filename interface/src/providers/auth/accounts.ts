@@ -18,6 +18,7 @@ import { isLocked, resetAppLock } from '@/lib/lock/lock'
 import type { Profile } from '@/lib/messenger/records/person'
 import { forgetSecret } from '@/lib/secret/forget-secret'
 import { boundedWait } from '@/lib/timers'
+import { hangUpAll } from '@/providers/messenger/held-calls'
 import { endAdding, startAdding } from './adding'
 import { forgetDemoPerson, keepDemoPerson } from './demo'
 import { runAuthOp } from './operations'
@@ -43,6 +44,7 @@ async function endOnServer(userId: string, refreshToken: string) {
 }
 
 async function signOutHere(db: BackendClient) {
+  hangUpAll()
   const session = readStoredSession()
   const userId = authState.get().profile?.id ?? session?.user.id
   endAdding()
@@ -112,7 +114,10 @@ export async function switchAccount(userId: string): Promise<boolean> {
   try {
     const account = await findAccount(userId)
     if (!account) return false
-    const settled = async () => profile && keepAccount(profile)
+    const settled = async () => {
+      hangUpAll()
+      if (profile) await keepAccount(profile)
+    }
     const { kind } = await runAuthOp(() => switchSession(db.auth, account, { settled }))
     if (kind === 'switched') return true
     const { accountExpired, accountSwitchOffline } = currentText().auth

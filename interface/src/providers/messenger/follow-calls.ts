@@ -23,7 +23,8 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
 
   async function offer({ id, conversationId, video, startedAt }: RingingCall) {
     if (isOver(id)) return
-    const chat = withConversationName(await api.getConversation(conversationId))
+    // It rings all the same when nobody can say who calls.
+    const chat = withConversationName(await api.getConversation(conversationId).catch(() => null))
     if (closed || isOver(id) || incomingCall()?.id === id) return
     ring({
       id,

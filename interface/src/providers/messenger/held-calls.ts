@@ -31,3 +31,8 @@ export function onHangUpRequest(handler: HangUp): () => void {
 }
 
 export const requestHangUp = (callId: string) => [...hangUps].some(hangUp => hangUp(callId))
+
+/** Before an account is left: once it is gone nobody can tell the others that its call is over. */
+export function hangUpAll() {
+  for (const { callId } of heldCalls.get()) if (callId.current) requestHangUp(callId.current)
+}

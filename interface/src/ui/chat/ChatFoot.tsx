@@ -7,7 +7,10 @@ import { Slots, useSlots } from './slots'
 export const ChatFoot = memo(function ChatFoot() {
   const body = useBody()
   const writes = body.use(({ canCompose, view }) => canCompose && view !== 'topics' && view !== 'join')
-  const [other] = useSlots('Foot', ['search', 'selection', 'suggest', 'readOnly'])
+  const recording = body.use(({ layers }) => layers.has('recording'))
+  const [next] = useSlots('Foot', ['search', 'selection', 'suggest', 'readOnly'])
+  // An open microphone stays in sight.
+  const other = recording && writes ? undefined : next
   return (
     <>
       {/* Only hidden: the text and its caret live in it. */}

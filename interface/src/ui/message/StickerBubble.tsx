@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { stickerSource } from '@/lib/media-kinds/sticker-source'
-import { Picture } from '@/ui/kit/Picture'
+import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './media.module.css'
 
 type Props = {
@@ -16,7 +16,7 @@ export function StickerBubble({ id, emoji, size = 148 }: Props) {
   const source = stickerSource(id)
   const style = { width: size, height: size }
   if (source && broken !== source)
-    return <Picture className={css.sticker} style={style} src={source} onError={() => setBroken(source)} />
+    return <StickerImage id={id} style={style} onError={() => setBroken(source)} />
   return (
     <span className={css.stickerEmoji} style={{ ...style, fontSize: Math.round(0.38 * size) }}>
       {emoji || '❓'}

@@ -34,6 +34,8 @@ export const ROOM_OPTIONS: RoomOptions = {
   singlePeerConnection: false,
   adaptiveStream: true,
   dynacast: true,
+  // The library would also leave when a page only asks whether it may go, or opens a mail address.
+  disconnectOnPageLeave: false,
   videoCaptureDefaults: { resolution: VideoPresets.h720.resolution, facingMode: 'user' },
   publishDefaults: { dtx: false, red: true, simulcast: true, videoEncoding: VideoPresets.h540.encoding },
 }

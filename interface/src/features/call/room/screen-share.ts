@@ -14,7 +14,13 @@ export function useScreenShare() {
     async toggle() {
       if (sharing) return void (await me!.setScreenShareEnabled(false))
       const tracks = (await me?.createScreenTracks({ audio: true })) ?? []
-      await Promise.all(tracks.map(track => me!.publishTrack(track)))
+      try {
+        await Promise.all(tracks.map(track => me!.publishTrack(track)))
+      } catch (error) {
+        // Nobody sees it, so nothing may go on recording.
+        for (const track of tracks) track.stop()
+        throw error
+      }
     },
   }
 }

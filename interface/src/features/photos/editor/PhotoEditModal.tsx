@@ -12,7 +12,7 @@ type Props = Omit<PhotoEditorProps, 'photo'> & {
 /** The editor over the whole window. */
 export function PhotoEditModal({ photo, initialMode = 'draw', ...rest }: Props) {
   const { photoEdit } = useI18n().text
-  const back = useRef<() => boolean>(null)
+  const back = useRef<() => void>(null)
   return (
     <AppModal
       visible={photo !== null}
@@ -20,9 +20,7 @@ export function PhotoEditModal({ photo, initialMode = 'draw', ...rest }: Props) 
       animationType="fade"
       lock="keep"
       accessibilityLabel={photoEdit.open}
-      onRequestClose={() => {
-        if (!back.current?.()) rest.onClose()
-      }}
+      onRequestClose={() => back.current?.()}
     >
       {photo && <PhotoEditor key={photo.uri} photo={photo} initialMode={initialMode} back={back} {...rest} />}
     </AppModal>

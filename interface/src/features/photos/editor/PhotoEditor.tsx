@@ -4,6 +4,7 @@ import { attempt } from '@/lib/attempt'
 import { haptics } from '@/lib/haptics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { matrixString, type Size, viewMatrix } from '../markup/geometry'
 import { type Draft, DraftLayer, MarkupShapes } from '../markup/Layers'
 import { CropSurface } from './CropSurface'
@@ -28,8 +29,8 @@ export type PhotoEditorProps = {
 }
 
 type Props = PhotoEditorProps & {
-  /** Undoes one level inside the editor; false: there is none. */
-  back: Ref<() => boolean>
+  /** One step back: out of the text, or out of the editor. */
+  back: Ref<() => void>
 }
 
 /** Where the stage is and how much room it has. */
@@ -57,22 +58,26 @@ export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onCl
   const crop = useCrop(working, size)
   const markup = useMarkup()
   const draft = useRef<Draft>(null)
-  useImperativeHandle(back, () => () => busy || markup.commitEntry())
+  const edited = crop.changed || markup.shapes.length > 0
+  const leave = useUnsaved((edited || markup.entry !== null) && !busy)
+  useImperativeHandle(back, () => () => {
+    if (!busy && !markup.commitEntry()) leave(onClose)
+  })
 
   async function finish() {
     if (!working || !crop.bounds || busy) return
-    if (!crop.changed && !markup.shapes.length) return photo.unsent ? onDone(photo) : onClose()
+    if (!edited) return photo.unsent ? onDone(photo) : onClose()
     setBusy(true)
     const { rotation, part } = crop
     const edit = { uri: photo.uri, size: working, rotation, part, shapes: markup.shapes }
-    let edited: PhotoDraft | undefined
+    let result: PhotoDraft | undefined
     const draw = async () => {
-      edited = await finishPhoto(edit)
+      result = await finishPhoto(edit)
     }
     await attempt(draw, { title: photoEdit.failed, otherwise: common.retry })
-    if (edited) {
+    if (result) {
       haptics.tap()
-      await onDone(edited)
+      await onDone(result)
     }
     setBusy(false)
   }
@@ -101,7 +106,7 @@ export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onCl
           <DrawPanel markup={markup} />
         )}
         <div className={css.actions}>
-          <Pressable className={css.word} disabled={busy} onPress={onClose}>
+          <Pressable className={css.word} disabled={busy} onPress={() => leave(onClose)}>
             {common.cancel}
           </Pressable>
           <ModeSwitch mode={mode} disabled={busy || !working} onMode={setMode} />

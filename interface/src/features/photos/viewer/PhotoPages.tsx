@@ -1,5 +1,6 @@
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { onNetworkBack } from '@/lib/net-wake'
 import { Icon } from '@/ui/kit/Icon'
 import { Spinner } from '@/ui/kit/Spinner'
 import { PhotoImage } from '@/ui/message/PhotoImage'
@@ -27,29 +28,38 @@ type PageProps = { photo: ViewerPhoto; index: number; isFront: boolean }
 
 function Page({ photo, index, isFront }: PageProps) {
   const { chat } = useI18n().text
-  const [state, setState] = useState<'loading' | 'there' | 'failed'>('loading')
+  const [state, setState] = useState<'loading' | 'there' | 'onlyPreview' | 'failed'>('loading')
+  const [tries, setTries] = useState(0)
   const { url, path, previewUrl, previewPath } = photo
+  useEffect(() => {
+    if (state !== 'onlyPreview' && state !== 'failed') return
+    return onNetworkBack(() => {
+      setState('loading')
+      setTries(n => n + 1)
+    })
+  }, [state])
   return (
     <figure
       className={`${css.page} ${isFront ? css.front : ''}`}
       style={{ '--page': index } as CSSProperties}
       aria-label={chat.photo}
       aria-hidden={!isFront}
-      onErrorCapture={() => setState('failed')}
+      onErrorCapture={() => setState(now => (now === 'loading' && previewUrl ? 'onlyPreview' : 'failed'))}
     >
-      {state !== 'there' && (
+      {(state === 'loading' || state === 'failed') && (
         <span className={css.wait}>
           {state === 'failed' ? <Icon name="image-outline" size={56} /> : <Spinner size={28} />}
         </span>
       )}
       <PhotoImage
-        full
+        key={tries}
+        full={state !== 'onlyPreview'}
         priority={isFront}
         resizeMode="contain"
         className={`${css.photo} ${state === 'failed' ? css.broken : ''}`}
         {...{ url, path, previewPath }}
         preview={previewUrl}
-        onSize={() => setState('there')}
+        onSize={() => setState(now => (now === 'onlyPreview' ? now : 'there'))}
       />
     </figure>
   )

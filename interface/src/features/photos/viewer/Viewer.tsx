@@ -47,6 +47,12 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins as large as fits
   useLayoutEffect(() => zoom.reset(), [front])
 
+  // The button that had the focus may have gone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they come and go with these
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body) strip.current!.focus({ preventScroll: true })
+  }, [front, zoom.zoomed])
+
   const step = (by: 1 | -1) => {
     if (many && !zoom.zoomed) leafing.step(by)
   }
@@ -76,6 +82,8 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
         {...leafing.scrolling}
         {...zoom.touch}
         onClick={tap}
+        // The browser's own menu saves as well.
+        onContextMenu={event => locked && event.preventDefault()}
       >
         <PhotoPages photos={photos} front={front} />
       </div>

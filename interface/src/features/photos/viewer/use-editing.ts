@@ -24,11 +24,19 @@ type Wish = {
   onEdited?: (index: number, photo: PhotoDraft) => Promise<string>
 }
 
+type Editing = {
+  index: number
+  photo: ViewerPhoto
+  draft: PhotoDraft
+  /** As it was for this album: the viewer may be closed under the editor. */
+  deliver: Wish['onEdited']
+}
+
 /** From the viewer's photo through the editor to whoever takes the result. */
 export function useEditing({ album, onEdited }: Wish) {
   const { photoEdit, viewer, common } = useI18n().text
   const [busy, setBusy] = useState(false)
-  const [open, setOpen] = useState<{ index: number; photo: ViewerPhoto; draft: PhotoDraft } | null>(null)
+  const [open, setOpen] = useState<Editing | null>(null)
   const shown = useRef(album)
   useEffect(() => {
     shown.current = album
@@ -42,11 +50,12 @@ export function useEditing({ album, onEdited }: Wish) {
     if (!photo || busy) return
     haptics.select()
     const earlier = kept.get(keyOf(photo))
-    if (earlier) return setOpen({ index, photo, draft: earlier })
+    if (earlier) return setOpen({ index, photo, draft: earlier, deliver: onEdited })
     setBusy(true)
     const prepare = async () => {
       const uri = await readableCopy(photo.url)
-      if (shown.current === album) setOpen({ index, photo, draft: { uri, width: 0, height: 0 } })
+      const draft = { uri, width: 0, height: 0 }
+      if (shown.current === album) setOpen({ index, photo, draft, deliver: onEdited })
       else if (uri !== photo.url) URL.revokeObjectURL(uri)
     }
     await attempt(prepare, { title: photoEdit.failed, otherwise: common.retry })
@@ -60,15 +69,15 @@ export function useEditing({ album, onEdited }: Wish) {
 
   async function handOver(result: PhotoDraft) {
     if (!open) return
-    const { index, photo } = open
+    const { index, photo, deliver } = open
     close()
     // Until it has arrived, this is all there is of it.
     if (kept.get(keyOf(photo))?.uri !== result.uri) forget(keyOf(photo))
     kept.set(keyOf(photo), { ...result, unsent: true })
     setBusy(true)
     const pass = async () => {
-      if (onEdited) {
-        const text = await onEdited(index, result)
+      if (deliver) {
+        const text = await deliver(index, result)
         return text && showToast({ text })
       }
       await saveFile({ url: result.uri, name: `${datedName()}.jpg` })

@@ -1,0 +1,27 @@
+import { createStore, useStore } from '@/lib/store'
+import { onStoredElsewhere, storage } from './storage'
+
+const MOST = 24
+
+/** What was chosen lately, the latest first, under a key of the page's storage. */
+export function createRecentList(key: string) {
+  const read = (): readonly string[] => {
+    const stored = storage.getJson<unknown>(key, [])
+    const texts = Array.isArray(stored) ? stored.filter(each => typeof each === 'string' && each) : []
+    return texts.slice(0, MOST)
+  }
+  const list = createStore(read())
+  onStoredElsewhere(key, () => list.set(read()))
+  const keep = (next: readonly string[]) => {
+    storage.setJson(key, next)
+    list.set(next)
+  }
+  return {
+    get: list.get,
+    use: () => useStore(list),
+    remember(item: string) {
+      if (item) keep([item, ...list.get().filter(each => each !== item)].slice(0, MOST))
+    },
+    forget: (item: string) => keep(list.get().filter(each => each !== item)),
+  }
+}
