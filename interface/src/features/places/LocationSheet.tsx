@@ -6,6 +6,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Spinner } from '@/ui/kit/Spinner'
 import { SheetBackdrop, SheetCancel, SheetRise } from '@/ui/kit/sheet'
+import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { MapView } from './MapView'
 import css from './places.module.css'
@@ -32,7 +33,7 @@ export function LocationSheet({ visible, onSend, onClose }: Props) {
           <Txt variant="headline" role="heading" aria-level={1}>
             {title}
           </Txt>
-          <Found onSend={onSend} />
+          <Search onSend={onSend} />
         </Glass>
         <SheetCancel onPress={onClose} />
       </SheetRise>
@@ -41,9 +42,7 @@ export function LocationSheet({ visible, onSend, onClose }: Props) {
 }
 
 /** Stands here for as long as the sheet is open: what is found later changes nothing. */
-function Found({ onSend }: Pick<Props, 'onSend'>) {
-  const { text, fill } = useI18n()
-  const { location } = text
+function Search({ onSend }: Pick<Props, 'onSend'>) {
   const [found, setFound] = useState<Finding>('finding')
   const latest = useRef(0)
 
@@ -61,39 +60,50 @@ function Found({ onSend }: Pick<Props, 'onSend'>) {
       latest.current += 1
     }
   }, [])
+  return (
+    // Keeps the keyboard in its place while the buttons change.
+    <TabStop className={css.found}>
+      {typeof found === 'object' ? (
+        <Found place={found} onSend={onSend} />
+      ) : (
+        <NotFound why={found} onRetry={() => void look()} />
+      )}
+    </TabStop>
+  )
+}
 
-  if (found === 'finding')
-    return (
-      <div className={css.state} role="status">
-        <Spinner />
-        <Txt tone="muted">{location.finding}</Txt>
-      </div>
-    )
-  if (found === 'denied' || found === 'failed')
-    return (
-      <>
-        <div className={css.state} role="status">
-          <Icon name={found === 'denied' ? 'lock-closed' : 'location'} size={32} />
-          <Txt variant={found === 'denied' ? 'bodyStrong' : 'body'}>{location[found]}</Txt>
-          {found === 'denied' && (
-            <Txt variant="callout" tone="muted">
-              {location.deniedCopy}
-            </Txt>
-          )}
-        </div>
-        <PrimaryButton label={location.retry} onPress={() => void look()} />
-      </>
-    )
-  const { accuracy } = found
+const icons = { denied: 'lock-closed', failed: 'location' } as const
+
+function NotFound({ why, onRetry }: { why: Exclude<Finding, Place>; onRetry: () => void }) {
+  const { location } = useI18n().text
   return (
     <>
-      <MapView place={found} width={300} height={174} />
+      <div className={css.state} role="status">
+        {why === 'finding' ? <Spinner /> : <Icon name={icons[why]} size={32} />}
+        <Txt variant={why === 'denied' ? 'bodyStrong' : 'body'}>{location[why]}</Txt>
+        {why === 'denied' && (
+          <Txt variant="callout" tone="muted">
+            {location.deniedCopy}
+          </Txt>
+        )}
+      </div>
+      {why !== 'finding' && <PrimaryButton label={location.retry} onPress={onRetry} />}
+    </>
+  )
+}
+
+function Found({ place, onSend }: Pick<Props, 'onSend'> & { place: Place }) {
+  const { text, fill } = useI18n()
+  const { accuracy } = place
+  return (
+    <>
+      <MapView place={place} width={300} height={174} />
       {accuracy !== null && accuracy > 0 && (
         <Txt variant="callout" tone="muted">
-          {fill(location.accuracy, { meters: Math.max(1, Math.round(accuracy)) })}
+          {fill(text.location.accuracy, { meters: Math.max(1, Math.round(accuracy)) })}
         </Txt>
       )}
-      <PrimaryButton label={location.send} onPress={() => onSend(found)} />
+      <PrimaryButton label={text.location.send} onPress={() => onSend(place)} />
     </>
   )
 }
