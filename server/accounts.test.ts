@@ -1,6 +1,8 @@
+import { stat } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accounts } from './accounts'
 import type { Database } from './database'
+import { hashSecret } from './passwords'
 import { good, password, startTestServer, type TestServer, word } from './testing'
 
 let server: TestServer
@@ -271,4 +273,12 @@ test('a deleted account leaves its messages and the other’s chat', async () =>
   expect(await good(bob.db.rpc('list_conversations'))).toMatchObject([
     { id: chat, peer_id: null, self_chat: false, can_post: false, title: '' },
   ])
+})
+
+test('many who sign in at once hold up no file', async () => {
+  let done = 0
+  const hashes = Array.from({ length: 16 }, () => hashSecret(password).then(() => done++))
+  await stat('.')
+  expect(done).toBeLessThan(8)
+  await Promise.all(hashes)
 })

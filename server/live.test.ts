@@ -137,6 +137,9 @@ test('typing is heard by members, in the sender’s own name', async () => {
       body: JSON.stringify({ messages: [{ topic, event: 'typing', payload: { userId: person.id, name } }] }),
     })
   await send(eve, 'Eve')
+  await server.own(query => query('insert into app.bans values ($1, $2)', [chat, ann.id]))
+  await send(ann, 'Ann')
+  await server.own(query => query('delete from app.bans'))
   expect((await send(bob, 'Bobby')).status).toBe(202)
   await until(() => typists.length === 3)
   expect(typists.sort()).toEqual(['annie hears Bobby', 'bobby hears Annie', 'bobby hears Bobby'])

@@ -1,7 +1,11 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { inTurn } from './turns'
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+// Long work on the threads that also read files: however many sign in at once, some stay free.
+const few = inTurn(2, false)
+const hash = promisify<string, Buffer, number, Buffer>(scrypt)
+const derive = (secret: string, salt: Buffer, length: number) => few('', () => hash(secret, salt, length))
 
 /** A salted hash; two of one secret differ. */
 export async function hashSecret(secret: string): Promise<string> {

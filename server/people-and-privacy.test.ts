@@ -147,6 +147,12 @@ test('what was written under protection goes with it', async () => {
   })
   expect(forward.error).toMatchObject({ message: 'protected_chat', code: 'VE063' })
   expect((await bodies(bob)).slice(-2)).toEqual(['🔒', 'Between us'])
+  const photos = bob.db.storage.from('attachments')
+  const p_path = `${chat}/1.jpg`
+  await good(photos.upload(p_path, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])))
+  const photo = { p_conversation: chat, p_path, p_mime: '', p_size: 5, p_type: 'image', p_reply_to: null }
+  await good(bob.db.rpc('send_attachment', { ...photo, p_width: 1, p_height: 1, p_duration_ms: null }))
+  expect(await word(photos.copy(p_path, `${chat}/2.jpg`))).toBe('protected_chat')
   await protect(false)
   expect((await bodies(bob)).slice(-2)).toEqual(['🔒', '🔓'])
   await bob.db.rpc('note_screenshot', { p_conversation: chat, p_view_once: false })

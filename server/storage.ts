@@ -102,7 +102,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
   async function copy(request: Request): Promise<Answer> {
     const person = request.person()
     const { sourceKey, destinationKey } = (await request.json()) as Row
-    const [file] = await readable(person, [sourceKey])
+    const [file] = await as(person, query => query('select * from app.file_to_copy($1)', [sourceKey]))
     if (!file) throw missing()
     const made = await store(person, 'attachments', destinationKey, file.mime, file.size, false)
     await disk.copy(file.file, made)

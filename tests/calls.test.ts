@@ -197,3 +197,18 @@ test('a line that breaks for a moment comes back, and the call goes on', async (
   expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
   expect(await lastStatus()).toBe('active')
 }, 120_000)
+
+test('a page that only asks whether it may go keeps its call; one that goes ends it at once', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  const before = await seats()
+  await mine.evaluate(() => dispatchEvent(new Event('beforeunload')))
+  await mine.waitForTimeout(1000)
+  expect(await seats()).toEqual(before)
+  await mine.reload()
+  // Far sooner than a line that was only lost.
+  await theirs.getByText('Call ended').waitFor({ timeout: 10_000 })
+  await isFree(theirs)
+}, 60_000)

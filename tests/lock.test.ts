@@ -229,5 +229,7 @@ it('keeps what is half drawn on a photo, and the viewer under it', async () => {
   const editor = page.getByRole('dialog', { name: 'Edit photo' })
   await editor.getByRole('button', { name: 'Clear all' }).waitFor()
   await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Leave' }).click()
+  await editor.waitFor({ state: 'hidden' })
   await page.getByText('3 of 5').waitFor()
 })

@@ -59,5 +59,7 @@ language sql stable security definer as $$
   select m.user_id, (select split_part(display_name, ' ', 1) from app.people where id = app.me())
   from conversation_members m join conversations c on c.id = m.conversation_id
   where c.id = conversation and m.user_id = any (people) and c.id in (select app.my_conversations()) and app.can_post(c)
+    and not exists (select from app.bans b
+      where b.conversation_id = c.id and b.user_id = app.me() and (b.until is null or b.until > app.now()))
 $$;
 grant execute on function app.typing_audience(uuid, uuid[]) to authenticated;

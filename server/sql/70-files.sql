@@ -174,6 +174,20 @@ language sql stable security definer as $$
     and case when m.id is null then f.owner_id = app.me() else app.may_see_media(m) end
 $$;
 
+-- What may not be forwarded may not be copied on the server either.
+create function app.need_free(message uuid) returns void language plpgsql stable as $$ begin
+  perform app.need(not exists (
+    select from messages m join conversations c on c.id = m.conversation_id
+    where m.id = message and (m.view_once or c.protected)), 'protected_chat', 'VE063');
+end $$;
+
+create function app.file_to_copy(path text) returns setof app.stored_files
+language plpgsql stable security definer as $$ begin
+  perform app.need_free(a.message_id) from app.readable_files(array[path]) f
+  join message_attachments a on a.storage_path = app.whole_path(f.path);
+  return query select * from app.readable_files(array[path]);
+end $$;
+
 create function app.remove_files(bucket text, paths text[]) returns setof text language sql security definer as $$
   delete from app.stored_files f
   where f.bucket = remove_files.bucket and f.path = any (paths) and not app.in_use(f.bucket, f.path)
@@ -191,4 +205,5 @@ language sql stable security definer as $$
 $$;
 
 grant execute on function app.store_file(text, text, text, bigint, boolean), app.readable_files(text[]),
+  app.file_to_copy(text),
   app.remove_files(text, text[]), app.list_files(text, text) to authenticated;

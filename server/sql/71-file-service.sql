@@ -49,6 +49,7 @@ declare
 begin
   select (file).* into source from app.readable_objects(array[object]);
   perform app.need(found, 'no_subject');
+  perform app.need_free(message) from app.readable_objects(array[object]);
   perform app.need_voice(conversation);
   perform app.need_upload(source.size);
   insert into app.service_files (owner_id, conversation_id, kind, size, arrived, name, ext, mime, width, height, ready_at, receipt)

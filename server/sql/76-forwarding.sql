@@ -27,8 +27,7 @@ begin
   select * into source from messages where id = message;
   perform app.need(found and source.deleted_at is null and (source.expires_at is null or source.expires_at > app.now()), 'message_gone');
   perform app.need(source.conversation_id in (select app.my_conversations()) and source.message_type <> 'system', 'message_not_yours');
-  perform app.need(not source.view_once and not (
-    select protected from conversations where id = source.conversation_id), 'protected_chat', 'VE063');
+  perform app.need_free(source.id);
   insert into messages (conversation_id, message_type, body, topic_id, sticker_emoji, sticker_sound, stickers,
     forwarded_from, forwarded_name, forward_comment)
   values (target, coalesce(kind, case source.message_type when 'sticker' then 'sticker' else 'text' end),

@@ -44,7 +44,7 @@ export function CallsTab() {
   useFocusEffect(useCallback(() => void load(), [load]))
   return (
     <BlurSurface>
-      <div className={css.tab}>
+      <main className={css.tab} aria-label={text.calls.title}>
         <Backdrop />
         <ScreenHeader title={text.calls.title} />
         {error && (
@@ -70,7 +70,7 @@ export function CallsTab() {
             action={{ label: text.calls.emptyAction, onPress: () => router.push('/(tabs)/chats') }}
           />
         )}
-      </div>
+      </main>
     </BlurSurface>
   )
 }

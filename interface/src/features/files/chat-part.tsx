@@ -1,3 +1,4 @@
+import { attempt } from '@/lib/attempt'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
@@ -7,8 +8,13 @@ import { fetchingIn, openAttachment, saveAttachment, saveMedia } from './attachm
 
 /** Acts on the message as it is by then. */
 const on = (body: ChatBody, act: (body: ChatBody, message: MessageView) => void) => (id: string) => {
-  const message = messageNow(body, id)
-  if (message) act(body, message)
+  const run = () => {
+    const message = messageNow(body, id)
+    // Its film may still be open.
+    if (!message) throw new Error('no_subject')
+    act(body, message)
+  }
+  void attempt(run, { title: '', otherwise: body.text().common.retry })
 }
 
 export const part: ChatPart = {

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { liveFileUrl } from '@/lib/backend/files'
@@ -6,6 +7,7 @@ import { boundedWait } from '@/lib/timers'
 import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
 import { useFilmNow } from './film-now'
 import css from './films.module.css'
 import { OpenFilm } from './OpenFilm'
@@ -33,10 +35,13 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
   const { now, own } = useFilmNow()
   const { url, posterUrl, durationMs } = video
   const uploading = progress < 1
+  const [opening, setOpening] = useState(false)
 
   async function open() {
     const mine = ++asked
+    setOpening(true)
     const live = await boundedWait(liveFileUrl(url), LINK_MS)
+    setOpening(false)
     if (mine === asked) now.set({ uri: live ?? url, onSave, onShowInChat })
   }
   return (
@@ -49,9 +54,7 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
       >
         {posterUrl && <Picture className={css.poster} src={posterUrl} />}
         {!uploading && (
-          <span className={css.play}>
-            <Icon name="play" size={26} />
-          </span>
+          <span className={css.play}>{opening ? <Spinner /> : <Icon name="play" size={26} />}</span>
         )}
       </Pressable>
       {!uploading && durationMs ? (

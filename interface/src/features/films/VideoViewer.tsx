@@ -122,10 +122,15 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
 }
 
 function Rate({ rate, onPress }: { rate: number; onPress: () => void }) {
-  const { locale } = useI18n()
+  const { locale, text } = useI18n()
+  const written = `${rate.toLocaleString(locale)}×`
   return (
-    <Pressable className={css.rate} onPress={onPress}>
-      {rate.toLocaleString(locale)}×
+    <Pressable
+      className={css.rate}
+      accessibilityLabel={`${text.chat.videoSpeed} ${written}`}
+      onPress={onPress}
+    >
+      {written}
     </Pressable>
   )
 }

@@ -49,6 +49,7 @@ function Over() {
 }
 
 export const part: ChatPart = {
+  actions: body => ({ onShowInChat: id => body.showMessage(id) }),
   kinds: { video: Video, videoFile: VideoFile, gif: Gif },
   Over,
 }

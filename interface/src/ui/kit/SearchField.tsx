@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from './glyphs'
@@ -18,6 +18,9 @@ type Props = {
   onKeyDown?: (event: KeyboardEvent) => void
   /** Focuses the field whenever it changes, except to nothing. */
   focusSignal?: number | string | boolean
+  className?: string
+  /** Behind the text. */
+  children?: ReactNode
 }
 
 export function SearchField({
@@ -29,6 +32,8 @@ export function SearchField({
   flat = false,
   onKeyDown,
   focusSignal,
+  className = '',
+  children,
 }: Props) {
   const { text } = useStartI18n()
   const input = useRef<TextInputElement>(null)
@@ -50,6 +55,7 @@ export function SearchField({
         enterKeyHint="search"
         onKeyDown={event => onKeyDown?.(event.nativeEvent)}
       />
+      {children}
       {value && (
         <Pressable
           className={styles.clear}
@@ -65,9 +71,9 @@ export function SearchField({
       )}
     </>
   )
-  if (flat) return <FieldBox className={`${styles.field} ${styles.flat}`}>{inside}</FieldBox>
+  if (flat) return <FieldBox className={`${styles.field} ${styles.flat} ${className}`}>{inside}</FieldBox>
   return (
-    <Glass soft radius={24} className={styles.glass}>
+    <Glass soft radius={24} className={`${styles.glass} ${className}`}>
       <FieldBox className={styles.field}>{inside}</FieldBox>
     </Glass>
   )

@@ -1,25 +1,37 @@
-import { Track } from 'livekit-client'
+import { type LocalParticipant, Track } from 'livekit-client'
+import { useRef } from 'react'
 import { useRoomEvents } from './room'
 import { TRACK_EVENTS } from './watchers'
+
+async function share(me: LocalParticipant) {
+  const tracks = await me.createScreenTracks({ audio: true })
+  try {
+    await Promise.all(tracks.map(track => me.publishTrack(track)))
+  } catch (error) {
+    // Nobody sees it, so nothing may go on recording.
+    for (const track of tracks) track.stop()
+    throw error
+  }
+}
 
 export function useScreenShare() {
   const room = useRoomEvents(TRACK_EVENTS)
   const me = room?.localParticipant
   const publication = me?.getTrackPublication(Track.Source.ScreenShare)
   const sharing = publication !== undefined && !publication.isMuted
+  const busy = useRef(false)
   return {
     supported: room !== null,
     sharing,
     /** Fails when the person or the system refuses. */
     async toggle() {
-      if (sharing) return void (await me!.setScreenShareEnabled(false))
-      const tracks = (await me?.createScreenTracks({ audio: true })) ?? []
+      // A double click would share two screens, and Stop end one of them.
+      if (!me || busy.current) return
+      busy.current = true
       try {
-        await Promise.all(tracks.map(track => me!.publishTrack(track)))
-      } catch (error) {
-        // Nobody sees it, so nothing may go on recording.
-        for (const track of tracks) track.stop()
-        throw error
+        await (sharing ? me.setScreenShareEnabled(false) : share(me))
+      } finally {
+        busy.current = false
       }
     },
   }

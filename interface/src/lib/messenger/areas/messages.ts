@@ -17,6 +17,9 @@ export type HistoryQuery = {
 /** An edit or a deletion that was missed. */
 export type MessageChange = { id: string; body: string; editedAt: string | null; deleted: boolean }
 
+/** The last page of a search in a chat is shorter; one that ends among messages of one time has all of these. */
+export const SEARCH_IN_CHAT_PAGE = 50
+
 export type MessagePosition = { id: string; createdAt: string }
 
 /** A change of a shown message. What is absent stays as it was. */

@@ -1,7 +1,12 @@
 import { parseUrl } from '@/lib/links/links'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
-import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
+import {
+  type HistoryQuery,
+  type MessageHit,
+  type MessagesApi,
+  SEARCH_IN_CHAT_PAGE,
+} from '@/lib/messenger/areas/messages'
 import { uniqueNow } from '@/lib/messenger/clock'
 import { previewable } from '@/lib/messenger/link-previews'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
@@ -18,8 +23,6 @@ const OLDER_PAGE = 100
 const BEFORE_TARGET = 149
 const AFTER_TARGET = 150
 
-/** The chat's search bar takes a shorter page for the last one. */
-export const SEARCH_IN_CHAT_PAGE = 50
 const SEARCH_PAGE = 40
 
 function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery): StoredMessage[] {

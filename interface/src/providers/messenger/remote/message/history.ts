@@ -1,6 +1,11 @@
 import { inChunks } from '@/lib/chunks'
 import { initialsOf } from '@/lib/media-kinds/people'
-import type { HistoryQuery, MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
+import {
+  type HistoryQuery,
+  type MessageHit,
+  type MessagesApi,
+  SEARCH_IN_CHAT_PAGE,
+} from '@/lib/messenger/areas/messages'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { rememberAuthor } from '@/providers/messenger/remote/core/authors'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
@@ -19,7 +24,6 @@ const FURTHER = 100
 const BESIDE = 150
 const COPIES_AT_ONCE = 50
 const CHANGES_AT_ONCE = 200
-const HITS_IN_CHAT = 50
 const HITS = 40
 
 type Answer = { data: Row[] | null; error: Refusal | null; status: number }
@@ -186,7 +190,7 @@ export function history(remote: Remote) {
         const found = shown(conversationId, 'id, created_at', topic).ilike('body', pattern!)
         return before ? found.lt('created_at', before) : found
       }
-      const found: Row[] = await answerOf(wholePage(rows, false, HITS_IN_CHAT))
+      const found: Row[] = await answerOf(wholePage(rows, false, SEARCH_IN_CHAT_PAGE))
       return found.map(row => ({ id: row.id, createdAt: row.created_at }))
     },
 

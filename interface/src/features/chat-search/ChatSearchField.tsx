@@ -1,0 +1,36 @@
+import { useI18n } from '@/i18n/i18n'
+import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
+import { useStore } from '@/lib/store'
+import { Pressable } from '@/ui/kit/Pressable'
+import { SearchField } from '@/ui/kit/SearchField'
+import { Spinner } from '@/ui/kit/Spinner'
+import css from './ChatSearch.module.css'
+import type { ChatSearch } from './search'
+
+/** In place of the chat's name: the words to find. */
+export function ChatSearchField({ search, onStop }: { search: ChatSearch; onStop: () => void }) {
+  const { chat, common } = useI18n().text
+  const input = useStore(search.state, now => now.input)
+  const busy = useStore(search.state, now => now.busy)
+  function dismissKeyboard({ key, target, isComposing }: KeyboardEvent) {
+    if (key === 'Enter' && !isComposing && LONG_PRESS_OPENS_MENU) (target as HTMLElement).blur()
+  }
+  return (
+    <search className={css.head}>
+      <SearchField
+        flat
+        focusSignal
+        className={css.field}
+        value={input}
+        onChangeText={search.setInput}
+        placeholder={chat.searchPlaceholder}
+        onKeyDown={dismissKeyboard}
+      >
+        {busy && <Spinner size={16} />}
+      </SearchField>
+      <Pressable className={css.cancel} onPress={onStop}>
+        {common.cancel}
+      </Pressable>
+    </search>
+  )
+}
