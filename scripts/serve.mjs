@@ -2,6 +2,7 @@ import { createReadStream, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
 import { root } from './ensure.mjs'
+import { drawTile, TILE_HEADERS } from './tiles.mjs'
 
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
@@ -57,6 +58,11 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     // No file can have such a name, and asking for one throws.
     if (path.includes('\0')) {
       response.writeHead(400).end()
+      return
+    }
+    if (path.startsWith('/tiles/')) {
+      const tile = drawTile(path.slice('/tiles/'.length))
+      response.writeHead(tile ? 200 : 404, tile ? TILE_HEADERS : {}).end(tile)
       return
     }
     const page = pageFile(folder, path)

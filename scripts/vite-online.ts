@@ -11,7 +11,7 @@ export const online = (): Plugin => ({
     mode === 'online'
       ? {
           build: { outDir: fileURLToPath(new URL('../build/online', import.meta.url)) },
-          server: { proxy: { '/sb/': own, '/v1/': own, '/f/': own, '/lk/': own } },
+          server: { proxy: { '/sb/': own, '/v1/': own, '/f/': own, '/lk/': own, '/tiles/': own } },
         }
       : undefined,
 })

@@ -24,7 +24,11 @@ function allowOrigin({ headers }: Request, response: ServerResponse) {
   response.setHeader('access-control-max-age', '600')
 }
 
-function send(response: ServerResponse, { status, headers, json, text, html, file }: Answer, head = false) {
+function send(
+  response: ServerResponse,
+  { status, headers, json, text, html, bytes, file }: Answer,
+  head = false,
+) {
   if (file) {
     response.writeHead(status, { ...headers, 'content-length': String(file.end - file.start + 1) })
     if (head || file.end < file.start) return response.end()
@@ -33,7 +37,7 @@ function send(response: ServerResponse, { status, headers, json, text, html, fil
   }
   const type = html === undefined ? 'application/json; charset=utf-8' : 'text/html'
   response.writeHead(status, { 'content-type': type, ...headers })
-  return response.end(head || json === undefined ? (html ?? text) : JSON.stringify(json))
+  return response.end(head || json === undefined ? (bytes ?? html ?? text) : JSON.stringify(json))
 }
 
 type Parts = {

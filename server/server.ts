@@ -14,7 +14,7 @@ import { listen } from './http'
 import { startJobs } from './jobs'
 import { live } from './live'
 import { lostAnswers } from './lost-answers'
-import { page } from './page'
+import { page, tile } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
 import { storage } from './storage'
@@ -140,6 +140,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     ['/v1/', (rest, request) => service(`v1/${rest}`, request)],
     ['/f/', (rest, request) => service(`f/${rest}`, request)],
     ['/lk/rtc/validate', checkPass(tokens)],
+    ['/tiles/', tile],
     ['/test/', control],
   ]
 

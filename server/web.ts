@@ -13,6 +13,7 @@ export type Answer = {
   /** JSON as the database wrote it. */
   text?: string
   html?: string
+  bytes?: Buffer
   /** A file on the disk, or the part of it that was asked for. */
   file?: { path: string; start: number; end: number }
 }

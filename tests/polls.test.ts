@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -21,15 +21,15 @@ afterAll(async () => {
   await server.close()
 })
 
-async function open(person: Somebody) {
-  const page = await openOnline(server, person, { path })
+async function open(person: Somebody, chat = path) {
+  const page = await openOnline(server, person, { path: chat })
   page.setDefaultTimeout(6000)
   await writingIn(page).waitFor()
   return page
 }
 
 test('a quiz is written by keyboard, created once though its answer is lost, answered by all, and stopped', async () => {
-  const [mine, theirs] = await Promise.all(people.slice(0, 2).map(open))
+  const [mine, theirs] = await Promise.all(people.slice(0, 2).map(person => open(person)))
   await mine!.getByRole('button', { name: 'Attach' }).click()
   await mine!.getByRole('tab', { name: 'Poll' }).click()
   await mine!.getByPlaceholder('Ask a question').waitFor()
@@ -68,4 +68,27 @@ test('a quiz is written by keyboard, created once though its answer is lost, ans
   await mine!.getByRole('menuitem', { name: 'Stop poll' }).click()
   await mine!.getByRole('dialog').getByRole('button', { name: 'Stop poll' }).click()
   await theirs!.getByText('Final results').waitFor()
+})
+
+test('a vote is taken back from the menu', async () => {
+  const page = await openApp({ path: '/chats?chat=c-family', width: 420, height: 800 })
+  page.setDefaultTimeout(6000)
+  await page.getByRole('button', { name: 'Attach' }).click()
+  await page.getByRole('tab', { name: 'Poll' }).click()
+  await page.getByLabel('Question').fill('Tea?')
+  await page.getByLabel('Option 1').fill('Green')
+  await page.getByLabel('Option 2').fill('Black')
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('radio', { name: 'Black' }).click()
+  await page.getByRole('radio', { name: /^Black, \d+%/, checked: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Retract vote' }).click()
+  await page.getByRole('radio', { name: 'Black', exact: true, checked: false }).waitFor()
+})
+
+test('one’s own chat takes no polls', async () => {
+  const [ann] = people
+  const page = await open(ann!, `/chat/${await good(ann!.db.rpc('saved_chat'))}`)
+  await page.getByRole('button', { name: 'Attach' }).click()
+  await page.getByRole('tab', { name: 'File' }).waitFor()
+  expect(await page.getByRole('tab', { name: 'Poll' }).count()).toBe(0)
 })

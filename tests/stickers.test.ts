@@ -2,7 +2,9 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
-import { openApp } from './support/app'
+import { newPerson, openApp } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
+import { writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -83,5 +85,55 @@ test('by keyboard alone any emoji and any sticker becomes a reaction', async () 
   await press('Escape')
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   expect(await mine.count()).toBe(2)
+  expect(page.errors).toEqual([])
+})
+
+function longTalk(server: Server) {
+  server.addPerson('anna', 'Anna Petrova')
+  server.addChat({ id: 'c', members: ['demo-user', 'anna'] })
+  for (let n = 0; n < 500; n++) server.write('c', n % 2 ? 'anna' : 'demo-user', `No ${n}`)
+}
+
+test.each([
+  [1180, 820],
+  [420, 800],
+])('at %i × %i the panel sends stickers and draws no message for its own sake', async (width, height) => {
+  const context = await newPerson({ width, height })
+  await countDraws(context)
+  const page = await openScripted(longTalk, { path: '/chat/c', context })
+  await page.getByText('No 499').waitFor()
+  await writingIn(page).fill('See you')
+  await page.waitForTimeout(500)
+  await takeDrawnRows(page)
+
+  await page.getByRole('button', { name: 'Stickers' }).click()
+  await page.getByRole('tab', { name: 'Stickers' }).click()
+  await page.waitForTimeout(500)
+  const drawn = await takeDrawnRows(page)
+  // Under the composer it makes the list scroll, which takes rows above the window out of the page and back.
+  if (width > height) expect(drawn).toEqual([])
+  for (const tab of await page.getByRole('tablist').last().getByRole('tab').all()) await tab.click()
+  expect(await takeDrawnRows(page)).toEqual([])
+
+  // It stays where it is, so that a second press sends the same one.
+  const last = page.getByRole('button', { name: '🛸' })
+  await last.click()
+  await last.click()
+  const sent = page.locator('article img[src*="space-delivery/bye"]')
+  await expect.poll(() => sent.count()).toBe(2)
+  expect(await writingIn(page).inputValue()).toBe('See you')
+
+  await last.click({ button: 'right' })
+  await page.getByRole('dialog').getByRole('button', { name: 'Send' }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  expect(await last.count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => last.count()).toBe(0)
+  expect(await writingIn(page).evaluate(field => field === document.activeElement)).toBe(true)
+
+  await sent.last().click()
+  await expect.poll(() => page.getByRole('tab', { selected: true }).allTextContents()).toContain('Stickers')
+  await last.waitFor()
   expect(page.errors).toEqual([])
 })

@@ -124,3 +124,28 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await change('insert into conversation_members (conversation_id, user_id) values ($1, $2)')
   await bubble(theirs, 'Is it warm?').waitFor()
 })
+
+test('stickers arrive, as messages and as reactions', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await write(theirs, 'Skates or skis?')
+  await bubble(mine, 'Skates or skis?').waitFor()
+
+  for (const [mode, choice] of [
+    ['Emoji', '😃'],
+    ['Stickers', '👏'],
+  ] as const) {
+    await mine.getByText('Skates or skis?').click({ button: 'right' })
+    await mine.getByRole('button', { name: 'More reactions' }).click()
+    const picker = mine.getByRole('dialog', { name: 'Reaction' })
+    await picker.getByRole('tab', { name: mode, exact: true }).click()
+    await picker.getByRole('button', { name: choice }).click()
+  }
+  const reactions = bubble(theirs, 'Skates or skis?').getByRole('button')
+  await reactions.getByText('😃').waitFor()
+  await reactions.locator('img[src*="tumbel-live/applause"]').waitFor()
+
+  await mine.getByRole('button', { name: 'Stickers' }).click()
+  await mine.getByRole('tab', { name: 'Stickers' }).click()
+  await mine.getByRole('button', { name: '🤗' }).click()
+  await theirs.locator('article img[src*="tumbel-live/hug"]').waitFor()
+})

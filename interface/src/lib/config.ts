@@ -40,8 +40,8 @@ export const config = {
     'apps.apple.com itunes.apple.com testflight.apple.com maps.apple.com play.google.com rustore.ru ' +
       'appgallery.huawei.com t.me telegram.me wa.me api.whatsapp.com chat.whatsapp.com'
   ).split(' '),
-  /** Serves the pictures of the small maps. */
-  tilesUrl: import.meta.env.VELMO_TILES_URL ?? `https://${webHost}/tiles`,
+  /** Where the pictures of the small maps come from: by default whoever serves the page draws them. */
+  tilesUrl: import.meta.env.VELMO_TILES_URL ?? '/tiles',
   /** Where a place can be opened, in the order of `mapLinks`. */
   mapHosts: (
     import.meta.env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'

@@ -11,7 +11,7 @@ it('covers the view around the place, without gaps, also where the map ends', ()
   const tiles = mapTiles({ lat: 0, lng: 0 }, 300, 100)
   expect(tiles[0]).toEqual({
     key: '16/32766/32767',
-    url: 'https://velmo.example/tiles/16/32766/32767.png',
+    url: '/tiles/16/32766/32767.png',
     left: -106,
     top: -78,
     size: 128,

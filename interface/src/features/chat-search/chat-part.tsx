@@ -50,7 +50,7 @@ function Button() {
       accessibilityLabel={chat.searchOpen}
       onPress={() => startSearch(body)}
     >
-      <Icon name="search" size={22} />
+      <Icon name="search-outline" size={22} />
     </Pressable>
   )
 }

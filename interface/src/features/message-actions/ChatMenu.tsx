@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { canDo } from '@/lib/messenger/not-ready'
-import { may } from '@/lib/messenger/rights'
+import { may, mayCreateTopic } from '@/lib/messenger/rights'
 import { useMessenger } from '@/providers/messenger/context'
 import { autoDeleteLabel } from '@/ui/chat/auto-delete'
 import { type ChatBody, type ChatNow, useBody } from '@/ui/chat/chat-body'
@@ -18,7 +18,6 @@ import css from './ChatMenu.module.css'
 
 /** What the chat itself tells; features lay theirs over it. */
 function chatFacts({ conversation, privacy }: ChatNow, body: ChatBody): ChatMenuInput {
-  const isGroup = conversation?.kind === 'group'
   const mayInfo = may(conversation, 'info')
   return {
     kind: conversation?.kind ?? null,
@@ -32,7 +31,7 @@ function chatFacts({ conversation, privacy }: ChatNow, body: ChatBody): ChatMenu
     privacy,
     autoDeleteValue: autoDeleteLabel(privacy?.autoDeleteSeconds, body.text().vanish),
     translate: { can: false, on: false },
-    canCreateTopic: isGroup && (conversation.topicsOn ? conversation.canPost !== false : mayInfo),
+    canCreateTopic: mayCreateTopic(conversation),
     topicItems: [],
     on: {},
   }

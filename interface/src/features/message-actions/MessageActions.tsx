@@ -8,6 +8,7 @@ import { useQuickReactions } from '@/lib/reactions/reactions'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { mediaLabel } from '@/ui/message/quotes'
 import { actionRows } from './action-rows'
@@ -45,6 +46,7 @@ export function MessageActions() {
 function Choices({ subject, pick }: { subject: Subject; pick: (action: () => void) => void }) {
   const { text } = useI18n()
   const body = useBody()
+  const { onMoreReactions } = body.actions
   const quick = useQuickReactions()
   const { height } = useWindowSize()
   const { message, options } = subject
@@ -67,6 +69,15 @@ function Choices({ subject, pick }: { subject: Subject; pick: (action: () => voi
             {emoji}
           </Pressable>
         ))}
+        {onMoreReactions && (
+          <Pressable
+            className={css.reaction}
+            accessibilityLabel={text.reactionPicker.open}
+            onPress={() => pick(() => onMoreReactions(message.id))}
+          >
+            <Icon name="add" size={24} />
+          </Pressable>
+        )}
       </div>
       <div className={css.rows}>
         <MessageActionList

@@ -1,12 +1,13 @@
 import { useI18n } from '@/i18n/i18n'
 import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
+import type { PickerPlace } from '@/ui/stickers/recent'
 import css from './stickers.module.css'
 
 const MODES = ['emoji', 'stickers'] as const
 export type Mode = (typeof MODES)[number]
 
-type Props = { mode: Mode; onMode: (mode: Mode) => void; onClose: () => void }
+type Props = { mode: PickerPlace['mode']; onMode: (mode: Mode) => void; onClose: () => void }
 
 /** The head of whatever offers emoji and stickers. */
 export function Modes({ mode, onMode, onClose }: Props) {

@@ -11,12 +11,15 @@ type Props = {
   /** A cell's width when there is room, and how many stand in a row at least and at most. */
   cell: number
   columns: readonly [least: number, most: number]
+  /** Shows which emoji finds each. */
+  withEmoji?: boolean
   onPick: (sticker: ShownSticker) => void
   onHold?: (sticker: ShownSticker) => void
 }
 
 /** The stickers of one tab. */
-export function StickerGrid({ source, height, cell, columns: [least, most], onPick, onHold }: Props) {
+export function StickerGrid({ source, height, cell, columns, withEmoji, onPick, onHold }: Props) {
+  const [least, most] = columns
   const area = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab begins at its top
   useLayoutEffect(() => {
@@ -39,6 +42,7 @@ export function StickerGrid({ source, height, cell, columns: [least, most], onPi
           onMenu={onHold && (() => onHold(sticker))}
         >
           <StickerImage id={sticker.id} className={css.picture} lazy />
+          {withEmoji && <span className={css.emoji}>{sticker.emoji}</span>}
         </Pressable>
       ))}
     </TabStop>

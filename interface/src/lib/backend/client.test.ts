@@ -92,7 +92,8 @@ it('goes by the time a session has left, whatever clock the device has', async (
   expect(refreshes()).toBe(0)
   forward(-7_200_000)
   const answer = { status: 401, json: { code: 'PGRST301', message: 'JWT expired' } }
-  server.fail({ on: 'profiles', times: 2, answer })
+  // Both are under way before either is refused.
+  server.fail({ on: 'profiles', times: 2, delayMs: 1000, answer })
   const [{ data }, { error }] = await Promise.all([names(), names()])
   expect([data, error, refreshes()]).toEqual([[{ display_name: 'Annie' }], null, 1])
 })

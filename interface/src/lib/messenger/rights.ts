@@ -38,6 +38,11 @@ export function may(conversation: Mine, right: AdminRight): boolean {
 export const mustSubscribe = (conversation: ConversationView | null) =>
   conversation?.kind === 'channel' && !conversation.myRole && Boolean(conversation.handle)
 
+/** The first topic turns topics on, which changes the group for all. */
+export const mayCreateTopic = (conversation: ConversationView | null) =>
+  conversation?.kind === 'group' &&
+  (conversation.topicsOn ? conversation.canPost !== false : may(conversation, 'info'))
+
 export function mayPin(conversation: Mine): boolean {
   if (!conversation) return false
   if (conversation.kind === 'dm') return true

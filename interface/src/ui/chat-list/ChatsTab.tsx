@@ -10,7 +10,7 @@ import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
 import { ChatView } from '@/ui/chat/lazy'
 import css from './ChatsTab.module.css'
-import { ChatSheets, ListPane } from './ListPane'
+import { ChatSheets, ListPane, SelectBar } from './ListPane'
 import { openAt, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import type { ChatsSlots } from './slots'
@@ -27,6 +27,7 @@ function warm() {
   void warmRoute('chat/[id]')
   ChatView.warm()
   ChatSheets.warm()
+  SelectBar.warm()
 }
 
 type List = ReturnType<typeof useConversations>

@@ -20,7 +20,6 @@ import { ListFoot } from './ListFoot'
 import { ListNotices } from './ListNotices'
 import css from './ListPane.module.css'
 import { ListTabs } from './ListTabs'
-import { SelectBar } from './SelectBar'
 import type { ChatsSlots } from './slots'
 import { useListModel } from './useListModel'
 import { useResultKeys } from './useResultKeys'
@@ -28,6 +27,7 @@ import { useSelection } from './useSelection'
 import { useSteady } from './useSteady'
 
 export const ChatSheets = lazyView(async () => (await import('./ChatSheets')).ChatSheets)
+export const SelectBar = lazyView(async () => (await import('./SelectBar')).SelectBar)
 
 /** The bar of a selection, and what is free above it. */
 const SELECT_BAR = 58 + 12
@@ -80,6 +80,8 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
   const model = useListModel({ items, unknown, query, archive })
   const { view, entries, archived } = model
   const selection = useSelection(model.chats, archive)
+  const [hadSelection, setHadSelection] = useState(false)
+  if (selection.on && !hadSelection) setHadSelection(true)
   const barSpace = useTabBarSpace()
   const selectSpace = SELECT_BAR + useBottomEdge()
   const { SecretRows, StoriesStack, StoriesDrawer, PlaybackBar } = slots
@@ -149,7 +151,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           bottomSpace={selection.on ? selectSpace : barSpace}
         />
       )}
-      <SelectBar selection={selection} archive={archive} />
+      {hadSelection && <SelectBar selection={selection} archive={archive} />}
       {hadSheet && (
         <ChatSheets sheet={sheet} show={show} items={items} onOpen={onOpen} onSelect={selection.start} />
       )}

@@ -188,7 +188,8 @@ function useEscape(
   screen: RefObject<HTMLElement | null>,
 ) {
   const asked = body.use(
-    ({ layers, selection }) => layers.has('menu') || layers.has('search') || selection !== null,
+    ({ layers, selection }) =>
+      layers.has('menu') || layers.has('search') || layers.has('stickers') || selection !== null,
   )
   const undo = (isHeld: (now: ChatNow) => boolean, change: Partial<Held>) => () => {
     const held = isHeld(body.now())

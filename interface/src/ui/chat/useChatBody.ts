@@ -14,7 +14,7 @@ import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
 import { useMessenger } from '@/providers/messenger/context'
-import { useTopics } from '@/providers/messenger/topics'
+import { isRemovedHere, useTopics } from '@/providers/messenger/topics'
 import { useFocused } from '@/router/router'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
@@ -65,7 +65,7 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
   const shown = topics.find(topic => topic.id === topicId)
   const gone = isForum && typeof topicId === 'string' && fresh && !error && !shown
   const tellGone = useEffectEvent(() => {
-    notice(texts.gone)
+    if (!isRemovedHere(topicId!)) notice(texts.gone)
     leave()
   })
   useEffect(() => {

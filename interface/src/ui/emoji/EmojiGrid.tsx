@@ -11,7 +11,6 @@ import { rememberEmoji, useRecentEmoji } from './recent'
 
 const CELL = 44
 const LEAST_COLUMNS = 6
-const FIRST_ROWS = 8
 /** Left and right of the cells. */
 const SIDES = 32
 
@@ -93,13 +92,7 @@ function Cells({ group, height, onPick }: Props & { group: EmojiGroup }) {
   }, [group.id, columns])
   return (
     <TabStop ref={area} className={css.cells} style={{ height }}>
-      <LongList
-        key={`${group.id} ${columns}`}
-        data={rows}
-        keyOf={row => row[0]!}
-        itemSize={CELL}
-        ssrCount={Math.min(FIRST_ROWS, rows.length)}
-      >
+      <LongList key={`${group.id} ${columns}`} data={rows} keyOf={row => row[0]!} itemSize={CELL}>
         {row => (
           <div key={row[0]} className={css.row} style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}>
             {row.map(emoji => (

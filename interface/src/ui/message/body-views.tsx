@@ -38,12 +38,7 @@ const Sticker: View = ({ message, text, onOpenStickerPack }) => (
 /** What shows a kind of body without a view of its feature. */
 const views: Record<BodyKind, View> = {
   sticker: Sticker,
-  location: ({ text, sizes }) => {
-    const width = Math.min(260, sizes.content - 16)
-    return (
-      <LaterTile icon="location" name={text.location.label} width={width} height={Math.round(0.58 * width)} />
-    )
-  },
+  location: Words,
   poll: Words,
   game: ({ message, text }) => (
     <LaterTile

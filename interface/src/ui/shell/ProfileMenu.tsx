@@ -1,16 +1,15 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
-import { useCloseOnLock } from '@/lib/lock/lock'
 import { initialsOf } from '@/lib/media-kinds/people'
+import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
-import { useCloseOnBack, useEscapeSteps } from '@/router/back'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
-import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { Pressable } from '@/ui/kit/Pressable'
-import { TabStop } from '@/ui/kit/TabStop'
 import { signalChats } from './ask-chats'
+import type { ProfileItemsProps } from './ProfileItems'
 import css from './ProfileMenu.module.css'
 
 function addStory() {
@@ -18,72 +17,10 @@ function addStory() {
   signalChats('story')
 }
 
-type Item = { icon: IconName; label: string; run: () => void }
+const Items = lazyView<ProfileItemsProps>(async () => (await import('./ProfileItems')).ProfileItems)
 
-function useItems(): Item[] {
-  const { text } = useStartI18n()
-  return [
-    {
-      icon: 'person-circle-outline',
-      label: text.tabs.settings,
-      run: () => router.showTab('(tabs)/settings'),
-    },
-    {
-      icon: 'color-palette-outline',
-      label: text.appearance.title,
-      run: () => router.push('/appearance'),
-    },
-    { icon: 'laptop-outline', label: text.privacy.devices, run: () => router.push('/devices') },
-    { icon: 'add-circle-outline', label: text.stories.add, run: addStory },
-  ]
-}
-
-function Menu({ onClose }: { onClose: () => void }) {
-  const { common } = useStartI18n().text
-  useCloseOnLock(true, onClose)
-  useCloseOnBack(true, onClose)
-  useEscapeSteps(
-    [
-      () => {
-        onClose()
-        return true
-      },
-    ],
-    true,
-  )
-  return (
-    <>
-      <Pressable
-        className={css.outside}
-        accessibilityLabel={common.close}
-        focusable={false}
-        onPress={onClose}
-      />
-      <TabStop
-        className={css.menu}
-        role="menu"
-        takesFocus
-        // The focus then goes on from the button.
-        onKeyDown={event => event.key === 'Tab' && onClose()}
-      >
-        {useItems().map(({ icon, label, run }) => (
-          <Pressable
-            key={icon}
-            className={css.item}
-            accessibilityRole="menuitem"
-            onPress={() => {
-              onClose()
-              run()
-            }}
-          >
-            <Icon name={icon} size={19} color="var(--brand)" />
-            {label}
-          </Pressable>
-        ))}
-      </TabStop>
-    </>
-  )
-}
+/** The chats have painted by then. */
+const WARM_MS = 200
 
 /** The person's picture: opens their menu, and its plus adds a story. */
 export function ProfileMenu() {
@@ -91,6 +28,7 @@ export function ProfileMenu() {
   const { profile } = useAuth()
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLElement>(null)
+  useEffect(() => later(WARM_MS, Items.warm), [])
   const name = profile?.displayName ?? ''
   const close = () => {
     setOpen(false)
@@ -119,7 +57,7 @@ export function ProfileMenu() {
           <Icon name="add" size={12} />
         </Pressable>
       </div>
-      {open && <Menu onClose={close} />}
+      {open && <Items onClose={close} onStory={addStory} />}
     </>
   )
 }

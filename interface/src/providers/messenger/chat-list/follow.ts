@@ -1,5 +1,6 @@
 import { appActive } from '@/lib/app-active'
 import { desktopWindowState, isDesktopApp } from '@/lib/desktop/desktop'
+import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChangeCheck, QuickPreview } from '@/lib/messenger/areas/conversations'
 import { withNewMessage } from '@/lib/messenger/local-move'
@@ -11,7 +12,6 @@ import { keepSame } from '@/lib/messenger/same-fields'
 import { onNetworkBack } from '@/lib/net-wake'
 import { type Clock, createAlarms, every, pageClock } from '@/lib/timers'
 import { watchContactNames } from '@/providers/messenger/contact-names'
-import { warmChats } from '@/providers/messenger/prefetch'
 import { createLinkWatch } from './link-watch'
 import { createRefreshRun } from './refresh-run'
 import type { ShownList } from './shown-list'
@@ -78,7 +78,14 @@ export function followMessenger(
     if (api.mode === 'online') list.keep()
     if (!changed && now() - warmedAt < WARM_EVERY_MS) return
     warmedAt = now()
-    warmChats(api, fresh, words().language)
+    if (api.mode === 'online') void warm(fresh)
+  }
+
+  async function warm(rows: readonly ConversationRow[]) {
+    const stillMine = accountScope(api)
+    const { language } = words()
+    const prefetch = await import('@/providers/messenger/prefetch').catch(() => null)
+    if (stillMine()) prefetch?.warmChats(api, rows, language)
   }
 
   function onFailure(error: unknown, askedAt: number) {

@@ -15,19 +15,16 @@ import { folders } from './folders'
 import { games } from './games'
 import { gifs } from './gifs'
 import { invites } from './invites'
+import { lateArea } from './late-area'
 import { media } from './media'
 import { messages } from './messages'
-import { messageTranslate } from './messageTranslate'
 import { people } from './people'
 import { pins } from './pins'
-import { polls } from './polls'
 import { postQueue } from './postQueue'
 import { privacy } from './privacy'
-import { scheduled } from './scheduled'
 import { stickers } from './stickers'
 import { stories } from './stories'
 import { topics } from './topics'
-import { transcripts } from './transcripts'
 import { translations } from './translations'
 import { typing } from './typing'
 
@@ -43,20 +40,23 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   topics,
   channels,
   postQueue,
-  scheduled,
+  scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
   admin,
   invites,
   people,
   account,
   stories,
   calls,
-  transcripts,
-  messageTranslate,
+  transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
+  messageTranslate: lateArea(
+    'messageTranslate',
+    async () => (await import('./messageTranslate')).messageTranslate,
+  ),
   games,
   stickers,
   gifs,
   folders,
-  polls,
+  polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy,
   chatImport,
   bots,

@@ -1,0 +1,52 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { worksWithoutFinger } from '@/lib/last-press'
+import { useComposerInsets } from '@/lib/layout'
+import { panelYields } from '@/lib/sticker-panel'
+import { useStore } from '@/lib/store'
+import { useBody } from '@/ui/chat/chat-body'
+import { lazyView } from '@/ui/kit/lazy-view'
+import { panelIn, sendSticker } from './panel'
+
+const StickerPanel = lazyView(async () => (await import('./StickerPanel')).StickerPanel)
+
+/** The panel of an open chat. */
+export function Docked() {
+  const body = useBody()
+  const open = useStore(panelIn(body))
+  const { stickerPad } = useComposerInsets(body.embedded)
+  const box = useRef<HTMLDivElement>(null)
+  const yields = body.use(({ layers, selection }) =>
+    panelYields({
+      selecting: selection !== null,
+      attach: layers.has('attach'),
+      album: layers.has('album'),
+      noteRecorder: layers.has('noteRecorder'),
+      menu: layers.has('menu'),
+      actions: layers.has('actions'),
+      reactions: layers.has('reactions'),
+      notSent: layers.has('notSent'),
+      forward: layers.has('forward'),
+    }),
+  )
+  useEffect(() => {
+    if (yields) body.close('stickers')
+  }, [body, yields])
+  // Whoever has closed it by key goes on writing.
+  useLayoutEffect(() => {
+    const panel = box.current!
+    return () => {
+      if (panel.contains(document.activeElement) && worksWithoutFinger()) body.composer.current?.takeCaret()
+    }
+  }, [body])
+  return (
+    <div ref={box}>
+      <StickerPanel
+        bottom={stickerPad}
+        open={open}
+        onClose={() => body.close('stickers')}
+        onPick={id => void sendSticker(body, id)}
+        onEmoji={emoji => body.composer.current?.insertEmoji(emoji)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { attempt } from '@/lib/attempt'
+import { haptics } from '@/lib/haptics'
+import { worksWithoutFinger } from '@/lib/last-press'
+import { PANEL_CLOSED, type StickerPanelAction, stickerPanel } from '@/lib/sticker-panel'
+import { isEmojiOnly } from '@/lib/stickers/emoji-text'
+import { createStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { perChat } from '@/ui/chat/parts'
+import { emptyComposer } from '@/ui/chat/writing'
+
+export const panelIn = perChat(() => createStore(PANEL_CLOSED))
+
+export function openPanel(body: ChatBody, action: StickerPanelAction) {
+  const panel = panelIn(body)
+  body.close('menu')
+  // Its keyboard would take the panel's place.
+  const { activeElement } = document
+  if (body.composer.current?.has(activeElement)) (activeElement as HTMLElement).blur()
+  panel.set(stickerPanel(panel.get(), action))
+  const leave = body.open('stickers', () => {
+    panel.set(PANEL_CLOSED)
+    leave()
+  })
+}
+
+export function togglePanel(body: ChatBody) {
+  if (!body.close('stickers')) return openPanel(body, { type: 'open' })
+  if (worksWithoutFinger()) body.composer.current?.takeCaret()
+}
+
+/** Goes out alone: what is being written stays, unless it was only an emoji to find the sticker by. */
+export async function sendSticker(body: ChatBody, id: string) {
+  const { canCompose, editing, session } = body.now()
+  if (!canCompose) return void body.close('stickers')
+  haptics.tap()
+  if (!editing && isEmojiOnly(body.composer.current?.getText() ?? '')) emptyComposer(body)
+  const { replyTo } = body.takeReply()
+  body.scrollToNewest()
+  const { common } = body.text()
+  await attempt(() => session.sendSticker(id, replyTo), { title: common.error, otherwise: common.retry })
+}

@@ -1,0 +1,24 @@
+import type { UiDictionary } from '@/i18n/dictionary'
+import { stickerEmoji } from '@/lib/media-kinds/stickers'
+import type { Topic } from '@/lib/messenger/areas/topics'
+import { shownText } from '@/lib/reactions/objectionable'
+import { plainText } from '@/lib/text/rich'
+
+/** The first character of a topic's name, or "#". */
+export const topicGlyph = ({ title }: Pick<Topic, 'title'>) =>
+  [...(title ?? '').trim()][0]?.toUpperCase() ?? '#'
+
+/** A topic's last message in a few words. */
+export function topicPreview(topic: Topic, { chat, chats, topics }: UiDictionary): string {
+  const { lastAt, lastBody, lastKind, lastNote } = topic
+  if (!lastAt) return topics.empty
+  if (lastKind === 'sticker') return stickerEmoji(lastBody ?? '') ?? chats.previewSticker
+  const kinds: Record<string, string> = {
+    image: chats.previewPhoto,
+    video: lastNote ? chat.videoNote : chats.previewVideo,
+    audio: chats.previewVoice,
+    file: chats.previewFile,
+  }
+  const words = shownText(plainText(lastBody ?? ''), false)
+  return [kinds[lastKind ?? ''], words].filter(Boolean).join(' · ')
+}
