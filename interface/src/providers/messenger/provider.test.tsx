@@ -91,6 +91,8 @@ it('stores nothing of an account whose answers come after another one has taken 
   }))
   vi.useFakeTimers()
   const app = await start()
+  // The app loads it after the first list, and the clock here doesn't wait for files.
+  await import('./prefetch')
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
   await app.last().setPersonNote('ann', 'Secret')
   await app.last().setContactName('ann', 'Secret')
