@@ -140,7 +140,13 @@ test('photos are asked for once, also after a reload', async () => {
   })
   async function look() {
     await vera.getByText('Mountain weekend').first().click()
-    await vera.getByText('The lake, last year').waitFor()
+    const [topic, photos] = [
+      vera.getByText('General', { exact: true }),
+      vera.getByText('The lake, last year'),
+    ]
+    await topic.or(photos).first().waitFor()
+    if (await topic.isVisible()) await topic.click()
+    await photos.waitFor()
   }
   await look()
   await vera.waitForTimeout(2000)

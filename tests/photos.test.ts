@@ -196,6 +196,8 @@ test('of a thousand photos three are fetched, and one leafs, zooms and saves', a
   const before = await under()
   for (let n = 0; n < 4; n++) await page.mouse.wheel(0, -60)
   await expect.poll(async () => (await under()).width).toBeGreaterThan(before.width * 2)
+  // On its way the photo may lag behind.
+  await page.waitForTimeout(500)
   const after = await under()
   for (const side of ['x', 'y'] as const)
     expect(Math.abs(after[side] - before[side]) * after.width).toBeLessThan(2)

@@ -41,7 +41,7 @@ async function open() {
   await countDraws(context)
   page = await openOnline(server, me, { context, path: '/chats' })
   await chat('Ben Hill').click()
-  await page.getByText('Evening train').waitFor()
+  await page.locator('article').getByRole('button', { name: 'Video message' }).waitFor()
 }
 
 test('voices play one after another, and only what plays is drawn', async () => {
