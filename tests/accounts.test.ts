@@ -108,7 +108,7 @@ test('a new account comes to its words although the answers are lost', async () 
 test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
   const page = await openBoth()
   await page.getByText('Chats', { exact: true }).click()
-  await page.getByText('Mountain weekend').first().click()
+  await page.getByText('Ben Hill').first().click()
   await writingIn(page).fill('A thought for later')
   const second = await openApp({ url: server.url, context: page.context(), path: '/chats' })
   await second.getByText('Tom Wood').first().click()
