@@ -193,6 +193,15 @@ test('of a thousand photos three are fetched, and one leafs, zooms and saves', a
     return { x: (spot.x - x) / width, y: (spot.y - y) / height, width }
   }
   await page.mouse.move(spot.x, spot.y)
+  // The last turn of a leaf is slow.
+  let left = Number.NaN
+  const rests = async () => {
+    const { x } = (await photo.boundingBox())!
+    const still = x === left
+    left = x
+    return still
+  }
+  await expect.poll(rests, { interval: 300 }).toBe(true)
   const before = await under()
   for (let n = 0; n < 4; n++) await page.mouse.wheel(0, -60)
   await expect.poll(async () => (await under()).width).toBeGreaterThan(before.width * 2)
