@@ -1,4 +1,4 @@
-import 'fake-indexeddb/auto'
+import { IDBFactory } from 'fake-indexeddb'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { pause } from '@/lib/timers'
 import { good, type Somebody, startTestServer, type TestServer, until } from '../../../../../server/testing'
@@ -21,6 +21,7 @@ function alone(work: Work): Lead {
 let server: TestServer
 const running = new Set<Device>()
 beforeAll(async () => {
+  vi.stubGlobal('indexedDB', new IDBFactory())
   server = await startTestServer()
 })
 afterEach(async () => {
@@ -130,7 +131,7 @@ test('a file arrives whole and leaves the server; one that was cut off is tried 
   await bob.engine.fetchFile((await bob.messages(chat))[0]!)
   const [held] = await bob.messages(chat)
   const blobs: Blob[] = []
-  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: (blob: Blob) => `blob:${blobs.push(blob)}` }))
+  vi.spyOn(URL, 'createObjectURL').mockImplementation(blob => `blob:${blobs.push(blob as Blob)}`)
   expect(await bob.engine.viewUrl(held!)).toBe(await bob.engine.viewUrl(held!))
   expect([blobs.length, blobs[0]!.type]).toEqual([1, 'application/octet-stream'])
   expect(new Uint8Array(await blobs[0]!.arrayBuffer())).toEqual(bytes)
