@@ -1,7 +1,8 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { BadgeState, ChannelCard, ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { hasWords, searchForm } from '@/lib/text/search-form'
-import { leaveConversation } from './admin'
+import { handleOf } from './core/handles'
+import { leaveConversation } from './core/leaving'
 import { type DemoConversation, ME } from './core/records'
 import type { DemoServices } from './core/services'
 
@@ -25,11 +26,9 @@ const WEB_LINK = /^https?:\/\/[^\s/]*\.[^\s/]*/i
 const proof = () =>
   `velmo-${crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16).padStart(8, '0').slice(2)}`
 
-const cleanHandle = (typed: string) => typed.trim().replace(/^@/, '').toLowerCase()
-
 /** Groups are found by their address also while they are closed. */
 const answersTo = (typed: string) => {
-  const wanted = cleanHandle(typed)
+  const wanted = handleOf(typed)
   return ({ kind, handle, isPublic }: DemoConversation) =>
     kind !== 'dm' && Boolean(handle) && handle === wanted && (isPublic !== false || kind === 'group')
 }
@@ -95,7 +94,7 @@ export function channels(services: DemoServices) {
       return found ? cardOf(found) : null
     },
     async searchChannels(query) {
-      const wanted = searchForm(cleanHandle(query))
+      const wanted = searchForm(handleOf(query))
       if (!wanted) return []
       return state.conversations
         .filter(
