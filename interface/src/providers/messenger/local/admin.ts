@@ -1,6 +1,7 @@
 import type { AdminApi, Member } from '@/lib/messenger/areas/admin'
+import { notReadyAreas } from '@/lib/messenger/not-ready'
 import { cutText } from '@/lib/text/cut'
-import { handleOf } from './core/handles'
+import { assignHandle, cleanHandle } from './core/handles'
 import { leaveConversation } from './core/leaving'
 import { ensurePrimary } from './core/primary-invite'
 import { type DemoConversation, ME } from './core/records'
@@ -9,13 +10,10 @@ import { type DemoServices, isoOf } from './core/services'
 
 const RANKS = ['owner', 'admin', 'member']
 
-const HANDLE = /^[a-z][a-z0-9_]{3,19}$/
-
 const DESCRIPTION_LENGTH = 300
 
-export function admin(services: DemoServices) {
-  const { profile, state, outside, persist, conversationOf, personOf, roleOf, isAdmin, adminConversation } =
-    services
+export function admin(services: DemoServices): AdminApi {
+  const { profile, persist, conversationOf, personOf, roleOf, isAdmin, adminConversation } = services
 
   /** Owner first, then the admins; equals as they joined. */
   function membersOf(id: string): Member[] {
@@ -38,17 +36,9 @@ export function admin(services: DemoServices) {
     return members.sort((a, b) => RANKS.indexOf(a.role) - RANKS.indexOf(b.role))
   }
 
-  function takeHandle(conversation: DemoConversation, typed: string): string {
-    const handle = handleOf(typed)
-    if (!HANDLE.test(handle)) throw new Error('bad_handle')
-    const others = [...state.conversations, ...outside].filter(({ id }) => id !== conversation.id)
-    if (others.some(other => other.handle === handle)) throw new Error('handle_taken')
-    conversation.handle = handle
-    return handle
-  }
-
   function open(conversation: DemoConversation, typed?: string | null): string {
-    const handle = takeHandle(conversation, typed || conversation.handle || '')
+    const handle = cleanHandle(typed || conversation.handle || '')
+    assignHandle(services, conversation, handle)
     conversation.isPublic = true
     return handle
   }
@@ -69,6 +59,7 @@ export function admin(services: DemoServices) {
   }
 
   return {
+    ...notReadyAreas.admin,
     listMembers: async conversationId => membersOf(conversationId),
     leaveGroup: async conversationId => leaveConversation(services, conversationId),
     setConversationPrivacy,
@@ -85,7 +76,8 @@ export function admin(services: DemoServices) {
       if (kind === 'dm') throw new Error('dm_handle')
       const conversation = adminConversation(id)
       if (kind === 'channel' && conversation.isPublic === false) throw new Error('private_no_handle')
-      const handle = takeHandle(conversation, typed)
+      const handle = cleanHandle(typed)
+      assignHandle(services, conversation, handle)
       persist()
       return handle
     },
@@ -104,5 +96,5 @@ export function admin(services: DemoServices) {
       if (decoration !== undefined) conversation.decoration = decoration
       persist()
     },
-  } satisfies Partial<AdminApi>
+  }
 }
