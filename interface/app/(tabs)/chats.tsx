@@ -1,4 +1,5 @@
 import { PlaybackBar } from '@/features/playback/entry'
+import { SecretRows } from '@/features/secret/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-export default () => <ChatsTab PlaybackBar={PlaybackBar} />
+export default () => <ChatsTab PlaybackBar={PlaybackBar} SecretRows={SecretRows} />
