@@ -8,6 +8,7 @@ import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { matrixString, type Size, viewMatrix } from '../markup/geometry'
 import { type Draft, DraftLayer, MarkupShapes } from '../markup/Layers'
 import { CropSurface } from './CropSurface'
+import type { RatioKey } from './crop-frame'
 import { DrawSurface } from './DrawSurface'
 import { finishPhoto } from './finish'
 import { CropPanel, DrawPanel, ModeSwitch, TopBar } from './Panels'
@@ -22,6 +23,8 @@ import { useWorkingCopy } from './use-working-copy'
 export type PhotoEditorProps = {
   photo: PhotoDraft
   initialMode?: Mode
+  /** Of the frame that it begins with. */
+  initialRatio?: RatioKey
   doneLabel?: string
   onClose: () => void
   /** Gets the edited photo, whose address it revokes when it has no more use for it. The editor waits for it. */
@@ -49,17 +52,18 @@ function useStage() {
 }
 
 /** Crops and turns a photo and draws on it. The photo itself stays as it is. */
-export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onClose, onDone }: Props) {
+export function PhotoEditor(props: Props) {
+  const { photo, initialMode = 'crop', initialRatio, doneLabel, back, onClose, onDone } = props
   const { common, photoEdit } = useI18n().text
   const working = useWorkingCopy(photo)
   const { stage, size } = useStage()
   const [mode, setMode] = useState(initialMode)
   const [busy, setBusy] = useState(false)
-  const crop = useCrop(working, size)
+  const crop = useCrop(working, size, initialRatio)
   const markup = useMarkup()
   const draft = useRef<Draft>(null)
   const edited = crop.changed || markup.shapes.length > 0
-  const leave = useUnsaved((edited || markup.entry !== null) && !busy)
+  const leave = useUnsaved((crop.touched || markup.shapes.length > 0 || markup.entry !== null) && !busy)
   useImperativeHandle(back, () => () => {
     if (!busy && !markup.commitEntry()) leave(onClose)
   })
@@ -86,7 +90,7 @@ export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onCl
   const matrix = view ? matrixString(viewMatrix(view)) : ''
   return (
     <div className={css.editor}>
-      <TopBar {...{ mode, markup, busy }} onReset={crop.changed && !busy ? crop.reset : undefined} />
+      <TopBar {...{ mode, markup, busy }} onReset={crop.touched && !busy ? crop.reset : undefined} />
       <div ref={stage} className={css.stage} inert={busy}>
         {view && working ? (
           <Shown view={view} uri={working.uri}>
