@@ -7,12 +7,12 @@ import { openProfileLink } from '@/router/open-link'
 import { router } from '@/router/router'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
 import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
-import { Icon } from '@/ui/kit/Icon'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useWayOut, withoutScheme } from './AboutActions'
 import { splitDescription } from './description'
+import { RowSign } from './ProfileScreen'
 
 type Props = { conversation: ConversationView; actions: ConversationActions; space: boolean }
 
@@ -47,7 +47,7 @@ function Description({ conversation, actions, space }: Props) {
           title={link}
           titleLines={isClosed ? 2 : 1}
           subtitle={isClosed ? joinLinks.inviteLink : about.link}
-          accessory={<Icon name="copy-outline" size={18} />}
+          accessory={<RowSign name="copy-outline" />}
           accessibilityLabel={`${invite.copy}: ${link}`}
           onPress={actions.copyLink}
           onLongPress={actions.share}
@@ -58,7 +58,7 @@ function Description({ conversation, actions, space }: Props) {
         <ListRow
           key={n}
           title={describeLink(each).label}
-          accessory={<Icon name="open-outline" size={18} />}
+          accessory={<RowSign name="open-outline" />}
           onPress={() => openProfileLink(each)}
         />
       ))}

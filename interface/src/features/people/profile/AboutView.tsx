@@ -18,7 +18,6 @@ import { AboutActions } from './AboutActions'
 import { AboutRows } from './AboutRows'
 import { PersonView } from './PersonView'
 import { ProfileHead, ProfileScreen } from './ProfileScreen'
-import css from './profile.module.css'
 import { useAbout } from './useAbout'
 
 type Props = { paneId?: string; onClose?: () => void }
@@ -80,9 +79,7 @@ function About({ conversation, reload }: AboutProps) {
         }
       >
         {badge && <StatusBadge code={badge} />}
-        <Txt className={css.count} tone="muted">
-          {count(membersCount)}
-        </Txt>
+        <Txt tone="muted">{count(membersCount)}</Txt>
         <AboutActions conversation={conversation} actions={actions} space={space} />
       </ProfileHead>
       <AboutRows conversation={conversation} actions={actions} space={space} />

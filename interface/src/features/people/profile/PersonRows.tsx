@@ -2,9 +2,9 @@ import { useI18n } from '@/i18n/i18n'
 import { describeLink } from '@/lib/links/links'
 import { copyLink } from '@/lib/share-sheet'
 import { openProfileLink } from '@/router/open-link'
-import { Icon } from '@/ui/kit/Icon'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { RowSign } from './ProfileScreen'
 import type { Shown } from './usePerson'
 
 export function PersonRows({ person, space }: Shown & { isMe: boolean }) {
@@ -18,7 +18,7 @@ export function PersonRows({ person, space }: Shown & { isMe: boolean }) {
         <ListRow
           title={handle}
           subtitle={profile.idLabel}
-          accessory={<Icon name="copy-outline" size={18} />}
+          accessory={<RowSign name="copy-outline" />}
           accessibilityLabel={`${invite.copyId}: ${handle}`}
           onPress={() => void copyLink(handle, invite.copiedId)}
         />
@@ -30,7 +30,7 @@ export function PersonRows({ person, space }: Shown & { isMe: boolean }) {
             <ListRow
               key={n}
               title={describeLink(link).label}
-              accessory={<Icon name="open-outline" size={18} />}
+              accessory={<RowSign name="open-outline" />}
               onPress={() => openProfileLink(link)}
             />
           ))}

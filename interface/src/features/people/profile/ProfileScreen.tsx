@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Icon } from '@/ui/kit/Icon'
 import { SPACE_INK } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
 import { Txt } from '@/ui/kit/Txt'
@@ -48,4 +49,9 @@ export const ProfileHead = ({ avatar, name, marks, children, enters }: HeadProps
     </div>
     {children}
   </div>
+)
+
+/** What a press on the row does: copy, or lead out. */
+export const RowSign = ({ name }: { name: 'copy-outline' | 'open-outline' }) => (
+  <Icon name={name} size={18} color="var(--ink-faint, var(--text-faint))" />
 )
