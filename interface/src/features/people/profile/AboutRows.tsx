@@ -1,3 +1,4 @@
+import { SharedMediaSection } from '@/features/shared-media/entry'
 import { useI18n } from '@/i18n/i18n'
 import { describeLink } from '@/lib/links/links'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
@@ -20,12 +21,14 @@ export function AboutRows(props: Props) {
   const { conversation, actions, space } = props
   const wayOut = useWayOut(conversation, actions)
   const manages = conversation.canManage !== false
+  const tone = space ? 'space' : 'default'
   return (
     <>
       {(actions.link || conversation.description || manages) && <Description {...props} />}
       {(conversation.kind === 'group' || manages) && <People {...props} />}
+      <SharedMediaSection conversationId={conversation.id} tone={tone} />
       {wayOut && (
-        <ListGroup tone={space ? 'space' : 'default'}>
+        <ListGroup tone={tone}>
           <ListRow title={wayOut.label} danger chevron={false} onPress={wayOut.onPress} />
         </ListGroup>
       )}

@@ -1,3 +1,4 @@
+import { SharedMediaSection } from '@/features/shared-media/entry'
 import { useI18n } from '@/i18n/i18n'
 import { describeLink } from '@/lib/links/links'
 import { copyLink } from '@/lib/share-sheet'
@@ -7,7 +8,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { RowSign } from './ProfileScreen'
 import type { Shown } from './usePerson'
 
-export function PersonRows({ person, space }: Shown & { isMe: boolean }) {
+export function PersonRows({ person, chat, space }: Shown & { isMe: boolean }) {
   const { invite, person: texts, profile } = useI18n().text
   const { velmoId, bio, links = [] } = person
   const handle = `@${velmoId}`
@@ -36,6 +37,7 @@ export function PersonRows({ person, space }: Shown & { isMe: boolean }) {
           ))}
         </ListGroup>
       )}
+      {chat && <SharedMediaSection conversationId={chat.id} tone={tone} />}
     </>
   )
 }
