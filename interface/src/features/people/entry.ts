@@ -1,6 +1,7 @@
 import { lazyView } from '@/ui/kit/lazy-view'
+import { useAvatarGallery } from './gallery/use-gallery'
 
-// Who somebody is: the profiles of people, groups and channels.
+// Who people, groups and channels are: their pictures, their profiles, and the people one may write to.
 
 /** The routes `about/[id]` and `person/[id]`, and what opens over a chat beside the list. */
 export const AboutView = lazyView(async () => (await import('./profile/AboutView')).AboutView)
@@ -10,3 +11,9 @@ export const PersonView = lazyView(async () => (await import('./profile/PersonVi
 export const SpaceBackdrop = lazyView(
   async () => (await import('./profile/backdrop/SpaceBackdrop')).SpaceBackdrop,
 )
+
+export { useAvatarGallery }
+
+export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
+
+export const AvatarStrip = lazyView(async () => (await import('./gallery/AvatarStrip')).AvatarStrip)

@@ -1,4 +1,4 @@
-import { squareAsked } from '@/lib/media/square-cut'
+import { cutAsked } from '@/lib/media/cut-square'
 import { useStore } from '@/lib/store'
 import { lazyView } from '@/ui/kit/lazy-view'
 
@@ -8,19 +8,18 @@ export const PhotoViewer = lazyView(async () => (await import('./viewer/PhotoVie
 
 export const PhotoEditModal = lazyView(async () => (await import('./editor/PhotoEditModal')).PhotoEditModal)
 
-/** Answers whoever asks `lib/media/square-cut` for a square photo. */
-export function SquareCutHost() {
-  const asked = useStore(squareAsked)
-  if (!asked) return null
-  const { photo, done } = asked
+/** Answers whoever asks `lib/media/cut-square`. */
+export function SquareHost() {
+  const asked = useStore(cutAsked)
   return (
-    <PhotoEditModal
-      // As it is it will do when it is square already.
-      photo={{ ...photo, unsent: true }}
-      initialMode="crop"
-      initialRatio="1:1"
-      onClose={() => done(null)}
-      onDone={done}
-    />
+    asked && (
+      <PhotoEditModal
+        square
+        initialMode="crop"
+        photo={{ uri: asked.uri, width: 0, height: 0, unsent: true }}
+        onClose={() => asked.done(null)}
+        onDone={({ uri }) => asked.done(uri)}
+      />
+    )
   )
 }

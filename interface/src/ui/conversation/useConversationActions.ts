@@ -2,6 +2,7 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { conversationLink } from '@/lib/links/invite'
+import { AvatarPickError, pickAvatar } from '@/lib/media/pick-avatar'
 import type { Invite } from '@/lib/messenger/areas/invites'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { toggleMuted } from '@/lib/messenger/mutes'
@@ -14,7 +15,6 @@ import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { router } from '@/router/router'
 import { useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { pickAvatar } from './pick-avatar'
 
 const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
 
@@ -31,7 +31,7 @@ export function useConversationActions(
   const { text } = useI18n()
   const { attempt, busy } = useAttempt()
   const leaving = useLeaveConversation()
-  const { privacy, topics, channels, comments, postQueue, profile, about, common } = text
+  const { privacy, topics, channels, comments, postQueue, profile, about, avatars, common } = text
 
   const mayInvite = conversation !== null && isClosedChannel(conversation) && conversation.canManage !== false
   const invite = useFollowed(primaries, conversation?.id ?? '', mayInvite && canDo(api, 'primaryInvite'))
@@ -62,9 +62,16 @@ export function useConversationActions(
         if (await attempt(() => toggleMuted(id, conversation.muted, api.setMuted)))
           await reload().catch(() => {})
       },
-      async changeAvatar() {
-        const picked = await pickAvatar()
-        if (picked) await change('avatar', () => api.addAvatar(id, picked.photo, picked.video), common.error)
+      changeAvatar() {
+        const add = async () => {
+          const picked = await pickAvatar()
+          if (picked) await api.addAvatar(id, picked.photo, picked.video)
+        }
+        const tellTrouble = (error: unknown) => {
+          if (!(error instanceof AvatarPickError)) throw error
+          notice(avatars[error.reason], avatars[`${error.reason}Copy`])
+        }
+        return change('avatar', () => add().catch(tellTrouble), common.error)
       },
       /** Of a group: a channel has a screen for it. */
       async togglePublic() {

@@ -2,13 +2,13 @@ import { useEffect } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { may } from '@/lib/messenger/rights'
 import { orbitForConversation } from '@/lib/orbits/orbits'
 import { useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 import { StatusBadge, useBadgeOf } from '@/ui/badges/StatusBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
-import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useConversationActions } from '@/ui/conversation/useConversationActions'
 import { AdultBadge } from '@/ui/kit/Badge'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -17,6 +17,7 @@ import { Txt } from '@/ui/kit/Txt'
 import { AboutActions } from './AboutActions'
 import { AboutRows } from './AboutRows'
 import { PersonView } from './PersonView'
+import { ProfileAvatar } from './ProfileAvatar'
 import { ProfileHead, ProfileScreen } from './ProfileScreen'
 import { useAbout } from './useAbout'
 
@@ -69,7 +70,19 @@ function About({ conversation, reload }: AboutProps) {
     <>
       <ProfileHead
         enters
-        avatar={<ChatAvatar chat={conversation} size={112} />}
+        avatar={
+          <ProfileAvatar
+            of={{ conversation: id }}
+            size={112}
+            label={conversation.initials}
+            color={conversation.avatarColor}
+            url={conversation.avatarUrl}
+            group={kind === 'group'}
+            channel={kind === 'channel'}
+            editTarget={may(conversation, 'info') ? id : undefined}
+            onChanged={reload}
+          />
+        }
         name={title || text.chat.fallbackTitle}
         marks={
           <>

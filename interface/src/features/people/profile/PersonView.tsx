@@ -12,12 +12,12 @@ import { useParams } from '@/router/router'
 import { BotBadge } from '@/ui/badges/BotBadge'
 import { StatusBadge } from '@/ui/badges/StatusBadge'
 import { useOnline } from '@/ui/chat/useOnline'
-import { Avatar } from '@/ui/kit/Avatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { PersonActions } from './PersonActions'
 import { PersonRows } from './PersonRows'
+import { ProfileAvatar } from './ProfileAvatar'
 import { ProfileHead, ProfileScreen } from './ProfileScreen'
 import { StarMark } from './StarMark'
 import { usePerson } from './usePerson'
@@ -65,7 +65,8 @@ function Profile({ person, from, onClose }: ProfileProps) {
     <>
       <ProfileHead
         avatar={
-          <Avatar
+          <ProfileAvatar
+            of={{ person: id }}
             size={128}
             label={[...name][0]?.toUpperCase() ?? '?'}
             color={person.avatarColor}

@@ -8,7 +8,6 @@ import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { matrixString, type Size, viewMatrix } from '../markup/geometry'
 import { type Draft, DraftLayer, MarkupShapes } from '../markup/Layers'
 import { CropSurface } from './CropSurface'
-import type { RatioKey } from './crop-frame'
 import { DrawSurface } from './DrawSurface'
 import { finishPhoto } from './finish'
 import { CropPanel, DrawPanel, ModeSwitch, TopBar } from './Panels'
@@ -23,8 +22,8 @@ import { useWorkingCopy } from './use-working-copy'
 export type PhotoEditorProps = {
   photo: PhotoDraft
   initialMode?: Mode
-  /** Of the frame that it begins with. */
-  initialRatio?: RatioKey
+  /** Only a square is left of it. */
+  square?: boolean
   doneLabel?: string
   onClose: () => void
   /** Gets the edited photo, whose address it revokes when it has no more use for it. The editor waits for it. */
@@ -53,13 +52,13 @@ function useStage() {
 
 /** Crops and turns a photo and draws on it. The photo itself stays as it is. */
 export function PhotoEditor(props: Props) {
-  const { photo, initialMode = 'crop', initialRatio, doneLabel, back, onClose, onDone } = props
+  const { photo, initialMode = 'crop', square = false, doneLabel, back, onClose, onDone } = props
   const { common, photoEdit } = useI18n().text
   const working = useWorkingCopy(photo)
   const { stage, size } = useStage()
   const [mode, setMode] = useState(initialMode)
   const [busy, setBusy] = useState(false)
-  const crop = useCrop(working, size, initialRatio)
+  const crop = useCrop(working, size, square)
   const markup = useMarkup()
   const draft = useRef<Draft>(null)
   const edited = crop.changed || markup.shapes.length > 0
