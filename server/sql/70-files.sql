@@ -87,9 +87,12 @@ create table app.once (
   until timestamptz
 );
 
+-- Whoever isn't a member sees photos and films, as the feed shows them, and no other files.
 create function app.may_see_media(m messages) returns boolean language sql stable as $$
   select exists (
-      select from app.shown_messages s where s.id = m.id and s.conversation_id in (select app.my_conversations()))
+      select from app.shown_messages s join conversations c on c.id = s.conversation_id
+      where s.id = m.id and app.may_read(c)
+        and (s.message_type in ('image', 'video') or c.id in (select app.my_conversations())))
     and (not m.view_once or m.sender_id = app.me()
       or exists (select from app.once o where o.message_id = m.id and o.until > app.now()))
 $$;
@@ -178,6 +181,7 @@ $$;
 
 -- What may not be forwarded may not be copied on the server either.
 create function app.need_free(message uuid) returns void language plpgsql stable as $$ begin
+  perform app.my_message(message, 'message_not_yours');
   perform app.need(not exists (
     select from messages m join conversations c on c.id = m.conversation_id
     where m.id = message and (m.view_once or c.protected)), 'protected_chat', 'VE063');

@@ -13,7 +13,9 @@ import { secretSupported, useSecret } from './state'
 const load = () => import('./secret')
 
 provideForgetSecret(async (userId, signedIn) => {
-  if (secretSupported()) await (await load()).forgetSecret(userId, signedIn)
+  if (!secretSupported()) return
+  const { forgetSecret } = await load()
+  await forgetSecret(userId, signedIn).catch(() => {})
 })
 
 /** Runs the secret chats of whoever is signed in. */
@@ -37,10 +39,11 @@ export const SecretRows = () => (useSecret().entries.length > 0 ? <Rows /> : nul
 /** The route `secret/[id]`. */
 export const SecretScreen = lazyView(async () => (await import('./screen/SecretScreen')).SecretScreen)
 
-/** What starts a secret chat with somebody, and its name in a menu. */
+/** What starts a secret chat with somebody, and its name in a menu; null where there are none. */
 export function useStartSecret() {
   const api = useMessenger()
   const { uiLanguage: language } = useStartI18n()
+  if (!secretSupported()) return null
   return {
     label: menuText(language),
     start: (peer: string, hasDm: boolean) =>
