@@ -5,42 +5,43 @@ import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { menuText } from './menu-text'
-import { secretSupported, useSecret } from './state'
+import { secretSupported } from './supported'
 
 // Two people write to each other so that nobody else can read it. Such a chat lives on one device of each, in a vault
 // of the page's own (`engine/vault`); `engine/engine` runs it in one tab, and `secret` is what the views ask.
 
 const load = () => import('./secret')
 
-provideForgetSecret(async (userId, signedIn) => {
-  if (!secretSupported()) return
-  const { forgetSecret } = await load()
-  await forgetSecret(userId, signedIn).catch(() => {})
-})
+/** A build without a backend leaves all of it out. */
+const exists = Boolean(import.meta.env.VELMO_BACKEND_URL)
 
-/** Runs the secret chats of whoever is signed in. */
-export function SecretBoot() {
+if (exists)
+  provideForgetSecret(async (userId, signedIn) => {
+    if (!secretSupported()) return
+    const { forgetSecret } = await load()
+    await forgetSecret(userId, signedIn).catch(() => {})
+  })
+
+function Boot() {
   const userId = useAuth().profile?.id ?? null
   useEffect(() => {
-    if (secretSupported())
-      void load().then(
-        ({ startSecret }) => startSecret(userId),
-        () => {},
-      )
+    if (!secretSupported()) return
+    const start = async () => (await load()).startSecret(userId)
+    start().catch(() => {})
   }, [userId])
   return null
 }
 
-const Rows = lazyView(async () => (await import('./Rows')).Rows)
+/** Runs the secret chats of whoever is signed in. */
+export const SecretBoot = exists ? Boot : () => null
 
 /** The section of the chat list. */
-export const SecretRows = () => (useSecret().entries.length > 0 ? <Rows /> : null)
+export const SecretRows = exists ? lazyView(async () => (await import('./Rows')).Rows) : undefined
 
 /** The route `secret/[id]`. */
 export const SecretScreen = lazyView(async () => (await import('./screen/SecretScreen')).SecretScreen)
 
-/** What starts a secret chat with somebody, and its name in a menu; null where there are none. */
-export function useStartSecret() {
+function useStart() {
   const api = useMessenger()
   const { uiLanguage: language } = useStartI18n()
   if (!secretSupported()) return null
@@ -50,3 +51,6 @@ export function useStartSecret() {
       void import('./start-action').then(({ askToStart }) => askToStart({ api, language, peer, hasDm })),
   }
 }
+
+/** What starts a secret chat with somebody, and its name in a menu; null where there are none. */
+export const useStartSecret = exists ? useStart : () => null

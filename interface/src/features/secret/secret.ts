@@ -6,7 +6,8 @@ import { createLead, SecretUnavailable } from './engine/lead'
 import type { SecretChatRow, SecretMessage } from './engine/records'
 import { makeTransport } from './engine/transport'
 import { openVault, wipeVault } from './engine/vault'
-import { secretState, secretSupported, stopped } from './state'
+import { secretState, stopped } from './state'
+import { secretSupported } from './supported'
 
 // The secret chats of whoever is signed in, for all views of this page.
 

@@ -4,7 +4,7 @@ import { errorCode, errorText } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { router } from '@/router/router'
 import { startSecretChat } from './secret'
-import { secretSupported } from './state'
+import { secretSupported } from './supported'
 import { secretTexts } from './texts'
 
 type Wish = {

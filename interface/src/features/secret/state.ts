@@ -1,6 +1,6 @@
-import { backendClient } from '@/lib/backend/client'
 import { createStore, useStore } from '@/lib/store'
 import type { SecretEntry } from './engine/records'
+import { secretSupported } from './supported'
 
 export type SecretSnapshot = {
   /** The chats of this device are known. */
@@ -13,10 +13,6 @@ export type SecretSnapshot = {
 }
 
 export const stopped: SecretSnapshot = { ready: false, supported: false, failed: false, entries: [] }
-
-/** Without locks two tabs would use one key twice. */
-export const secretSupported = () =>
-  Boolean(backendClient && globalThis.indexedDB && globalThis.crypto?.subtle && globalThis.navigator?.locks)
 
 export const secretState = createStore<SecretSnapshot>({ ...stopped, supported: secretSupported() })
 export const useSecret = () => useStore(secretState)

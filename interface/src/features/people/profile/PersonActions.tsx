@@ -46,7 +46,7 @@ export function PersonActions({ person, name, chat, space, onClose }: Props) {
 
   const canCall = !person.isBot && !blocked
   const more: SheetAction[] = []
-  if (secret && canCall && canBlock)
+  if (secret && canCall)
     more.push({
       key: 'secret',
       icon: 'lock-closed',
