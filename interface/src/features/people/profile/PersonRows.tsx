@@ -5,6 +5,7 @@ import { copyLink } from '@/lib/share-sheet'
 import { openProfileLink } from '@/router/open-link'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { RowSign } from './ProfileScreen'
 import type { Shown } from './usePerson'
 
@@ -15,7 +16,7 @@ export function PersonRows({ person, chat, space }: Shown & { isMe: boolean }) {
   const tone = space ? 'space' : 'default'
   return (
     <>
-      <ListGroup tone={tone}>
+      <ListGroup inset={ROW_PAD} tone={tone}>
         <ListRow
           title={handle}
           subtitle={profile.idLabel}
@@ -26,7 +27,7 @@ export function PersonRows({ person, chat, space }: Shown & { isMe: boolean }) {
         {bio && <ListRow title={bio} titleLines={0} subtitle={texts.bio} />}
       </ListGroup>
       {links.length > 0 && (
-        <ListGroup tone={tone}>
+        <ListGroup inset={ROW_PAD} tone={tone}>
           {links.map((link, n) => (
             <ListRow
               key={n}
