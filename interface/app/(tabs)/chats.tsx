@@ -1,4 +1,5 @@
+import { AboutView, PersonView } from '@/features/people/entry'
 import { PlaybackBar } from '@/features/playback/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-export default () => <ChatsTab PlaybackBar={PlaybackBar} />
+export default () => <ChatsTab PlaybackBar={PlaybackBar} AboutView={AboutView} PersonView={PersonView} />

@@ -2,6 +2,8 @@ import type { ComponentType } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
 
 type Closes = { onClose: () => void }
+/** With neither it is a screen, which takes its id from the address. */
+type Profile = Partial<Closes & { paneId: string }>
 
 /**
  * What other features show in the chats tab; the route file hands them in. Where one is missing nothing is drawn, and
@@ -21,7 +23,7 @@ export type ChatsSlots = {
   CommentsView?: ComponentType<
     Closes & { id: string; post: MessageView; conversationId: string; embedded: true }
   >
-  AboutView?: ComponentType<Closes & { paneId: string }>
-  PersonView?: ComponentType<Closes & { paneId: string }>
+  AboutView?: ComponentType<Profile>
+  PersonView?: ComponentType<Profile>
   FileView?: ComponentType<Closes & { paneKey: string }>
 }
