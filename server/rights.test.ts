@@ -26,7 +26,7 @@ beforeAll(async () => {
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const room = (await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [bob.id] }))).id
   const topic = await good(ann.db.rpc('create_topic', { p_conversation: room, p_title: 'Talk' }))
-  const news = await server.makeChannel('News', ann, [bob])
+  const news = await server.makeChannel('News', ann, [bob], false)
   const write = async (conversation_id: string) =>
     (await good(ann.db.from('messages').insert({ conversation_id, body: 'Private' }).select('id').single()))
       .id
@@ -66,6 +66,9 @@ beforeAll(async () => {
   const call = await good(
     ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single(),
   )
+  const secret = await good(ann.db.rpc('start_secret_chat', { p_peer: bob.id, p_key: `${'A'.repeat(43)}=` }))
+  await bob.db.rpc('accept_secret_chat', { p_chat: secret, p_key: `${'B'.repeat(43)}=` })
+  await ann.db.from('secret_messages').insert({ chat_id: secret, body: 'sealed' })
   await server.own(query => query("insert into message_translations values ($1, 'en', 'Private')", [message]))
   await ann.db.rpc('report_content', {
     p_conversation: chat,
@@ -87,6 +90,7 @@ beforeAll(async () => {
     p_conversation: chat,
     p_conversation_id: chat,
     p_call_id: call.id,
+    p_chat: secret,
     p_to: chat,
     p_topic: topic,
     p_message: message,

@@ -3,6 +3,8 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import type { PreviewMessagesProps } from './ChatPreview'
 
 type Closes = { onClose: () => void }
+/** With neither it is a screen, which takes its id from the address. */
+type Profile = Partial<Closes & { paneId: string }>
 
 /**
  * What other features show in the chats tab; the route file hands them in. Where one is missing nothing is drawn, and
@@ -24,7 +26,7 @@ export type ChatsSlots = {
   CommentsView?: ComponentType<
     Closes & { id: string; post: MessageView; conversationId: string; embedded: true }
   >
-  AboutView?: ComponentType<Closes & { paneId: string }>
-  PersonView?: ComponentType<Closes & { paneId: string }>
+  AboutView?: ComponentType<Profile>
+  PersonView?: ComponentType<Profile>
   FileView?: ComponentType<Closes & { paneKey: string }>
 }
