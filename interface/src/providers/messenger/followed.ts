@@ -19,6 +19,8 @@ type Source<T> = {
   listen?: (api: MessengerApi, key: string, changed: () => void) => (() => void)[]
   /** Asked until it is known, and no more. */
   once?: boolean
+  /** Hears nothing while its screen is covered, and asks anew on the return. */
+  rests?: boolean
 }
 
 type Change<T, Answer> = {
@@ -37,7 +39,7 @@ function reuse<T>(shown: T, fresh: T): T {
 
 const unknown = { value: null, error: null, ended: false, answers: 0 }
 
-function follow<T>({ ask, listen, once = false }: Source<T>, key: string) {
+function follow<T>({ ask, listen, once = false, rests = false }: Source<T>, key: string) {
   const state = createStore<{ value: T | null; error: unknown; ended: boolean; answers: number }>(unknown)
   /** What the server said last; the changes on their way lie over it. */
   let known: T | null = null
@@ -98,7 +100,7 @@ function follow<T>({ ask, listen, once = false }: Source<T>, key: string) {
   return {
     state,
     /** Whether it goes on while its screen is covered. */
-    stays: once || listen !== undefined,
+    stays: once || (listen !== undefined && !rests),
     reload,
     /** For as long as somebody looks. */
     use(api: MessengerApi) {
