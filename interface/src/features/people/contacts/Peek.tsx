@@ -1,3 +1,4 @@
+import { PreviewMessages } from '@/features/chat-preview/entry'
 import { useI18n } from '@/i18n/i18n'
 import { choose, notice } from '@/lib/dialogs'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -20,6 +21,7 @@ export function Peek({ person, onClose, onOpen }: Props) {
   return (
     <ChatPreview
       chat={chat}
+      Messages={PreviewMessages}
       onClose={onClose}
       onOpen={chatId => {
         onClose()
