@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { useShareChatFeed } from '@/lib/chat-feed/chat-feed'
+import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
@@ -74,6 +76,14 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
   return shown
 }
 
+/** What games and mini-apps of this conversation get of its open chat. */
+function useChatOffers(id: string, { messages, send }: ChatSession, isWhole: boolean) {
+  const say = (text: string) => send(text, null)
+  useShareChatFeed(id, messages, say, isWhole)
+  const sayResult = useEffectEvent((result: string) => void say(result))
+  useEffect(() => listenGameResults(id, result => sayResult(result)), [id])
+}
+
 function viewOf(
   { missing, loading, failed, messages }: ChatSession,
   conversation: ConversationView | null,
@@ -111,6 +121,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const waits = useWaitForPlace(id, session)
   const shownTopic = useShownTopic(id, isForum, topicId, () => body.leaveTopic())
   useChatPresence(id)
+  useChatOffers(id, session, !topic && !focus)
 
   const readOnly = conversation?.kind === 'channel' && conversation.canPost === false
   const given: Given = {

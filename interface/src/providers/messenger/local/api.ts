@@ -5,7 +5,6 @@ import { account } from './account'
 import { admin } from './admin'
 import { bots } from './bots'
 import { calls } from './calls'
-import { channels } from './channels'
 import { chatImport } from './chatImport'
 import { comments } from './comments'
 import { conversations } from './conversations'
@@ -38,7 +37,7 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   pins,
   translations,
   topics,
-  channels,
+  channels: lateArea('channels', async () => (await import('./channels')).channels),
   postQueue,
   scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
   admin,

@@ -7,7 +7,10 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', undefined)
   api = createLocalApi({ id: 'demo-user', velmoId: 'demo', displayName: 'Me', avatarColor: '#2E9C6B' })
 })
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 const listed = async () => (await api.listConversations()).map(({ id }) => id)
 
@@ -34,4 +37,85 @@ it('lets everybody leave but the owner', async () => {
   await expect(api.leaveGroup('c-product')).rejects.toThrow('owner_cannot_leave')
   await api.leaveGroup('c-family')
   expect(await listed()).toHaveLength(7)
+})
+
+it('makes a channel of mine, or says what is wrong and leaves nothing behind', async () => {
+  const before = await listed()
+  await expect(api.createChannel('N', 'news', '')).rejects.toThrow('bad_title')
+  await expect(api.createChannel('News', 'Ab', '')).rejects.toThrow('bad_handle')
+  await expect(api.createChannel('News', 'almaty_today', '')).rejects.toThrow('handle_taken')
+  await expect(api.createChannel('News', 'news', '', true, 'ky')).rejects.toThrow('bad_language')
+  expect(await listed()).toEqual(before)
+
+  const id = await api.createChannel(' News ', ' @My_News', ' All of it ', true, 'kk')
+  expect(await api.findChannel('my_news')).toMatchObject({
+    id,
+    title: 'News',
+    description: 'All of it',
+    joined: true,
+    canPost: true,
+  })
+  const closed = await api.createChannel('Closed', 'closed', '', false)
+  expect([await listed(), await api.findChannel('closed')]).toEqual([
+    expect.arrayContaining([id, closed]),
+    null,
+  ])
+})
+
+const feed = async (option?: string) => (await api.browseFeed('ru', option)).map(({ id }) => id)
+
+it('shows the newest posts of open channels, by language, but none of a hidden channel', async () => {
+  const all = await api.browseFeed('ru', 'all')
+  expect(all.map(({ createdAt }) => createdAt)).toEqual(
+    all
+      .map(({ createdAt }) => createdAt)
+      .toSorted()
+      .toReversed(),
+  )
+  expect(all.find(({ id }) => id === 'm16')).toMatchObject({
+    kind: 'image',
+    photos: [{}, {}].map(() => expect.any(String)),
+  })
+  expect(all.find(({ id }) => id === 'm20')).toMatchObject({
+    kind: 'video',
+    video: { posterUrl: expect.any(String), durationMs: expect.any(Number) },
+  })
+  // It isn't mine to say what it is written in.
+  await api.setChannelLanguage('c-kitchen', 'en')
+  expect(await feed('kk')).toEqual(['m12'])
+
+  await api.hideFeedChannel('c-kitchen')
+  expect([await feed('kk'), (await api.hiddenFeedChannels()).map(({ id }) => id)]).toEqual([
+    [],
+    ['c-kitchen'],
+  ])
+  expect((await api.channelPreview('vkusno_ryadom', 'ru')).length).toBe(5)
+  await api.showFeedChannel('c-kitchen')
+  expect(await feed('kk')).toEqual(['m12'])
+})
+
+it('keeps one heart of mine for the feed and the chat', async () => {
+  const likes = async () => (await api.browseFeed('ru', 'all')).find(({ id }) => id === 'm9')
+  await api.toggleReaction('m9', '🔥', true)
+  await api.feedReact('m9', true)
+  await api.feedReact('m9', true)
+  expect(await likes()).toMatchObject({ likes: 2, liked: true })
+  await api.toggleReaction('m9', '❤️', false)
+  expect(await likes()).toMatchObject({ likes: 1, liked: false })
+})
+
+it('takes a channel for the feed once it is ready for it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const id = await api.createChannel('News', 'news', 'All of it')
+  for (let n = 0; n < 9; n++) await api.sendMessage(id, `Post ${n}`)
+  vi.setSystemTime(Date.now() + 7 * 86_400_000 + 1000)
+  await expect(api.requestChannelFeed(id)).rejects.toThrow('feed_requirements')
+  await api.sendMessage(id, 'Post 10')
+  expect(await api.requestChannelFeed(id)).toMatchObject({
+    status: 'pending',
+    checklist: { posts: 10, days: 7 },
+  })
+  const closed = await api.createChannel('Closed', '', '', false)
+  await expect(api.requestChannelFeed(closed)).rejects.toThrow('feed_not_public')
+  await expect(api.channelFeedState('c-tech')).rejects.toThrow('not_admin')
 })
