@@ -221,12 +221,22 @@ const subscriber: Reasons = {
 test('a blocked person changes nothing in the direct chat', async () => {
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const there = await furnish(chat)
-  const rights = 'edit_message, insert message_reactions, pin_message, set_auto_delete, unpin_message'
-  expect(await whatPasses(there)).toEqual(expect.arrayContaining(rights.split(', ')))
+  const key = `${'A'.repeat(43)}=`
+  const secret = await good(ann.db.rpc('start_secret_chat', { p_peer: bob.id, p_key: key }))
+  await good(bob.db.rpc('accept_secret_chat', { p_chat: secret, p_key: key }))
+  await ann.db.from('secret_messages').insert({ chat_id: secret, body: 'sealed' })
+  Object.assign(there.given, { p_chat: secret, chat_id: secret })
+  const rights = `edit_message, insert message_reactions, insert secret_messages, pin_message, set_auto_delete,
+    unpin_message`
+  expect(await whatPasses(there)).toEqual(expect.arrayContaining(rights.split(/,\s+/)))
   await ann.db.from('blocks').insert({ blocked_id: bob.id })
-  const both = { 'belongs to both, whatever happened': 'delete_conversation, finish_call' }
+  const both = {
+    'belongs to both, whatever happened': 'close_secret_chat, delete_conversation, finish_call',
+    'takes what was sent to them': 'delete secret_messages',
+  }
   expect(await whatPasses(there)).toEqual(namesOf({ ...reader, ...both }))
   await ann.db.from('blocks').delete().eq('blocked_id', bob.id)
+  await ann.db.rpc('close_secret_chat', { p_chat: secret })
 })
 
 test.each([

@@ -66,6 +66,9 @@ beforeAll(async () => {
   const call = await good(
     ann.db.from('call_sessions').insert({ conversation_id: chat }).select('id').single(),
   )
+  const secret = await good(ann.db.rpc('start_secret_chat', { p_peer: bob.id, p_key: `${'A'.repeat(43)}=` }))
+  await bob.db.rpc('accept_secret_chat', { p_chat: secret, p_key: `${'B'.repeat(43)}=` })
+  await ann.db.from('secret_messages').insert({ chat_id: secret, body: 'sealed' })
   await server.own(query => query("insert into message_translations values ($1, 'en', 'Private')", [message]))
   await ann.db.rpc('report_content', {
     p_conversation: chat,
@@ -87,6 +90,7 @@ beforeAll(async () => {
     p_conversation: chat,
     p_conversation_id: chat,
     p_call_id: call.id,
+    p_chat: secret,
     p_to: chat,
     p_topic: topic,
     p_message: message,

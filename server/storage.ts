@@ -1,4 +1,4 @@
-// The buckets: photos and recordings of messages behind signed links, avatars for everybody.
+// The buckets: photos, recordings and sealed files of messages behind signed links, avatars for everybody.
 import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
@@ -17,6 +17,12 @@ const denied = (status: number, error: string, message: string) =>
 const refusals: Record<string, [status: number, error: string]> = {
   '23505': [409, 'Duplicate'],
   '54000': [413, 'Payload too large'],
+}
+
+/** The buckets behind signed links, and the function that knows who may read there. */
+const signable: Record<string, string> = {
+  attachments: 'app.readable_files',
+  'secret-files': 'app.readable_secret_files',
 }
 
 const missing = () => denied(404, 'not_found', 'Object not found')
@@ -75,8 +81,8 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     return { status: 200, json: { Id: file, Key: `${bucket}/${path}` } }
   }
 
-  const readable = (person: Person, paths: string[]) =>
-    as(person, query => query('select * from app.readable_files($1)', [paths]))
+  const readable = (person: Person, bucket: string, paths: string[]) =>
+    as(person, query => query(`select * from ${signable[bucket]}($1)`, [paths]))
 
   function signed(file: Row, seconds: number) {
     const life = Math.min(Math.max(Math.trunc(seconds) || 60, 1), week)
@@ -84,10 +90,10 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     return `/object/sign/${file.bucket}/${file.path.split('/').map(encodeURIComponent).join('/')}?token=${token}`
   }
 
-  async function sign(request: Request, path: string): Promise<Answer> {
+  async function sign(request: Request, bucket: string, path: string): Promise<Answer> {
     const { expiresIn, paths } = (await request.json()) as Row
     const asked: string[] = path ? [path] : paths
-    const files = new Map((await readable(request.person(), asked)).map(file => [file.path, file]))
+    const files = new Map((await readable(request.person(), bucket, asked)).map(file => [file.path, file]))
     const answers = asked.map(name => {
       const file = files.get(name)
       const error = 'Either the object does not exist or you do not have access to it'
@@ -163,13 +169,14 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     const reads = method === 'GET' || method === 'HEAD'
     if (reads && first === 'sign') return sendSigned(request)
     if (reads && first === 'public' && second === 'velmo-avatars') return sendPublic(request, name)
-    if (method === 'POST' && first === 'sign' && second === 'attachments') return sign(request, name)
+    if (method === 'POST' && first === 'sign' && Object.hasOwn(signable, second))
+      return sign(request, second, name)
     if (method === 'POST' && first === 'copy') return copy(request)
     if (method === 'POST' && first === 'list') return list(request, second)
     if (method === 'DELETE' && !second) return remove(request, first)
     if (
       (method === 'POST' || method === 'PUT') &&
-      ['attachments', 'velmo-avatars'].includes(first) &&
+      [...Object.keys(signable), 'velmo-avatars'].includes(first) &&
       second
     ) {
       return upload(request, first, [second, ...rest].join('/'))

@@ -3,6 +3,7 @@ import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
 import { AppLockLayer, AppLockWatcher } from '@/features/lock/entry'
+import { SquareHost } from '@/features/photos/entry'
 import { NoteFloating } from '@/features/playback/entry'
 import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
@@ -106,6 +107,7 @@ export function RootLayout() {
                 <IncomingCallSheet />
                 <NoteFloating />
                 <CameraHost />
+                <SquareHost />
                 <AppLockWatcher />
                 <ToastHost />
                 <DownloadToasts />

@@ -83,6 +83,8 @@ insert into app.limits values
   -- Of an authenticator app: apart from passwords, since a right one of those forgets the wrong ones.
   ('codes', 10, '5 minutes'),
   ('reports', 30, '1 hour'),
+  -- After one's sign-up.
+  ('naming_inviter', null, '7 days'),
   ('uploads', 120, '1 minute'),
   -- After their last byte.
   ('unfinished_uploads', null, '1 hour'),

@@ -102,6 +102,7 @@ create view profiles as
 
 create function app.update_profile() returns trigger language plpgsql security definer as $$ begin
   if old.id is distinct from app.me() then return null; end if;
+  perform app.need(new.decoration is not distinct from old.decoration or app.may_wear(new.decoration), 'reward_orbit_locked');
   update app.people set display_name = app.trim(new.display_name), avatar_color = new.avatar_color,
     name_color = new.name_color, decoration = new.decoration, links = coalesce(new.links, '{}'),
     bio = coalesce(new.bio, ''), show_adult = coalesce(new.show_adult, false)

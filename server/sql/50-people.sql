@@ -1,4 +1,4 @@
--- Other people: search, blocks, private notes and names, reports.
+-- Other people: search, blocks, private notes and names, reports, and who invited whom.
 
 create table blocks (
   blocker_id uuid not null default app.me() references app.people on delete cascade,
@@ -102,4 +102,50 @@ create function report_content(p_conversation uuid, p_message uuid, p_user uuid,
 returns void language sql security definer as $$
   insert into reports (reported_user_id, conversation_id, message_id, reason, details)
   values (p_user, p_conversation, p_message, p_reason, p_details)
+$$;
+
+-- Who brought whom here.
+create table app.inviters (
+  person_id uuid primary key references app.people on delete cascade,
+  inviter_id uuid references app.people on delete set null
+);
+create index on app.inviters (inviter_id);
+
+create function inviter_pending() returns boolean language sql stable security definer as $$
+  select exists (select from app.people where id = app.me() and created_at > app.since('naming_inviter'))
+    and not exists (select from app.inviters where person_id = app.me())
+$$;
+
+create function claim_inviter(p_handle text) returns boolean language plpgsql security definer as $$
+declare inviter uuid := (
+  select id from app.people
+  where velmo_id = lower(regexp_replace(app.trim(p_handle), '^@', '')) and id <> app.me() and not is_bot);
+begin
+  if inviter is null or not inviter_pending() then return false; end if;
+  insert into app.inviters values (app.me(), inviter) on conflict do nothing;
+  return found;
+end $$;
+
+create function invite_count() returns int language sql stable security definer as
+$$ select count(*)::int from app.inviters where inviter_id = app.me() $$;
+
+-- Rings that one wears around one's picture. Some are earned by so many invited people; where `invited` is null, only
+-- the server's owner gives them.
+create table app.orbits (id text primary key, invited int);
+insert into app.orbits values
+  ('velmo', 0), ('teal', 0), ('mint', 0), ('amber', 0), ('rose', 0), ('indigo', 0), ('violet', 0), ('red', 0),
+  ('comet', 5), ('constellation', 10), ('crown', 100), ('builder', null);
+
+create table app.orbit_grants (
+  person_id uuid references app.people on delete cascade,
+  orbit text references app.orbits,
+  primary key (person_id, orbit)
+);
+
+create function orbit_grants_mine() returns setof text language sql stable security definer as
+$$ select orbit from app.orbit_grants where person_id = app.me() $$;
+
+create function app.may_wear(orbit text) returns boolean language sql stable as $$
+  select orbit is null or orbit in (select orbit_grants_mine())
+    or exists (select from app.orbits o where o.id = orbit and o.invited <= invite_count())
 $$;

@@ -2,7 +2,7 @@
 -- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -112,6 +112,7 @@ $$;
 create function app.my_folder(bucket text, path text) returns boolean language sql stable as $$
   select case
     when bucket = 'attachments' then true
+    when bucket = 'secret-files' then app.in_my_secret_chat(path)
     when path like 'c/%' then app.has_right(app.uuid_or_null(split_part(path, '/', 2)), 'info')
     else split_part(path, '/', 1) = app.me()::text
   end
@@ -146,6 +147,7 @@ begin
   if bucket = 'attachments' then
     perform app.need_voice(app.uuid_or_null(split_part(path, '/', 1)));
   end if;
+  if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   -- Everybody would see somebody else's preview in place of the photo.
   perform app.need(not exists (select from app.stored_files f
@@ -155,7 +157,7 @@ begin
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
-    perform app.need(replace and stored.owner_id = app.me() and not app.in_use(bucket, path),
+    perform app.need(replace and bucket <> 'secret-files' and stored.owner_id = app.me() and not app.in_use(bucket, path),
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;
@@ -191,7 +193,7 @@ end $$;
 create function app.remove_files(bucket text, paths text[]) returns setof text language sql security definer as $$
   delete from app.stored_files f
   where f.bucket = remove_files.bucket and f.path = any (paths) and not app.in_use(f.bucket, f.path)
-    and (f.owner_id = app.me() or (f.bucket = 'velmo-avatars' and app.my_folder(f.bucket, f.path)))
+    and (f.owner_id = app.me() or (f.bucket <> 'attachments' and app.my_folder(f.bucket, f.path)))
   returning f.path
 $$;
 

@@ -22,14 +22,24 @@ function tellRefused(body: ChatBody, file: File) {
   else notice(chat.fileTooBig, fill(chat.fileTooBigCopy, { size }))
 }
 
-function sendFile(body: ChatBody, file: File, after?: Promise<unknown>) {
-  const { replyTo } = body.takeReply()
+function sendFile(
+  body: ChatBody,
+  file: File,
+  after?: Promise<unknown>,
+  { replyTo }: { replyTo: string | null } = body.takeReply(),
+) {
   haptics.tap()
   body.scrollToNewest()
   const { name, size, type } = file
   const mime = type || 'application/octet-stream'
   const uri = URL.createObjectURL(file)
   return body.now().session.sendFile({ uri, mime, name, size, file }, replyTo, after)
+}
+
+/** As it is, also when it is a photo. */
+export async function sendAsFile(body: ChatBody, file: File, answers?: { replyTo: string | null }) {
+  if (await isSendable(file)) void sendFile(body, file, undefined, answers)
+  else tellRefused(body, file)
 }
 
 /** What comes in quickly is added one after another, in its order. */
@@ -81,9 +91,7 @@ export const ownWays = (body: ChatBody) => ({
   },
   async file() {
     const [file] = (await picked(pickFiles())) ?? []
-    if (!file) return
-    if (await isSendable(file)) void sendFile(body, file)
-    else tellRefused(body, file)
+    if (file) await sendAsFile(body, file)
   },
   table: () => body.composer.current?.insertTable(),
 })

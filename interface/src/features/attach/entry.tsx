@@ -1,5 +1,6 @@
 import { cameraAsked } from '@/lib/media/camera'
 import { useStore } from '@/lib/store'
+import type { ChatBody } from '@/ui/chat/chat-body'
 import { lazyView } from '@/ui/kit/lazy-view'
 
 // Choosing, taking and sending photos, films and files. All of it that belongs to a chat stands in `chat-part`.
@@ -11,3 +12,11 @@ export function CameraHost() {
   const asked = useStore(cameraAsked)
   return asked && <Camera wish={asked.wish} onDone={asked.done} />
 }
+
+/** Photos and films wait in the chat's album; anything else is sent at once. */
+export const addToChat = async (body: ChatBody, files: readonly File[]) =>
+  (await import('./adding')).addFiles(body, files)
+
+/** As it is, and as an answer to nothing. */
+export const sendAsFile = async (body: ChatBody, file: File) =>
+  (await import('./adding')).sendAsFile(body, file, { replyTo: null })

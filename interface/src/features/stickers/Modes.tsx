@@ -1,6 +1,6 @@
 import { useI18n } from '@/i18n/i18n'
 import { Pressable } from '@/ui/kit/Pressable'
-import { TabStop } from '@/ui/kit/TabStop'
+import { SegmentTabs } from '@/ui/kit/SegmentTabs'
 import type { PickerPlace } from '@/ui/stickers/recent'
 import css from './stickers.module.css'
 
@@ -14,19 +14,11 @@ export function Modes({ mode, onMode, onClose }: Props) {
   const { common, reactionPicker } = useI18n().text
   return (
     <div className={css.head}>
-      <TabStop role="tablist" className={css.modes}>
-        {MODES.map(each => (
-          <Pressable
-            key={each}
-            className={css.mode}
-            accessibilityRole="tab"
-            aria-selected={each === mode}
-            onPress={() => onMode(each)}
-          >
-            {reactionPicker[each]}
-          </Pressable>
-        ))}
-      </TabStop>
+      <SegmentTabs
+        tabs={MODES.map(key => ({ key, label: reactionPicker[key] }))}
+        chosen={mode as Mode}
+        onChoose={onMode}
+      />
       <Pressable className={css.done} accessibilityLabel={common.cancel} onPress={() => onClose()}>
         {common.done}
       </Pressable>

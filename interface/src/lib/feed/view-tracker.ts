@@ -8,8 +8,14 @@ export type ViewTracker = ReturnType<typeof createViewTracker>
 export function createViewTracker(send: (ids: string[]) => unknown, now = Date.now) {
   const sentAt = new Map<string, number>()
   const seenAt = new Map<string, number>()
+  /** What stands there while nobody can see it; null: somebody can. */
+  let unseen: readonly string[] | null = null
 
   function mark(ids: readonly string[]) {
+    if (unseen) {
+      unseen = [...unseen, ...ids]
+      return
+    }
     const at = now()
     const news = ids.filter(id => {
       seenAt.set(id, at)
@@ -25,7 +31,14 @@ export function createViewTracker(send: (ids: string[]) => unknown, now = Date.n
     /** For lists that name all posts in view each time. */
     setVisible(ids: readonly string[]) {
       seenAt.clear()
+      if (unseen) unseen = []
       mark(ids)
+    },
+    /** While the list is covered or its window hidden: what is marked meanwhile counts once it can be seen. */
+    hold(on: boolean) {
+      const waiting = unseen ?? []
+      unseen = on ? waiting : null
+      if (!on) mark(waiting)
     },
     reset() {
       sentAt.clear()

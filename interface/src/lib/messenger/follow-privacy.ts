@@ -4,6 +4,13 @@ import type { ChatPrivacy } from './areas/privacy'
 
 const RETRY_MS = [2000, 5000, 15_000]
 
+const followers = new Set<(chatId: string, change: Partial<ChatPrivacy>) => void>()
+
+/** The server has agreed: whoever follows the chat needn't wait until it tells. */
+export function privacyChanged(chatId: string, change: Partial<ChatPrivacy>) {
+  for (const hear of followers) hear(chatId, change)
+}
+
 type Privacy = Pick<MessengerApi, 'chatPrivacy' | 'watchChatPrivacy'>
 
 /**
@@ -12,12 +19,14 @@ type Privacy = Pick<MessengerApi, 'chatPrivacy' | 'watchChatPrivacy'>
  */
 export function followPrivacy(api: Privacy, chatId: string, tell: (privacy: ChatPrivacy | null) => void) {
   let known = false
+  let now: ChatPrivacy | null = null
   let asked = 0
   let failures = 0
   let stopWaiting = () => {}
 
   function learn(privacy: ChatPrivacy | null) {
     known = true
+    now = privacy
     asked += 1
     stopWaiting()
     tell(privacy)
@@ -37,6 +46,10 @@ export function followPrivacy(api: Privacy, chatId: string, tell: (privacy: Chat
     }
   }
 
+  const hear = (id: string, change: Partial<ChatPrivacy>) => {
+    if (id === chatId && now) learn({ ...now, ...change })
+  }
+  followers.add(hear)
   const stopWatch = api.watchChatPrivacy(chatId, learn)
   void ask()
   return {
@@ -47,6 +60,7 @@ export function followPrivacy(api: Privacy, chatId: string, tell: (privacy: Chat
     stop() {
       asked += 1
       stopWaiting()
+      followers.delete(hear)
       stopWatch()
     },
   }

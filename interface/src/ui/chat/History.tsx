@@ -95,6 +95,7 @@ export function History({ body }: { body: OwnBody }) {
           noteOffset(offset)
           setFar(offset > TO_LATEST_AFTER)
         }}
+        onView={body.inView.set}
         onOldest={() => void body.now().session.loadOlder()}
         onNewest={hasNewer ? () => void body.now().session.loadNewer() : undefined}
       >

@@ -6,6 +6,7 @@ import {
   type Ref,
   type RefObject,
   useCallback,
+  useEffect,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
@@ -14,8 +15,10 @@ import {
   useState,
 } from 'react'
 import { Virtualizer, type VirtualizerHandle, type VirtualizerProps } from 'virtua'
+import { later } from '@/lib/timers'
 import { useScrollbarInset } from '@/theme/scrollbar-inset'
 import { HeldRow, HoldContext, useHeldRow } from '@/ui/kit/held-row'
+import { rowsInView } from '@/ui/kit/rows-in-view'
 import { TabStop } from '@/ui/kit/TabStop'
 import { FEED_LANE_MAX, isWideLane, LaneWidth } from './lane'
 import { createPlace, type Room } from './list-place'
@@ -54,7 +57,12 @@ type Props<Row> = {
   onOldest?(): void
   /** Little is left below. Only where newer rows can still be asked for: then nothing holds on to that end. */
   onNewest?(): void
+  /** The rows that can be read now, oldest first: told when the list comes to rest. */
+  onView?(rows: readonly Row[]): void
 }
+
+/** Scrolling, new rows and rows that grow follow each other faster than that. */
+const RESTS_AFTER_MS = 150
 
 const PADDING = 16
 const NO_ROOM: Room = { top: 0, bottom: 0 }
@@ -132,7 +140,7 @@ export function MessageList<Row>({
   older,
   ...props
 }: Props<Row>) {
-  const { locked, feed = false, onScroll, onOldest, onNewest } = props
+  const { locked, feed = false, onScroll, onOldest, onNewest, onView } = props
   const box = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
   const lane = useLane(box, feed)
@@ -148,9 +156,19 @@ export function MessageList<Row>({
   useScrollbarInset(box, room)
   useImperativeHandle(ref, () => place, [place])
 
+  const tellView = useEffectEvent(() => {
+    const { scrollTop, clientHeight } = box.current!
+    const [from, to] = [scrollTop + room.top, scrollTop + clientHeight - room.bottom]
+    onView?.(rowsInView(list.current!, keys.length, start, from, to).map(row => shown.rows[row]!))
+  })
+  const stopResting = useRef(() => {})
+  useEffect(() => () => stopResting.current(), [])
+
   const look = useEffectEvent(() => {
     const { scrollTop, clientHeight, dataset } = box.current!
     if (dataset.settled === undefined) return
+    stopResting.current()
+    stopResting.current = later(RESTS_AFTER_MS, tellView)
     onScroll?.(place.offset())
     if (scrollTop < clientHeight / 2) onOldest?.()
     if (place.offset() < clientHeight / 2) onNewest?.()

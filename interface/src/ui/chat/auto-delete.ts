@@ -11,6 +11,8 @@ const LIVES = {
   2592000: 't2592000',
 } as const satisfies Record<number, keyof Texts>
 
+export const AUTO_DELETE_SECONDS = Object.keys(LIVES).map(Number)
+
 export const autoDeleteLabel = (seconds: number | null | undefined, texts: Texts): string => {
   const name = LIVES[seconds as keyof typeof LIVES]
   return name ? texts[name] : texts.autoDeleteOff

@@ -7,6 +7,7 @@ import type { HistoryRow } from '@/lib/messenger/history-rows'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
+import type { Readable } from '@/lib/store'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import type { ChatActions } from './chat-actions'
@@ -108,6 +109,8 @@ export type ChatBody = {
   takeReply(): { replyTo: string | null; quote: string | null }
   readonly composer: RefObject<ComposerHandle | null>
   readonly list: RefObject<MessageListHandle | null>
+  /** What can be read now, oldest first. It changes when scrolling rests. */
+  readonly inView: Readable<readonly HistoryRow[]>
   readonly actions: ChatActions
 }
 

@@ -7,7 +7,7 @@ import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
 import type { Profile } from '@/lib/messenger/records/person'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { entryId } from '@/lib/messenger/send-queue'
-import { createStore, type Readable } from '@/lib/store'
+import { createStore, type Readable, type Store } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { goBack } from '@/router/back'
 import { router } from '@/router/router'
@@ -40,6 +40,7 @@ export type Outside = {
 export type OwnBody = ChatBody & {
   /** A row has the finger: nothing else may follow it. */
   readonly swiping: Readable<boolean>
+  readonly inView: Store<readonly HistoryRow[]>
   readonly fresh: ReturnType<typeof createFresh>
   /** Away from where one has jumped to. */
   toLatest(): void
@@ -165,6 +166,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     },
     composer: createRef(),
     list: createRef(),
+    inView: createStore<readonly HistoryRow[]>([]),
     actions,
 
     swiping,

@@ -1,29 +1,27 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useShareChatFeed } from '@/lib/chat-feed/chat-feed'
 import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
-import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import type { Topic } from '@/lib/messenger/areas/topics'
-import { followPrivacy } from '@/lib/messenger/follow-privacy'
 import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { mustSubscribe } from '@/lib/messenger/rights'
 import { entryId } from '@/lib/messenger/send-queue'
-import { onNetworkBack } from '@/lib/net-wake'
 import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
 import { useMessenger } from '@/providers/messenger/context'
 import { isRemovedHere, useTopics } from '@/providers/messenger/topics'
-import { useFocused } from '@/router/router'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
 import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
+import { useOnReturn } from './useOnReturn'
+import { usePrivacy } from './usePrivacy'
 import { useWaitForPlace } from './useWaitForPlace'
 
 export type BodyProps = ChatViewProps & {
@@ -40,24 +38,6 @@ function useFocusPoint(wanted: string | undefined) {
   const [jump, setJump] = useState<{ to: string | null; from?: string } | null>(null)
   const focusLocally = (to: string | null) => setJump({ to, from: wanted })
   return { focus: jump && jump.from === wanted ? jump.to : (wanted ?? null), focusLocally }
-}
-
-/** Null while nobody knows. */
-function usePrivacy(id: string): ChatPrivacy | null {
-  const api = useMessenger()
-  const [privacy, tell] = useState<ChatPrivacy | null>(null)
-  const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
-  useEffect(() => {
-    const following = followPrivacy(api, id, tell)
-    followed.current = following
-    const stopNetwork = onNetworkBack(following.again)
-    return () => {
-      stopNetwork()
-      following.stop()
-    }
-  }, [api, id])
-  useOnReturn(() => followed.current?.again())
-  return privacy
 }
 
 /** The shown topic, if it is one of its own; a topic that was deleted sends the person back. */
@@ -163,16 +143,4 @@ export function useChatBody(props: BodyProps): OwnBody {
   // Others may have renamed the chat or changed my rights in it.
   useOnReturn(() => void session.refreshConversation().catch(() => {}))
   return body
-}
-
-/** When another screen no longer lies over the chat. */
-function useOnReturn(run: () => void) {
-  const focused = useFocused()
-  const before = useRef(focused)
-  const back = useEffectEvent(run)
-  useEffect(() => {
-    const isBack = focused && !before.current
-    before.current = focused
-    if (isBack) back()
-  }, [focused])
 }

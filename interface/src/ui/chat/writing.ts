@@ -32,14 +32,21 @@ export function emptyComposer(body: ChatBody) {
   writeDraft(body.chatKey, '')
 }
 
-/** Returns a text that could not be sent, in front of whatever has been typed since. */
-export function giveBack(chatKey: string, text: string) {
+function addToDraft(chatKey: string, join: (typed: string) => string[]) {
   const typed = readDraft(chatKey)
-  const all = typed.trim() ? `${text}\n${typed}` : text
+  const all = join(typed.trim() ? typed : '')
+    .filter(Boolean)
+    .join('\n')
   writeDraft(chatKey, all)
   const body = open.get(chatKey)
   if (!body?.now().editing) body?.composer.current?.setText(all)
 }
+
+/** Returns a text that could not be sent, in front of whatever has been typed since. */
+export const giveBack = (chatKey: string, text: string) => addToDraft(chatKey, typed => [text, typed])
+
+/** Adds a text behind whatever has been typed. */
+export const writeBehind = (chatKey: string, text: string) => addToDraft(chatKey, typed => [typed, text])
 
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
 function useLeftBegun(body: ChatBody, focused: boolean) {

@@ -14,6 +14,8 @@ type Props<Row> = {
   children: (row: Row) => ReactElement
   /** Where the separators begin. */
   inset?: number
+  /** Rows without a block and separators. */
+  bare?: boolean
 }
 
 /** How far below the start of what scrolls the list begins; other blocks above it come, go and grow. */
@@ -37,7 +39,7 @@ function useStart() {
 }
 
 /** A `ListGroup` for rows by the thousand. It stands in a `Screen` or in the form of a sheet. */
-export function LongGroup<Row extends { id: string }>({ rows, children, inset }: Props<Row>) {
+export function LongGroup<Row extends { id: string }>({ rows, children, inset, bare }: Props<Row>) {
   const { box, scroller, start } = useStart()
   const last = rows.length - 1
   return (
@@ -52,11 +54,11 @@ export function LongGroup<Row extends { id: string }>({ rows, children, inset }:
         {(row, i) => (
           <div
             key={row.id}
-            className={css.row}
+            className={bare ? undefined : css.row}
             data-first={i === 0 || undefined}
             data-last={i === last || undefined}
           >
-            {i > 0 && <ListSeparator inset={inset} />}
+            {i > 0 && !bare && <ListSeparator inset={inset} />}
             {children(row)}
           </div>
         )}

@@ -17,6 +17,8 @@ export type ScreenProps = {
   top?: ReactNode
   foot?: ReactNode
   narrow?: boolean
+  /** As wide as the window, for pictures. */
+  wide?: boolean
   /** In place of the app's own. */
   backdrop?: ReactNode
   /** Closes the pane that the screen stands in; without it the way back is the router's. */
@@ -26,7 +28,7 @@ export type ScreenProps = {
 
 /** A screen with its header and its scrolling column, clear of the window's edges and of the tab bar. */
 export function Screen(props: ScreenProps) {
-  const { title, right, top, foot, narrow, backdrop = <Backdrop />, onClose, children } = props
+  const { title, right, top, foot, narrow, wide, backdrop = <Backdrop />, onClose, children } = props
   const inTabs = isTab(usePlace().route)
   const underBar = useWideNav() && inTabs
   const edge = useBottomEdge()
@@ -40,7 +42,7 @@ export function Screen(props: ScreenProps) {
   const end = `${inTabs ? barSpace : edge}px`
   return (
     <Element
-      className={`${css.screen} ${narrow ? css.narrow : ''} ${onClose || underBar ? '' : css['below-window']}`}
+      className={`${css.screen} ${narrow ? css.narrow : wide ? css.wide : ''} ${onClose || underBar ? '' : css['below-window']}`}
       style={{ '--end': foot ? undefined : end } as CSSProperties}
       aria-label={title}
     >

@@ -1,7 +1,11 @@
+import { createStore } from '@/lib/store'
 import { catchBack } from '@/router/router'
 
 /** How to close each open modal, the top one last. */
 const stack: Array<() => void> = []
+
+/** Changes whenever another modal is on top; null: none is open. */
+export const topModal = createStore<object | null>(null)
 
 catchBack(() => {
   const close = stack.at(-1)
@@ -22,8 +26,10 @@ export function standOnTop(close: () => void): () => void {
   if (!stack.length) window.addEventListener('keydown', onKeyDown)
   const mine = () => close()
   stack.push(mine)
+  topModal.set(mine)
   return () => {
     stack.splice(stack.indexOf(mine), 1)
+    topModal.set(stack.at(-1) ?? null)
     if (!stack.length) window.removeEventListener('keydown', onKeyDown)
   }
 }

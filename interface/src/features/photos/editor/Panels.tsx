@@ -4,7 +4,6 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
 import { ColorRow, ToolRow } from '../markup/Tools'
-import { CROP_RATIOS, type RatioKey } from './crop-frame'
 import css from './PhotoEditor.module.css'
 import type { Mode } from './photo-draft'
 import type { Crop } from './use-crop'
@@ -61,7 +60,7 @@ export function CropPanel({ crop, disabled }: { crop: Crop; disabled: boolean })
         <Icon name="reload" size={18} />
       </Pressable>
       <TabStop role="radiogroup" className={css.ratios}>
-        {(Object.keys(CROP_RATIOS) as RatioKey[]).map(key => (
+        {crop.ratios.map(key => (
           <Pressable
             key={key}
             className={css.chip}

@@ -22,6 +22,8 @@ import { useWorkingCopy } from './use-working-copy'
 export type PhotoEditorProps = {
   photo: PhotoDraft
   initialMode?: Mode
+  /** Only a square is left of it. */
+  square?: boolean
   doneLabel?: string
   onClose: () => void
   /** Gets the edited photo, whose address it revokes when it has no more use for it. The editor waits for it. */
@@ -49,17 +51,18 @@ function useStage() {
 }
 
 /** Crops and turns a photo and draws on it. The photo itself stays as it is. */
-export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onClose, onDone }: Props) {
+export function PhotoEditor(props: Props) {
+  const { photo, initialMode = 'crop', square = false, doneLabel, back, onClose, onDone } = props
   const { common, photoEdit } = useI18n().text
   const working = useWorkingCopy(photo)
   const { stage, size } = useStage()
   const [mode, setMode] = useState(initialMode)
   const [busy, setBusy] = useState(false)
-  const crop = useCrop(working, size)
+  const crop = useCrop(working, size, square)
   const markup = useMarkup()
   const draft = useRef<Draft>(null)
   const edited = crop.changed || markup.shapes.length > 0
-  const leave = useUnsaved((edited || markup.entry !== null) && !busy)
+  const leave = useUnsaved((crop.touched || markup.shapes.length > 0 || markup.entry !== null) && !busy)
   useImperativeHandle(back, () => () => {
     if (!busy && !markup.commitEntry()) leave(onClose)
   })
@@ -86,7 +89,7 @@ export function PhotoEditor({ photo, initialMode = 'crop', doneLabel, back, onCl
   const matrix = view ? matrixString(viewMatrix(view)) : ''
   return (
     <div className={css.editor}>
-      <TopBar {...{ mode, markup, busy }} onReset={crop.changed && !busy ? crop.reset : undefined} />
+      <TopBar {...{ mode, markup, busy }} onReset={crop.touched && !busy ? crop.reset : undefined} />
       <div ref={stage} className={css.stage} inert={busy}>
         {view && working ? (
           <Shown view={view} uri={working.uri}>

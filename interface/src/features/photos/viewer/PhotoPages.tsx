@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { onNetworkBack } from '@/lib/net-wake'
+import { AvatarVideo } from '@/ui/kit/AvatarVideo'
 import { Icon } from '@/ui/kit/Icon'
 import { Spinner } from '@/ui/kit/Spinner'
 import { PhotoImage } from '@/ui/message/PhotoImage'
@@ -30,7 +31,7 @@ function Page({ photo, index, isFront }: PageProps) {
   const { chat } = useI18n().text
   const [state, setState] = useState<'loading' | 'there' | 'onlyPreview' | 'failed'>('loading')
   const [tries, setTries] = useState(0)
-  const { url, path, previewUrl, previewPath } = photo
+  const { url, path, previewUrl, previewPath, videoUrl } = photo
   useEffect(() => {
     if (state !== 'onlyPreview' && state !== 'failed') return
     return onNetworkBack(() => {
@@ -61,6 +62,7 @@ function Page({ photo, index, isFront }: PageProps) {
         preview={previewUrl}
         onSize={() => setState(now => (now === 'onlyPreview' ? now : 'there'))}
       />
+      {isFront && videoUrl && <AvatarVideo uri={videoUrl} fit="contain" />}
     </figure>
   )
 }

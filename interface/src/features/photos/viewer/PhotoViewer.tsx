@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { AppModal } from '@/ui/kit/AppModal'
 import type { PopoverItem } from '@/ui/kit/popover-item'
@@ -16,6 +16,8 @@ export type PhotoViewerProps = {
   locked?: boolean
   /** Further rows of a photo's menu. */
   menuFor?: (index: number) => readonly PopoverItem[]
+  /** Stands below the photo. */
+  footFor?: (index: number) => ReactNode
   /** Takes an edited photo and answers what to say. When it fails the edit is kept. Without it the photo is saved. */
   onEdited?: (index: number, photo: PhotoDraft) => Promise<string>
   /** What the editor's button says for that. */

@@ -1,4 +1,12 @@
-import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { saveFile } from '@/features/files/entry'
 import { useI18n } from '@/i18n/i18n'
 import { attempt } from '@/lib/attempt'
@@ -27,11 +35,12 @@ type Props = {
   /** An edit is being prepared or sent. */
   editing: boolean
   menuFor?: (index: number) => readonly PopoverItem[]
+  footFor?: (index: number) => ReactNode
   onClose: () => void
   onEdit: (index: number) => void
 }
 
-export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Props) {
+export function Viewer({ album, locked, editing, menuFor, footFor, onClose, onEdit }: Props) {
   const { text, fill } = useI18n()
   const { chat, viewer } = text
   const { photos } = album
@@ -95,9 +104,10 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
       )}
       <div className={css.bar}>
         <Round icon="close" label={chat.closePhoto} onPress={onClose} />
-        {many && (
+        {(many || photos[front]?.videoUrl) && (
           <span className={css.count} role="status">
-            {fill(chat.photoOf, { index: front + 1, total: photos.length })}
+            {many && fill(chat.photoOf, { index: front + 1, total: photos.length })}
+            {photos[front]?.videoUrl && <small className={css.kind}>{text.avatars.video}</small>}
           </span>
         )}
         <span className={css.tools}>
@@ -117,6 +127,7 @@ export function Viewer({ album, locked, editing, menuFor, onClose, onEdit }: Pro
           )}
         </span>
       </div>
+      {footFor && <div className={css.foot}>{footFor(front)}</div>}
       {menu.element}
     </div>
   )

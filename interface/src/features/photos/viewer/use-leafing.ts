@@ -9,12 +9,14 @@ const GLIDE_MS = 800
 
 /** The page in front, of a strip that scrolls from page to page. Only that one and its neighbours exist. */
 export function useLeafing(strip: RefObject<HTMLElement | null>, album: ViewerAlbum) {
-  const { index: start, photos } = album
+  const { index: start, photos, turn } = album
   const last = photos.length - 1
   const [page, setPage] = useState(start)
   const front = useRef(start)
   /** Of one page; another than the strip has while the window changes its size. */
   const width = useRef(0)
+  /** Where no page is drawn yet, the strip can't stay. */
+  const jumps = useRef(false)
   const glide = useRef<{ to: number; until: number } | null>(null)
 
   function turnTo(next: number) {
@@ -29,12 +31,19 @@ export function useLeafing(strip: RefObject<HTMLElement | null>, album: ViewerAl
   // biome-ignore lint/correctness/useExhaustiveDependencies: another album begins where it says
   useLayoutEffect(() => {
     glide.current = null
+    jumps.current = front.current !== start
     turnTo(start)
     place()
     const observer = new ResizeObserver(place)
     observer.observe(strip.current!)
     return () => observer.disconnect()
-  }, [start, last])
+  }, [start, last, turn])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once the page is drawn
+  useLayoutEffect(() => {
+    if (jumps.current) place()
+    jumps.current = false
+  }, [page])
 
   function follow() {
     const { clientWidth, scrollLeft } = strip.current!

@@ -1,17 +1,19 @@
 import type { Person } from '@/lib/messenger/records/person'
 
 export interface PeopleApi {
+  /** Null: there is no such person. Fails when nobody could be asked. */
   getPerson: (userId: string) => Promise<Person | null>
   searchPeople: (query: string) => Promise<Person[]>
+  /** Takes my direct chat with them out of my list. */
   hidePerson: (userId: string) => Promise<void>
   blockPerson: (userId: string) => Promise<void>
   listBlocked: () => Promise<Person[]>
   unblockPerson: (userId: string) => Promise<void>
-  /** One's private notes by person id. Never fails. */
+  /** One's private notes by person id. */
   personNotes: () => Promise<Record<string, string>>
   /** An empty note removes it. */
   setPersonNote: (userId: string, note: string) => Promise<void>
-  /** One's own names for people by person id. Never fails. */
+  /** One's own names for people by person id. */
   contactNames: () => Promise<Record<string, string>>
   /** An empty name removes it. */
   setContactName: (userId: string, name: string) => Promise<void>

@@ -2,7 +2,6 @@ import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
-import { admin } from './admin'
 import { bots } from './bots'
 import { calls } from './calls'
 import { chatImport } from './chatImport'
@@ -40,7 +39,7 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   channels: lateArea('channels', async () => (await import('./channels')).channels),
   postQueue,
   scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
-  admin,
+  admin: lateArea('admin', async () => (await import('./admin')).admin),
   invites,
   people,
   account,

@@ -5,7 +5,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { colorForId } from '@/theme/tokens'
 import { markAllRead } from './core/message-book'
 import { type DemoConversation, ME, type StoredMessage } from './core/records'
-import { demoAvatarSeed, lastSeenOf } from './core/seed'
+import { lastSeenOf } from './core/seed'
 import { type DemoServices, isoOf } from './core/services'
 
 const MOST_PINS = 5
@@ -22,7 +22,7 @@ function readPositionOf({ readAt }: DemoConversation, messages: readonly StoredM
 }
 
 export function conversations(services: DemoServices) {
-  const { state, messages, persist, conversationOf, personOf, peerOf, roleOf, isAdmin } = services
+  const { state, messages, galleries, persist, conversationOf, personOf, peerOf, roleOf, isAdmin } = services
 
   function previewOf(conversation: DemoConversation, last: StoredMessage | undefined) {
     if (!last)
@@ -48,7 +48,7 @@ export function conversations(services: DemoServices) {
       peerKivId: peer?.velmoId,
       peerLastSeenAt: peer ? lastSeenOf(peer.id) : null,
       peerIsBot: peer?.isBot || undefined,
-      avatarUrl: peerId ? (peer?.avatarUrl ?? demoAvatarSeed(peerId)[0]?.url) : undefined,
+      avatarUrl: peerId ? (peer?.avatarUrl ?? galleries.mainOf(peerId)) : undefined,
     }
   }
 
@@ -77,8 +77,8 @@ export function conversations(services: DemoServices) {
     return {
       ...row,
       avatarColor: colorForId(id),
-      avatarUrl: conversation.avatarUrl ?? demoAvatarSeed(id)[0]?.url,
-      decoration: conversation.decoration ?? NO_DECORATION[kind],
+      avatarUrl: conversation.avatarUrl ?? galleries.mainOf(id),
+      decoration: conversation.decoration === undefined ? NO_DECORATION[kind] : conversation.decoration,
     }
   }
 

@@ -4,7 +4,7 @@ import type { Person } from '@/lib/messenger/records/person'
 import { cutText } from '@/lib/text/cut'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { type DemoPerson, ME } from './core/records'
-import { demoAvatarSeed, lastSeenOf } from './core/seed'
+import { lastSeenOf } from './core/seed'
 import type { DemoServices } from './core/services'
 
 const firstNotes = () => new Map([['p-aigerim', 'Архитектор, бюро «Двор»']])
@@ -22,12 +22,19 @@ function put(table: Map<string, string>, userId: string, text: string) {
   else table.delete(userId)
 }
 
-export const withPicture = <P extends Pick<DemoPerson, 'id' | 'avatarUrl'>>(person: P) => ({
-  ...person,
-  avatarUrl: person.avatarUrl ?? demoAvatarSeed(person.id)[0]?.url,
-})
+export function people({ demo, profile, state, galleries, persist, personOf }: DemoServices) {
+  const withPicture = (person: DemoPerson): Person => ({
+    ...person,
+    avatarUrl: person.avatarUrl ?? galleries.mainOf(person.id),
+  })
+  const isBlocked = ({ id }: DemoPerson) => state.blocked.includes(id)
 
-export function people({ demo, profile, state, personOf }: DemoServices) {
+  function removeDirectChats(userId: string) {
+    state.conversations = state.conversations.filter(
+      ({ kind, memberIds }) => kind !== 'dm' || !memberIds.includes(userId),
+    )
+  }
+
   const myself = (id: string): Person => ({
     id,
     velmoId: profile.velmoId,
@@ -51,9 +58,23 @@ export function people({ demo, profile, state, personOf }: DemoServices) {
     async searchPeople(query) {
       const words = searchForm(query.trim()).replace(/^@/, '')
       return state.people
-        .filter(({ id }) => !state.blocked.includes(id))
+        .filter(person => !isBlocked(person))
         .filter(({ displayName, velmoId }) => hasWords(`${displayName} ${velmoId}`, words))
         .map(person => ({ ...withPicture(person), lastSeenAt: lastSeenOf(person.id) }))
+    },
+    async hidePerson(userId) {
+      removeDirectChats(userId)
+      persist()
+    },
+    async blockPerson(userId) {
+      if (!state.blocked.includes(userId)) state.blocked.push(userId)
+      removeDirectChats(userId)
+      persist()
+    },
+    listBlocked: async () => state.people.filter(isBlocked).map(withPicture),
+    async unblockPerson(userId) {
+      state.blocked = state.blocked.filter(id => id !== userId)
+      persist()
     },
     personNotes: async () => (demo ? Object.fromEntries(notes) : {}),
     setPersonNote: async (userId, note) => put(notes, userId, cutText(note.trim(), 0, 80)),
@@ -62,5 +83,5 @@ export function people({ demo, profile, state, personOf }: DemoServices) {
       put(names, userId, cutText(name.replace(/\s+/g, ' ').trim(), 0, 48)),
     supportContact: async () => null,
     reportPerson: async () => {},
-  } satisfies Partial<PeopleApi>
+  } satisfies PeopleApi
 }

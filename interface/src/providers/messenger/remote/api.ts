@@ -4,6 +4,7 @@ import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
 import { calls } from './calls'
+import { comments } from './comments'
 import { conversations } from './conversations'
 import type { Remote } from './core/remote'
 import { folders } from './folders'
@@ -30,6 +31,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...notReady,
     ...account(remote),
     ...calls(remote),
+    ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
     ...media(remote),

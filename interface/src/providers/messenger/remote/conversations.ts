@@ -5,7 +5,7 @@ import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
 import { climbDown, type Extra, type Rung } from './core/ladder'
 import { openLive, type Row, type RowWish } from './core/live'
-import { missingFunction, schemaError } from './core/refusals'
+import { missingFunction, notAnId, type Refusal, schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
 import { type Change, changeCheck, quickPreviewOf } from './list-changes'
 
@@ -110,7 +110,7 @@ export function conversations({ db, me }: Remote) {
         const { data: count } = await db.rpc('member_count', { p_conversation: conversationId })
         return typeof count === 'number' ? { ...view, membersCount: count } : view
       } catch (error) {
-        if (strict) throw error
+        if (strict && !notAnId(error as Refusal)) throw error
         return null
       }
     },

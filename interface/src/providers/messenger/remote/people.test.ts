@@ -9,6 +9,7 @@ it('finds and shows people', async () => {
   expect(found).toMatchObject({ id: bob.id, velmoId: 'bobby', displayName: 'Bob Ray', isBot: false })
   expect(await ann.api.getPerson(bob.id)).toMatchObject({ ...found, links: [], badge: null })
   expect(await ann.api.getPerson(crypto.randomUUID())).toBeNull()
+  expect(await ann.api.getPerson('an-old-address')).toBeNull()
   expect(await ann.api.supportContact()).toBeNull()
 })
 
@@ -21,6 +22,13 @@ it('keeps notes and names that only their writer has', async () => {
   expect([await bob.api.personNotes(), await bob.api.contactNames()]).toEqual([{}, {}])
   await Promise.all([ann.api.setPersonNote(bob.id, ' '), ann.api.setContactName(bob.id, '')])
   expect([await ann.api.personNotes(), await ann.api.contactNames()]).toEqual([{}, {}])
+})
+
+it('takes a lost answer for no answer', async () => {
+  const { server, ann, bob } = here
+  server.fail({ on: 'GET /sb/rest', answer: { status: 500, json: { message: 'Away' } } })
+  for (const ask of [() => ann.api.getPerson(bob.id), ann.api.contactNames, ann.api.personNotes])
+    await expect(ask()).rejects.toMatchObject({ status: 500 })
 })
 
 it('blocks twice as once, and takes it back', async () => {

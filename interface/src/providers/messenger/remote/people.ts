@@ -3,9 +3,10 @@ import type { Person } from '@/lib/messenger/records/person'
 import { cutText } from '@/lib/text/cut'
 import { cleanContactName } from '@/providers/messenger/contact-names'
 import { colorForId } from '@/theme/tokens'
-import { answerOf } from './core/answer'
+import { answerOf, where } from './core/answer'
 import { avatarUrl } from './core/avatars'
 import type { Row } from './core/live'
+import { notAnId } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const NOTE_LENGTH = 80
@@ -38,8 +39,7 @@ export function people({ db, me }: Remote) {
   }
 
   async function wordsOf(table: string, column: string): Promise<Record<string, string>> {
-    const { data } = await db.from(table).select(`person_id, ${column}`)
-    const rows = (data ?? []) as unknown as Row[]
+    const rows: Row[] = await answerOf(db.from(table).select(`person_id, ${column}`))
     return Object.fromEntries(
       rows.map(row => [row.person_id, row[column]]).filter(([id, word]) => id && word),
     )
@@ -47,8 +47,9 @@ export function people({ db, me }: Remote) {
 
   return {
     async getPerson(userId) {
-      const { data } = await db.from('profiles').select('*').eq('id', userId).maybeSingle()
-      return data && { ...foundOf(data), links: data.links ?? [], badge: data.badge ?? null }
+      const asked = db.from('profiles').select('*').eq('id', userId).maybeSingle()
+      const row: Row | null = await answerOf(asked).catch(where(notAnId, null))
+      return row && { ...foundOf(row), links: row.links ?? [], badge: row.badge ?? null }
     },
     searchPeople: async query => (await answerOf(db.rpc('search_profiles', { p_query: query }))).map(foundOf),
     async hidePerson(userId) {

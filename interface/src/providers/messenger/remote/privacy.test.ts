@@ -10,13 +10,13 @@ it('reads and follows what the other one sets, and asks an older backend only on
   const told: ChatPrivacy[] = []
   const stop = ann.api.watchChatPrivacy(chat, privacy => told.push(privacy))
   await listening(ann)
-  await bob.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 3600 })
+  await bob.api.setAutoDelete(chat, 3600)
   await until(() => told.length > 0)
   expect(told).toEqual([{ autoDeleteSeconds: 3600, protected: false }])
   expect(await ann.api.chatPrivacy(chat)).toEqual(told[0])
 
   server.cutSockets()
-  await bob.db.rpc('set_protected', { p_conversation: chat, p_on: true })
+  await bob.api.setChatProtected(chat, true)
   await until(() => told.at(-1)!.protected)
   stop()
 

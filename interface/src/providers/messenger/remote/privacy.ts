@@ -13,6 +13,12 @@ const privacyOf = (row: Row): ChatPrivacy => ({
 const columnsUnknown = ({ code, message }: Refusal) =>
   code === '42703' || code === 'PGRST204' || /auto_delete_seconds|protected/.test(message)
 
+const whatever = (call: PromiseLike<unknown>) =>
+  call.then(
+    () => {},
+    () => {},
+  )
+
 export function privacy({ db }: Remote) {
   async function chatPrivacy(conversationId: string): Promise<ChatPrivacy | null> {
     if (!flags.lifetimeColumns) return null
@@ -43,5 +49,21 @@ export function privacy({ db }: Remote) {
       const wish = { event: 'UPDATE', table: 'conversations', filter, hear } as const
       return openLive(db, `privacy:${conversationId}`, [wish], { returned })
     },
-  } satisfies Partial<PrivacyApi>
+    async setAutoDelete(conversationId, seconds) {
+      await answerOf(db.rpc('set_auto_delete', { p_conversation: conversationId, p_seconds: seconds ?? 0 }))
+    },
+    async setChatProtected(conversationId, on) {
+      await answerOf(db.rpc('set_protected', { p_conversation: conversationId, p_on: on }))
+    },
+    async openViewOnce(messageId) {
+      const until: unknown = await answerOf(db.rpc('open_view_once', { p_message: messageId }))
+      return typeof until === 'string' && !Number.isNaN(Date.parse(until)) ? until : null
+    },
+    async closeViewOnce(messageId) {
+      await whatever(db.rpc('close_view_once', { p_message: messageId }))
+    },
+    async noteScreenshot(conversationId, viewOnce) {
+      await whatever(db.rpc('note_screenshot', { p_conversation: conversationId, p_view_once: viewOnce }))
+    },
+  } satisfies PrivacyApi
 }

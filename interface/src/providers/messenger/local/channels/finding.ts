@@ -1,7 +1,7 @@
 import type { ChannelCard, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { hasWords, searchForm } from '@/lib/text/search-form'
-import { leaveConversation } from '@/providers/messenger/local/admin'
 import { cleanHandle } from '@/providers/messenger/local/core/handles'
+import { leaveConversation } from '@/providers/messenger/local/core/leaving'
 import { type DemoConversation, ME } from '@/providers/messenger/local/core/records'
 import type { DemoServices } from '@/providers/messenger/local/core/services'
 

@@ -5,6 +5,7 @@ import type { MemberRole } from '@/lib/messenger/records/conversation'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
 import { createEmitter, type Emitter } from './emitter'
+import { createGalleries, type Galleries } from './galleries'
 import { keepMedia } from './kept-media'
 import { createMessageBook, type MessageBook, markAllRead } from './message-book'
 import {
@@ -30,6 +31,7 @@ export type DemoServices = {
   messages: MessageBook
   /** Conversations that are not in the state and can be joined. */
   outside: DemoConversation[]
+  galleries: Galleries
 
   /** Saves the state and tells the lists. Whatever changes the state ends with it, once. */
   persist(): void
@@ -165,6 +167,7 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
     state,
     messages,
     outside: outsideConversations(),
+    galleries: createGalleries(profile.avatarUrl),
 
     persist,
     takeOthers,

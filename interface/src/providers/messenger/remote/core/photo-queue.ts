@@ -26,25 +26,33 @@ export const newPath = (folder: string, extension: string) =>
 
 const extensionOf = (mime: string) => ({ 'image/png': 'png', 'image/webp': 'webp' })[mime] ?? 'jpg'
 
-async function bytesOf({ uri, base64, mime }: PhotoToSend): Promise<Blob> {
+export async function photoFile({ uri, base64, mime }: PhotoToSend): Promise<Blob> {
   const bytes = base64 ? base64ToBytes(base64) : await (await request(uri)).arrayBuffer()
   return new Blob([bytes], { type: mime })
 }
 
-export async function storeFile(db: BackendClient, path: string, file: Blob, upsert = false) {
+type StoreOptions = { bucket?: string; upsert?: boolean }
+
+export async function storeFile(
+  db: BackendClient,
+  path: string,
+  file: Blob,
+  { bucket = ATTACHMENTS, upsert = false }: StoreOptions = {},
+) {
   const options = { contentType: file.type, cacheControl: A_YEAR, upsert }
-  const { error } = await db.storage.from(ATTACHMENTS).upload(path, file, options)
+  const { error } = await db.storage.from(bucket).upload(path, file, options)
   if (error) throw error
 }
 
-export const removeStored = (db: BackendClient, paths: string[]) => db.storage.from(ATTACHMENTS).remove(paths)
+export const removeStored = (db: BackendClient, paths: string[], bucket = ATTACHMENTS) =>
+  db.storage.from(bucket).remove(paths)
 
 /** Photos that are stored before what will show them is made. */
 export function createPhotoQueue(db: BackendClient) {
   /** `placed` grows before each file goes out: it may have arrived though its upload failed. */
   async function store(folder: string, photo: PhotoToSend, placed: string[]): Promise<StoredPhoto> {
     const { mime, width = null, height = null, preview } = photo
-    const file = await bytesOf(photo)
+    const file = await photoFile(photo)
     const path = newPath(folder, extensionOf(mime))
     placed.push(path)
     const sent = [storeFile(db, path, file)]
@@ -52,7 +60,7 @@ export function createPhotoQueue(db: BackendClient) {
       placed.push(previewOf(path))
       const small = new Blob([base64ToBytes(preview.base64)], { type: 'image/jpeg' })
       // A photo can do without.
-      sent.push(storeFile(db, previewOf(path), small, true).catch(() => {}))
+      sent.push(storeFile(db, previewOf(path), small, { upsert: true }).catch(() => {}))
     }
     // Both have ended before anybody removes them.
     for (const result of await Promise.allSettled(sent)) if (result.status === 'rejected') throw result.reason

@@ -15,6 +15,9 @@ export const missingTable = (error: Maybe): boolean => error?.code === 'PGRST205
 
 export const missingFunction = (error: Maybe): boolean => error?.code === 'PGRST202'
 
+/** Links and addresses may name anything. */
+export const notAnId = (error: Maybe): boolean => error?.code === '22P02'
+
 /** What to throw after a call that changes something. */
 export const rpcFailure = (error: Refusal): Refusal | Error =>
   missingFunction(error) ? new Error('not_ready') : error

@@ -1,0 +1,3 @@
+import { SharedMediaScreen } from '@/features/shared-media/entry'
+
+export default SharedMediaScreen

@@ -1,0 +1,36 @@
+import { useMemo } from 'react'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { createStore, useStore } from '@/lib/store'
+import { useViewCounts, type ViewCounts } from '@/providers/messenger/view-counts'
+import { useFocused } from '@/router/router'
+import { useBody } from '@/ui/chat/chat-body'
+import { type ChatPart, perChat } from '@/ui/chat/parts'
+
+// How many have seen each post of a channel or an open group.
+
+const countsIn = perChat(() => createStore<ViewCounts>({}))
+
+const isCounted = (chat: ConversationView | null) =>
+  chat?.kind === 'channel' || (chat?.kind === 'group' && chat.isPublic === true)
+
+function Counter() {
+  const body = useBody()
+  const { counts, messages } = body.use(({ conversation, covered, session }) => ({
+    counts: isCounted(conversation) && !covered,
+    messages: session.messages,
+  }))
+  const rows = useStore(body.inView)
+  const inView = useMemo(() => rows.flatMap(row => (row.kind === 'message' ? row.message : [])), [rows])
+  const focused = useFocused()
+  useViewCounts(countsIn(body), { counts: counts && focused, messages, inView })
+  return null
+}
+
+export const part: ChatPart = {
+  useBubble(row, body) {
+    const showViews = body.use(({ conversation }) => isCounted(conversation))
+    const views = useStore(countsIn(body), counts => counts[row.id])
+    return { showViews, views }
+  },
+  Over: Counter,
+}

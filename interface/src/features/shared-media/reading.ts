@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import { patchedFields } from '@/lib/messenger/chat-merge'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { onNetworkBack } from '@/lib/net-wake'
+import { createStore, useStore } from '@/lib/store'
+import { useMessenger } from '@/providers/messenger/context'
+import { pickMedia, type SharedMediaItem } from './items'
+
+/** A shorter page is the chat's first one. */
+const WHOLE_PAGE = 60
+const PAGES = 4
+
+type SharedMedia = {
+  /** Newest first. */
+  found: readonly SharedMediaItem[]
+  busy: boolean
+  /** The chat has been read to its beginning. */
+  done: boolean
+  /** Why the last pass ended early. */
+  error: unknown
+}
+
+const onlyNew = (items: readonly SharedMediaItem[], known: readonly SharedMediaItem[]) => {
+  const keys = new Set(known.map(({ key }) => key))
+  return items.filter(({ key }) => !keys.has(key))
+}
+
+function changed(found: readonly SharedMediaItem[], patch: MessagePatch) {
+  const at = found.findIndex(({ message }) => message.id === patch.id)
+  if (at < 0) return found
+  const { message } = found[at]!
+  const others = found.filter(item => item.message.id !== patch.id)
+  if (patch.deleted) return others
+  return others.toSpliced(at, 0, ...pickMedia([{ ...message, ...patchedFields(patch) }]))
+}
+
+type Reader = ReturnType<typeof createReader>
+const readers = new WeakMap<MessengerApi, Map<string, Reader>>()
+
+function readersOf(api: MessengerApi) {
+  const mine = readers.get(api) ?? new Map<string, Reader>()
+  readers.set(api, mine)
+  return mine
+}
+
+/** Reads a chat backwards for whatever views of its media are open: what one has read the others have too. */
+function createReader(api: MessengerApi, chatId: string) {
+  const state = createStore<SharedMedia>({ found: [], busy: true, done: false, error: null })
+  const set = (news: Partial<SharedMedia>) => state.set({ ...state.get(), ...news })
+  let views = 0
+  let reading = false
+  let cursor: string | undefined
+  let stop = () => {}
+
+  async function readPage() {
+    const page = await api.listMessages(chatId, cursor ? { before: cursor } : undefined)
+    if (!views) return
+    cursor = page[0]?.createdAt ?? cursor
+    const { found } = state.get()
+    set({
+      found: [...found, ...onlyNew(pickMedia(page.toReversed()), found)],
+      done: page.length < WHOLE_PAGE,
+    })
+  }
+
+  async function dig(pages: number) {
+    if (reading || state.get().done) return
+    reading = true
+    set({ busy: true, error: null })
+    try {
+      for (let page = 0; page < pages && views && !state.get().done; page++) await readPage()
+    } catch (error) {
+      set({ error })
+    }
+    reading = false
+    set({ busy: false })
+  }
+
+  function listen(pages: number) {
+    const stops = [
+      api.watchMessages(
+        chatId,
+        (message: MessageView) => {
+          const { found } = state.get()
+          set({ found: [...onlyNew(pickMedia([message]), found), ...found] })
+        },
+        patch => set({ found: changed(state.get().found, patch) }),
+      ),
+      onNetworkBack(() => {
+        if (state.get().error !== null) void dig(pages)
+      }),
+    ]
+    return () => {
+      for (const each of stops) each()
+    }
+  }
+
+  const reader = {
+    state,
+    dig,
+    /** For as long as a view shows it. */
+    hold(pages: number) {
+      views += 1
+      if (views === 1) {
+        readersOf(api).set(chatId, reader)
+        stop = listen(pages)
+      }
+      if (!cursor) void dig(pages)
+      return () => {
+        views -= 1
+        if (views) return
+        readersOf(api).delete(chatId)
+        stop()
+      }
+    },
+  }
+  return reader
+}
+
+function readerOf(api: MessengerApi, chatId: string) {
+  const mine = readersOf(api)
+  const reader = mine.get(chatId) ?? createReader(api, chatId)
+  mine.set(chatId, reader)
+  return reader
+}
+
+/** What was shared in a chat, as far as it has been read; `dig` reads up to so many pages more. */
+export function useSharedMedia(chatId: string, pages = PAGES) {
+  const api = useMessenger()
+  const reader = useMemo(() => readerOf(api, chatId), [api, chatId])
+  useEffect(() => reader.hold(pages), [reader, pages])
+  const dig = useCallback(() => void reader.dig(pages), [reader, pages])
+  return { ...useStore(reader.state), dig }
+}

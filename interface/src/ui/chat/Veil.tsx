@@ -1,0 +1,22 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useStore } from '@/lib/store'
+import { topModal } from '@/ui/kit/modal-stack'
+import measures from './metrics.module.css'
+import css from './Veil.module.css'
+
+/** Hides the chat, and the whole window while a viewer or a sheet is open: those lie over the chat. */
+export function Veil({ children }: { children: ReactNode }) {
+  const veil = useRef<HTMLDivElement>(null)
+  const modal = useStore(topModal)
+  useLayoutEffect(() => {
+    const node = veil.current!
+    if (!modal) return
+    node.showPopover?.()
+    return () => node.hidePopover?.()
+  }, [modal])
+  return (
+    <div ref={veil} className={`${measures.veil} ${css.veil}`} popover={modal ? 'manual' : undefined}>
+      {children}
+    </div>
+  )
+}
