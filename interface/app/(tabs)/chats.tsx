@@ -1,4 +1,5 @@
+import { ChannelPreview } from '@/features/feed/entry'
 import { PlaybackBar } from '@/features/playback/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-export default () => <ChatsTab PlaybackBar={PlaybackBar} />
+export default () => <ChatsTab PlaybackBar={PlaybackBar} ChannelPreview={ChannelPreview} />

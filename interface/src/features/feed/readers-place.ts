@@ -1,5 +1,7 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useAppActive } from '@/lib/app-active'
 import { later } from '@/lib/timers'
+import { useFocused } from '@/router/router'
 import { rowsInView } from '@/ui/kit/rows-in-view'
 
 const RESTS_MS = 150
@@ -16,14 +18,16 @@ function rowsOf(box: HTMLElement): (Place & { height: number })[] {
 
 /**
  * What one reads stays where it is, whatever comes and goes above it, and when all posts get another width. At the top
- * of the list the newest post shows. `onSeen` gets the ids of the posts that can be read, when scrolling rests and when
- * they may be others.
+ * of the list the newest post shows. `onSeen` gets the ids of the posts that can be read, when scrolling rests, when they
+ * may be others and when somebody comes back to them.
  */
 export function useReadersPlace(
   box: RefObject<HTMLElement | null>,
   posts: unknown,
   onSeen: (ids: string[]) => void,
 ) {
+  const focused = useFocused()
+  const awake = useAppActive() && focused
   /** The posts in view, from the top: the first one that is left counts. */
   const held = useRef<Place[]>([])
 
@@ -66,6 +70,9 @@ export function useReadersPlace(
       area.removeEventListener('scroll', scrolled)
     }
   }, [box])
+  useEffect(() => {
+    if (awake) look()
+  }, [awake])
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are what changes
   useLayoutEffect(() => keepNow(), [posts])
 }
