@@ -1,4 +1,4 @@
-import { ChannelPreview, FeedTab } from '@/features/feed/entry'
-import { PlaybackBar } from '@/features/playback/entry'
+import { FeedTab } from '@/features/feed/entry'
+import { paneSlots } from '../pane-slots'
 
-export default () => <FeedTab PlaybackBar={PlaybackBar} ChannelPreview={ChannelPreview} />
+export default () => <FeedTab {...paneSlots} />

@@ -1,5 +1,5 @@
-import { ChannelPreview } from '@/features/feed/entry'
-import { PlaybackBar } from '@/features/playback/entry'
+import { PreviewMessages } from '@/features/chat-preview/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
+import { paneSlots } from '../pane-slots'
 
-export default () => <ChatsTab PlaybackBar={PlaybackBar} ChannelPreview={ChannelPreview} />
+export default () => <ChatsTab {...paneSlots} PreviewMessages={PreviewMessages} />

@@ -20,9 +20,13 @@ export async function shareLink(
     } catch (error) {
       if (wasCancelled(error)) return 'cancelled'
     }
+  await copyLink(link, copied)
+  return 'copied'
+}
+
+/** Copies what others find somebody or something by. Where the browser refuses, it is there to be copied by hand. */
+export async function copyLink(link: string, copied: string) {
   const done = await copyText(link)
   haptics.tap()
-  // Where the browser refuses, the link is there to be copied by hand.
   notice(done ? copied : link)
-  return 'copied'
 }

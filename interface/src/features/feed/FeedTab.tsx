@@ -8,7 +8,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
 import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
-import type { ChatsSlots } from '@/ui/chat-list/slots'
+import type { PaneSlots } from '@/ui/chat-list/slots'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -23,11 +23,11 @@ import { useTab } from './use-tab'
 const WIDEST = 420
 
 /** Posts of public channels, and in a wide window the channel of the chosen one beside them. */
-export function FeedTab(slots: ChatsSlots) {
+export function FeedTab(slots: PaneSlots) {
   return <Screen key={useAuth().profile?.id} {...slots} />
 }
 
-function Screen(slots: ChatsSlots) {
+function Screen(slots: PaneSlots) {
   const { browse } = useI18n().text
   const { tab, key, tabs, choose } = useTab()
   const beside = useBeside(useWhileInFront(useConversations()), Boolean(slots.ChannelPreview))

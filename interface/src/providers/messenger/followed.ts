@@ -23,6 +23,8 @@ type Source<T> = {
   begin?: (key: string) => T | null
   /** A change says all there is to know of it: nothing is asked anew. */
   sure?: boolean
+  /** Hears nothing while its screen is covered, and asks anew on the return. */
+  rests?: boolean
 }
 
 type Change<T, Answer> = {
@@ -41,7 +43,8 @@ function reuse<T>(shown: T, fresh: T): T {
 
 const unknown = { value: null, error: null, ended: false, answers: 0 }
 
-function follow<T>({ ask, listen, once = false, begin, sure = once }: Source<T>, key: string) {
+function follow<T>(source: Source<T>, key: string) {
+  const { ask, listen, once = false, begin, sure = once, rests = false } = source
   const state = createStore<{ value: T | null; error: unknown; ended: boolean; answers: number }>(unknown)
   /** What the server said last; the changes on their way lie over it. */
   let known: T | null = null
@@ -102,7 +105,7 @@ function follow<T>({ ask, listen, once = false, begin, sure = once }: Source<T>,
   return {
     state,
     /** Whether it goes on while its screen is covered. */
-    stays: once || listen !== undefined,
+    stays: once || (listen !== undefined && !rests),
     reload,
     /** For as long as somebody looks. */
     use(api: MessengerApi) {

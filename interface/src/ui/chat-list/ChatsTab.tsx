@@ -32,7 +32,14 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   const beside = useBeside(list, Boolean(slots.ChannelPreview))
   const { pane, open } = beside
   useListMoments()
-  useEffect(() => later(WARM_MS, warm), [])
+  const { PreviewMessages } = slots
+  useEffect(() => {
+    const all = () => {
+      warm()
+      PreviewMessages.warm()
+    }
+    return later(WARM_MS, all)
+  }, [PreviewMessages])
   return (
     <SplitTab
       beside={beside}

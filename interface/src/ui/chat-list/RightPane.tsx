@@ -6,12 +6,12 @@ import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { chatKeyOf, closeChat, type Pane } from './pane'
 import css from './RightPane.module.css'
-import type { ChatsSlots } from './slots'
+import type { PaneSlots } from './slots'
 
 type Props = {
   pane: Pane
   change: (next: (pane: Pane) => Pane) => void
-  slots: ChatsSlots
+  slots: PaneSlots
   /** Stands there while nothing is open. */
   invites: Parameters<typeof EmptyState>[0]
   /** Opens a conversation that may not be in the list yet. */

@@ -10,7 +10,7 @@ import type { EmptyState } from '@/ui/kit/EmptyState'
 import { openAt, openPreview, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import css from './SplitTab.module.css'
-import type { ChatsSlots } from './slots'
+import type { PaneSlots } from './slots'
 import { useArrival } from './useArrival'
 import { usePane } from './usePane'
 import { useSteady } from './useSteady'
@@ -68,7 +68,7 @@ export function useBeside(list: List, canPreview: boolean) {
 
 type Props = {
   beside: ReturnType<typeof useBeside>
-  slots: ChatsSlots
+  slots: PaneSlots
   /** How wide the list may get beside a chat. */
   widest?: number
   /** Stands beside the list while nothing is open. */

@@ -7,7 +7,7 @@ import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { NavHeader } from './NavHeader'
 import css from './Screen.module.css'
 import { ScreenHeader } from './ScreenHeader'
-import { ScrollColumn } from './ScrollColumn'
+import { ScrollColumn, walkOn } from './ScrollColumn'
 
 export type ScreenProps = {
   title: string
@@ -21,6 +21,8 @@ export type ScreenProps = {
   wide?: boolean
   /** In place of the app's own. */
   backdrop?: ReactNode
+  /** Colour of the header, where the backdrop isn't the app's. */
+  tint?: string
   /** Closes the pane that the screen stands in; without it the way back is the router's. */
   onClose?: () => void
   children?: ReactNode
@@ -28,7 +30,7 @@ export type ScreenProps = {
 
 /** A screen with its header and its scrolling column, clear of the window's edges and of the tab bar. */
 export function Screen(props: ScreenProps) {
-  const { title, right, top, foot, narrow, wide, backdrop = <Backdrop />, onClose, children } = props
+  const { title, right, top, foot, narrow, wide, backdrop = <Backdrop />, tint, onClose, children } = props
   const inTabs = isTab(usePlace().route)
   const underBar = useWideNav() && inTabs
   const edge = useBottomEdge()
@@ -45,12 +47,13 @@ export function Screen(props: ScreenProps) {
       className={`${css.screen} ${narrow ? css.narrow : wide ? css.wide : ''} ${onClose || underBar ? '' : css['below-window']}`}
       style={{ '--end': foot ? undefined : end } as CSSProperties}
       aria-label={title}
+      onKeyDown={walkOn}
     >
       {backdrop}
       {inTabs && !onClose ? (
         <ScreenHeader title={title} right={right} />
       ) : (
-        <NavHeader title={title} right={right} onBack={onClose} />
+        <NavHeader title={title} tint={tint} right={right} onBack={onClose} />
       )}
       {top && <div className={css.top}>{top}</div>}
       <ScrollColumn>{children}</ScrollColumn>

@@ -89,5 +89,9 @@ export const useChatListActions = () => useList('useChatListActions').actions
 export const useInList = (chatId: string) =>
   useStore(useList('useInList').items, rows => rows.some(({ id }) => id === chatId))
 
+/** A chat of the list, as long as it is there. */
+export const useListedChat = (isMeant: (row: ConversationRow) => boolean) =>
+  useStore(useList('useListedChat').items, rows => rows.find(isMeant))
+
 /** Messages in chats that aren't archived. */
 export const useUnreadTotal = () => useStore(useList('useUnreadTotal').total)

@@ -1,0 +1,3 @@
+import { AboutView } from '@/features/people/entry'
+
+export default () => <AboutView />

@@ -1,0 +1,3 @@
+import { PersonView } from '@/features/people/entry'
+
+export default () => <PersonView />

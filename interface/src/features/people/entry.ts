@@ -1,0 +1,22 @@
+import { lazyView } from '@/ui/kit/lazy-view'
+import { useAvatarGallery } from './gallery/use-gallery'
+
+// Who people, groups and channels are: their pictures, their profiles, and the people one may write to.
+
+/** The routes `about/[id]` and `person/[id]`, and what opens over a chat beside the list. */
+export const AboutView = lazyView(async () => (await import('./profile/AboutView')).AboutView)
+export const PersonView = lazyView(async () => (await import('./profile/PersonView')).PersonView)
+
+/** Behind whoever wears an orbit. */
+export const SpaceBackdrop = lazyView(
+  async () => (await import('./profile/backdrop/SpaceBackdrop')).SpaceBackdrop,
+)
+
+export { useAvatarGallery }
+
+export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
+
+export const AvatarStrip = lazyView(async () => (await import('./gallery/AvatarStrip')).AvatarStrip)
+
+/** The tab, and the screen that stands in for it. */
+export const PeopleScreen = lazyView(async () => (await import('./contacts/PeopleScreen')).PeopleScreen)

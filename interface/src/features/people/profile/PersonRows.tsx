@@ -1,0 +1,62 @@
+import { SharedMediaSection } from '@/features/shared-media/entry'
+import { useI18n } from '@/i18n/i18n'
+import { describeLink } from '@/lib/links/links'
+import { copyLink } from '@/lib/share-sheet'
+import { usePersonNote } from '@/providers/messenger/person-notes'
+import { openProfileLink } from '@/router/open-link'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
+import { RowSign } from './ProfileScreen'
+import type { Shown } from './usePerson'
+
+export function PersonRows({ person, name, chat, space, isMe, showSheet }: Shown & { isMe: boolean }) {
+  const { invite, person: texts, profile, rename, note: notes } = useI18n().text
+  const { id, velmoId, displayName, bio, links = [] } = person
+  const note = usePersonNote(id)
+  const isRenamed = name !== displayName
+  const handle = `@${velmoId}`
+  const tone = space ? 'space' : 'default'
+  return (
+    <>
+      <ListGroup inset={ROW_PAD} tone={tone}>
+        <ListRow
+          title={handle}
+          subtitle={profile.idLabel}
+          accessory={<RowSign name="copy-outline" />}
+          accessibilityLabel={`${invite.copyId}: ${handle}`}
+          onPress={() => void copyLink(handle, invite.copiedId)}
+        />
+        {bio && <ListRow title={bio} titleLines={0} subtitle={texts.bio} />}
+        {!isMe && (
+          <ListRow
+            title={isRenamed ? displayName : rename.title}
+            subtitle={isRenamed && rename.original}
+            onPress={() => showSheet('rename')}
+          />
+        )}
+        {!isMe && (
+          <ListRow
+            title={note ?? notes.add}
+            titleLines={0}
+            subtitle={note && notes.title}
+            onPress={() => showSheet('note')}
+          />
+        )}
+      </ListGroup>
+      {links.length > 0 && (
+        <ListGroup inset={ROW_PAD} tone={tone}>
+          {links.map((link, n) => (
+            <ListRow
+              key={n}
+              title={describeLink(link).label}
+              accessory={<RowSign name="open-outline" />}
+              onPress={() => openProfileLink(link)}
+            />
+          ))}
+        </ListGroup>
+      )}
+      {chat && <SharedMediaSection conversationId={chat.id} tone={tone} />}
+    </>
+  )
+}

@@ -1,0 +1,136 @@
+import { useI18n } from '@/i18n/i18n'
+import { askConfirm, notice } from '@/lib/dialogs'
+import { haptics } from '@/lib/haptics'
+import { conversationLink } from '@/lib/links/invite'
+import { AvatarPickError, pickAvatar } from '@/lib/media/pick-avatar'
+import type { Invite } from '@/lib/messenger/areas/invites'
+import { isClosedChannel } from '@/lib/messenger/closed-channel'
+import { toggleMuted } from '@/lib/messenger/mutes'
+import { canDo } from '@/lib/messenger/not-ready'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { copyLink, shareLink } from '@/lib/share-sheet'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
+import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import { router } from '@/router/router'
+import { useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
+import { useAttempt } from '@/ui/kit/useAttempt'
+
+const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
+
+/**
+ * What can be done with a whole group or channel. `reload` reads it anew after a change; whether that works is nothing
+ * that a person has to hear. `busy` names the change that is on its way: its switch waits.
+ */
+export function useConversationActions(
+  conversation: ConversationView | null,
+  reload: () => Promise<unknown>,
+) {
+  const api = useMessenger()
+  const { refresh } = useChatListActions()
+  const { text } = useI18n()
+  const { attempt, busy } = useAttempt()
+  const leaving = useLeaveConversation()
+  const { privacy, topics, channels, comments, postQueue, profile, about, avatars, common } = text
+
+  const mayInvite = conversation !== null && isClosedChannel(conversation) && conversation.canManage !== false
+  const invite = useFollowed(primaries, conversation?.id ?? '', mayInvite && canDo(api, 'primaryInvite'))
+  const primary = mayInvite ? invite.value : null
+  const link = conversationLink(conversation, primary?.token)
+
+  /** Until the record is fresh its switch would send the same again. */
+  async function change(mark: string, save: () => Promise<unknown>, title: string, done?: string) {
+    const work = async () => {
+      await save()
+      await reload().catch(() => {})
+    }
+    if ((await attempt(work, { title, mark })) && done) notice(done)
+  }
+
+  async function removeNow({ id }: ConversationView) {
+    if (!(await attempt(() => api.deleteConversation(id), { mark: 'remove' }))) return
+    void refresh()
+    router.dismissTo('/(tabs)/chats')
+  }
+
+  function actionsOn(conversation: ConversationView) {
+    const { id, kind, isPublic, handle, adult, topicsOn, inFeed, commentsOff, suggestionsOn } = conversation
+    const isChannel = kind === 'channel'
+    return {
+      async toggleMute() {
+        haptics.tap()
+        if (await attempt(() => toggleMuted(id, conversation.muted, api.setMuted)))
+          await reload().catch(() => {})
+      },
+      changeAvatar() {
+        const add = async () => {
+          const picked = await pickAvatar()
+          if (picked) await api.addAvatar(id, picked.photo, picked.video)
+        }
+        const tellTrouble = (error: unknown) => {
+          if (!(error instanceof AvatarPickError)) throw error
+          notice(avatars[error.reason], avatars[`${error.reason}Copy`])
+        }
+        return change('avatar', () => add().catch(tellTrouble), common.error)
+      },
+      /** Of a group: a channel has a screen for it. */
+      async togglePublic() {
+        const open = isPublic === true
+        if (!open && !handle) return notice(privacy.needHandle, privacy.needHandleCopy)
+        const done = open ? privacy.closedGroup : privacy.openedGroup
+        await change('public', () => api.setConversationPublic(id, !open), privacy.failed, done)
+      },
+      toggleAdult: () =>
+        change(
+          'adult',
+          () => api.setConversationAdult(id, !adult),
+          privacy.failed,
+          adult ? privacy.adultCleared : privacy.adultSet,
+        ),
+      toggleTopics: () => change('topics', () => api.setTopics(id, !topicsOn), topics.failed),
+      toggleFeed() {
+        const shown = inFeed !== false
+        const done = shown ? privacy.feedHidden : privacy.feedShown
+        return change('feed', () => api.setChannelInFeed(id, !shown), privacy.failed, done)
+      },
+      async setLanguage(code: string) {
+        if (code !== conversation.language)
+          await change('language', () => api.setChannelLanguage(id, code), channels.languageFailed)
+      },
+      toggleComments: () =>
+        change('comments', () => api.setChannelComments(id, !commentsOff), comments.toggleFailed),
+      toggleSuggestions: () =>
+        change('suggestions', () => api.setChannelSuggestions(id, !suggestionsOn), postQueue.failed),
+      unsubscribe: () => leaving.unsubscribe(conversation),
+      leaveGroup: () => leaving.leaveGroup(conversation),
+      /** For everybody in it. */
+      remove() {
+        const label = isChannel ? channels.deleteChannel : about.deleteGroup
+        const copy = isChannel ? channels.deleteChannelAsk : about.deleteGroupAsk
+        const confirm = { label, danger: true, onPress: () => void removeNow(conversation) }
+        askConfirm(label, copy, confirm, common.cancel)
+      },
+    }
+  }
+
+  return {
+    link,
+    /** The standing invite of a private channel, for those who manage it. */
+    primary,
+    busy,
+    copyLink: () => void (link && copyLink(link, text.invite.copied)),
+    share: () => void (link && shareLink(link, text.invite.copied)),
+    /** Whether those who come by the standing invite have to be let in. */
+    async toggleApproval() {
+      if (!primary) return
+      const needsApproval = !primary.needsApproval
+      const request = () => api.updateInvite(primary.id, { title: '', needsApproval })
+      const show = (now: Invite) => (now.id === primary.id ? { ...now, needsApproval } : now)
+      await attempt(() => invite.change({ request, show }), { title: profile.saveFailed })
+    },
+    /** Null until the conversation is known. */
+    on: conversation && actionsOn(conversation),
+  }
+}
+
+export type ConversationActions = ReturnType<typeof useConversationActions>
