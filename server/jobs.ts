@@ -16,7 +16,9 @@ export function startJobs(
 ) {
   /** Files whose last use is gone leave the disk before their rows are forgotten. */
   async function bury() {
-    const dead = await own(query => query('select file from app.dead_files limit 1000'))
+    const dead = await own(query =>
+      query('select file from app.dead_files where due <= app.now() limit 1000'),
+    )
     if (!dead.length) return
     const names: string[] = dead.map(({ file }) => file)
     await Promise.all(names.map(disk.remove))

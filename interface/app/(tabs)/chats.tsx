@@ -1,8 +1,6 @@
-import { AboutView, PersonView } from '@/features/people/entry'
-import { PlaybackBar } from '@/features/playback/entry'
+import { PreviewMessages } from '@/features/chat-preview/entry'
 import { SecretRows } from '@/features/secret/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
+import { paneSlots } from '../pane-slots'
 
-export default () => (
-  <ChatsTab PlaybackBar={PlaybackBar} SecretRows={SecretRows} AboutView={AboutView} PersonView={PersonView} />
-)
+export default () => <ChatsTab {...paneSlots} SecretRows={SecretRows} PreviewMessages={PreviewMessages} />
