@@ -39,7 +39,12 @@ export type FileToSend = {
 }
 
 /** What tabs tell each other. */
-type News = { changed?: Changed; rows?: readonly SecretChatRow[]; wantsRows?: true }
+type News = {
+  changed?: Changed
+  rows?: readonly SecretChatRow[]
+  wantsRows?: true
+  gaveWay?: readonly [id: string, to: string]
+}
 
 type Options = {
   vault: SecretVault
@@ -85,7 +90,13 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       show()
     },
   }
-  const chats = createChats({ held, transport, rows })
+  /** Own requests that gave way, and what took their place. */
+  const replaced = new Map<string, string>()
+  const gaveWay = (id: string, to: string) => {
+    replaced.set(id, to)
+    tell({ gaveWay: [id, to] })
+  }
+  const chats = createChats({ held, transport, rows, gaveWay })
   const post = createPost({ held, vault, transport })
   const attachments = createAttachments({ held, vault, transport })
   const views = createViews(vault)
@@ -177,7 +188,8 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       await held.finish()
     },
     hear(said) {
-      const { changed, rows: read, wantsRows } = said as News
+      const { changed, rows: read, wantsRows, gaveWay } = said as News
+      if (gaveWay) replaced.set(...gaveWay)
       if (changed) held.hear(changed)
       if (wantsRows) tell({ rows: serverRows })
       if (!read) return
@@ -220,7 +232,7 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
     viewUrl: views.viewUrl,
     dropViews: views.dropViews,
     chat: (id: string) => held.chats.get(id) ?? null,
-    replacement: chats.replacement,
+    replacement: (id: string) => replaced.get(id) ?? null,
 
     async start(peer: string) {
       await lead.take()

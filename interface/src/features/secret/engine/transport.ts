@@ -83,10 +83,9 @@ export function makeTransport(db: BackendClient, me: string) {
       void (await ofEach(ids, async some => [await answerOf(messages().delete().in('id', some))])),
     async upload(chat: string, data: Bytes): Promise<string> {
       const path = `${chat}/${toHex(secureRandomBytes(16))}`
-      const { error } = await bucket().upload(path, data, {
-        contentType: 'application/octet-stream',
-        upsert: false,
-      })
+      // The browser would copy plain bytes into the request while the page stands still.
+      const body = new Blob([data], { type: 'application/octet-stream' })
+      const { error } = await bucket().upload(path, body, { upsert: false })
       if (error) throw error
       return path
     },
