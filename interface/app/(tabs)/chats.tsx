@@ -1,5 +1,6 @@
 import { PreviewMessages } from '@/features/chat-preview/entry'
+import { SecretRows } from '@/features/secret/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 import { paneSlots } from '../pane-slots'
 
-export default () => <ChatsTab {...paneSlots} PreviewMessages={PreviewMessages} />
+export default () => <ChatsTab {...paneSlots} SecretRows={SecretRows} PreviewMessages={PreviewMessages} />
