@@ -1,8 +1,9 @@
 import { PreviewMessages } from '@/features/chat-preview/entry'
 import { AboutView, PersonView } from '@/features/people/entry'
 import { PlaybackBar } from '@/features/playback/entry'
+import { SkyInvitation } from '@/features/sky/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-const slots = { PlaybackBar, PreviewMessages, AboutView, PersonView }
+const slots = { PlaybackBar, PreviewMessages, AboutView, PersonView, SkyInvitation }
 
 export default () => <ChatsTab {...slots} />

@@ -50,7 +50,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   const listWidth = useSplitListWidth()
   const { pane, change } = usePane(list, split)
   useListMoments()
-  const { PreviewMessages } = slots
+  const { PreviewMessages, SkyInvitation } = slots
   useEffect(() => {
     const all = () => {
       warm()
@@ -87,6 +87,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   })
   return (
     <BlurSurface>
+      {SkyInvitation && <SkyInvitation />}
       <div className={`${css.tab} ${split ? css.split : ''}`}>
         <Backdrop />
         <div className={css.list} style={split ? { width: listWidth } : undefined}>

@@ -28,5 +28,7 @@ export type ChatsSlots = {
   >
   AboutView?: ComponentType<Profile>
   PersonView?: ComponentType<Profile>
+  /** Draws nothing: it waits for a moment to tell of the star map. */
+  SkyInvitation?: ComponentType
   FileView?: ComponentType<Closes & { paneKey: string }>
 }
