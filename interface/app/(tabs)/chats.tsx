@@ -1,9 +1,11 @@
 import { PreviewMessages } from '@/features/chat-preview/entry'
-import { AboutView, PersonView } from '@/features/people/entry'
-import { PlaybackBar } from '@/features/playback/entry'
 import { SkyInvitation } from '@/features/sky/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
+import { paneSlots } from '../pane-slots'
 
-const slots = { PlaybackBar, PreviewMessages, AboutView, PersonView, SkyInvitation }
-
-export default () => <ChatsTab {...slots} />
+export default () => (
+  <>
+    <ChatsTab {...paneSlots} PreviewMessages={PreviewMessages} />
+    <SkyInvitation />
+  </>
+)

@@ -1,5 +1,4 @@
 import { lazyView } from '@/ui/kit/lazy-view'
-import { useAvatarGallery } from './gallery/use-gallery'
 
 // Who people, groups and channels are: their pictures, their profiles, and the people one may write to.
 
@@ -12,8 +11,9 @@ export const SpaceBackdrop = lazyView(
   async () => (await import('./profile/backdrop/SpaceBackdrop')).SpaceBackdrop,
 )
 
-export { useAvatarGallery }
-
 export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
 
 export const AvatarStrip = lazyView(async () => (await import('./gallery/AvatarStrip')).AvatarStrip)
+
+/** The tab, and the screen that stands in for it. */
+export const PeopleScreen = lazyView(async () => (await import('./contacts/PeopleScreen')).PeopleScreen)

@@ -13,7 +13,7 @@ const Invitation = lazyView(async () => (await import('./Invitation')).Invitatio
 
 const SETTLED_MS = 20_000
 
-/** For the chats tab: once somebody has been there for a while, they may hear of the sky. */
+/** Draws nothing. Once somebody has been in the chats for a while, they may hear of the sky. */
 export function SkyInvitation() {
   const focused = useFocused()
   const [due, set] = useState(false)

@@ -1,46 +1,46 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { createPlayer } from '@/lib/audio/player'
 import { titleBarInset } from '@/lib/desktop/desktop'
-import { useStore } from '@/lib/store'
 import { every } from '@/lib/timers'
-import { useBody } from '@/ui/chat/chat-body'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
-import { failToShow, type Look, lastsUntilClosed, lookAway, lookIn, shows } from './looking'
+import { type Look, lastsUntilClosed } from './looking'
 import css from './view-once.module.css'
 
 const TICK_MS = 250
 
+type Props = {
+  look: Look | null
+  onShown: () => void
+  onFailed: () => void
+  onClose: () => void
+}
+
 /** What can be seen once, over the whole window, until its time is over or the person looks away. */
-export function ViewOnceViewer() {
+export function ViewOnceViewer({ look, ...on }: Props) {
   const { vanish } = useI18n().text
-  const body = useBody()
-  const look = useStore(lookIn(body))
-  const isOpen = look !== null
-  useLayoutEffect(() => (isOpen ? body.open('viewOnce', () => lookAway(body)) : undefined), [body, isOpen])
-  useEffect(() => () => lookAway(body), [body])
   return (
-    <AppModal visible={isOpen} accessibilityLabel={vanish.viewOnce} onRequestClose={() => lookAway(body)}>
-      {look && <Media look={look} />}
+    <AppModal visible={look !== null} accessibilityLabel={vanish.viewOnce} onRequestClose={on.onClose}>
+      {look && <Media {...on} look={look} />}
     </AppModal>
   )
 }
 
-function Media({ look }: { look: Look }) {
+function Media({ look, onClose, ...on }: Props & { look: Look }) {
   const { common } = useI18n().text
-  const body = useBody()
   const { address, kind, endsAt } = look
-  const what = { onShown: () => shows(body), onFailed: () => failToShow(body) }
+  const screen = useRef<HTMLElement>(null)
+  useLayoutEffect(() => screen.current!.focus(), [])
   return (
-    <Pressable className={css.viewer} accessibilityLabel={common.done} onPress={() => lookAway(body)}>
+    <Pressable ref={screen} className={css.viewer} accessibilityLabel={common.done} onPress={onClose}>
       {address &&
-        (kind === 'video' ? <Film address={address} {...what} /> : <Photo address={address} {...what} />)}
-      {endsAt === null ? <Spinner size={36} /> : <Left look={look} endsAt={endsAt} />}
+        (kind === 'video' ? <Film address={address} {...on} /> : <Photo address={address} {...on} />)}
+      {endsAt === null ? <Spinner size={36} /> : <Left look={look} endsAt={endsAt} onOver={onClose} />}
       <span className={css.close} style={{ marginTop: titleBarInset() }}>
         <Icon name="close" size={26} />
       </span>
@@ -48,7 +48,7 @@ function Media({ look }: { look: Look }) {
   )
 }
 
-type MediaProps = { address: string; onShown: () => void; onFailed: () => void }
+type MediaProps = Pick<Props, 'onShown' | 'onFailed'> & { address: string }
 
 const Photo = ({ address, onShown, onFailed }: MediaProps) => (
   <img className={css.media} src={address} alt="" onLoad={onShown} onError={onFailed} />
@@ -81,16 +81,16 @@ function Film({ address, onShown, onFailed }: MediaProps) {
   )
 }
 
-function Left({ look, endsAt }: { look: Look; endsAt: number }) {
+function Left({ look, endsAt, onOver }: { look: Look; endsAt: number; onOver: () => void }) {
   const { text, fill } = useI18n()
-  const body = useBody()
+  const over = useEffectEvent(onOver)
   const secondsLeft = () => Math.max(0, Math.ceil((endsAt - performance.now()) / 1000))
   const [left, setLeft] = useState(secondsLeft)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the time is read anew at each turn
   useEffect(() => every(TICK_MS, () => setLeft(secondsLeft())), [endsAt])
   useEffect(() => {
-    if (!left) lookAway(body)
-  }, [body, left])
+    if (!left) over()
+  }, [left])
   const stays = lastsUntilClosed(look)
   return (
     <span className={css.left} style={{ marginTop: titleBarInset() }}>

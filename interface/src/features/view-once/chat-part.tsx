@@ -1,9 +1,12 @@
+import { useEffect, useLayoutEffect } from 'react'
 import { isDraft } from '@/lib/messenger/ids'
+import { useStore } from '@/lib/store'
+import { useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
 import type { MediaProps } from '@/ui/message/kinds'
 import { chooseAutoDelete, toggleProtection } from './chat-privacy'
 import { Guard } from './Guard'
-import { lookOnce } from './looking'
+import { failToShow, lookAway, lookIn, lookOnce, shows } from './looking'
 import { ViewOnceTile } from './ViewOnceTile'
 import { ViewOnceViewer } from './ViewOnceViewer'
 
@@ -16,9 +19,26 @@ const Tile = ({ first, message, filled, sizes, onOpenViewOnce }: MediaProps) => 
   />
 )
 
+function Looking() {
+  const body = useBody()
+  const look = useStore(lookIn(body))
+  const isOpen = look !== null
+  // Before the next picture of the window: by then it is guarded.
+  useLayoutEffect(() => (isOpen ? body.open('viewOnce', () => lookAway(body)) : undefined), [body, isOpen])
+  useEffect(() => () => lookAway(body), [body])
+  return (
+    <ViewOnceViewer
+      look={look}
+      onShown={() => shows(body)}
+      onFailed={() => failToShow(body)}
+      onClose={() => lookAway(body)}
+    />
+  )
+}
+
 const Over = () => (
   <>
-    <ViewOnceViewer />
+    <Looking />
     <Guard />
   </>
 )

@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { Person } from '@/lib/messenger/records/person'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAnswers, useErrorText } from './answers'
 import { useContactNames, withPeopleNames } from './contact-names'
 
@@ -10,7 +12,12 @@ const findPeople = (api: MessengerApi, query: string) => api.searchPeople(query)
 export function useDirectory(query: string) {
   const { text } = useI18n()
   const names = useContactNames()
-  const { list, waiting, error, reload } = useAnswers(query, query ? 260 : 0, findPeople)
-  const people = useMemo(() => withPeopleNames(list, names), [list, names])
+  const { list, listOf, waiting, error, reload } = useAnswers(query, query ? 260 : 0, findPeople)
+  const people = useMemo(() => {
+    // Of what an older text found, only what fits this one too.
+    const words = searchForm(query.trim()).replace(/^@/, '')
+    const fits = ({ displayName, velmoId }: Person) => hasWords(`${displayName} ${velmoId}`, words)
+    return withPeopleNames(listOf === query ? list : list.filter(fits), names)
+  }, [list, listOf, names, query])
   return { people, loading: waiting, error: useErrorText(error, text.people.loadFailed), reload }
 }
