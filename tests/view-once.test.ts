@@ -76,8 +76,9 @@ test('a photo for three seconds is seen for three, though its bytes take five, a
   expect((await fetch(address)).status).toBe(404)
 })
 
-test('a photo until it is closed is gone from both chats once it is', async () => {
+test('a photo until it is closed shows though its link is lost at first, and is gone from both chats once it is', async () => {
   await sendOnce('View once')
+  await theirs.route(/object\/sign\//, route => route.abort(), { times: 1 })
   await tile(theirs).click()
   await photo(theirs).waitFor()
   await tile(mine).getByText('Opens once').waitFor()
