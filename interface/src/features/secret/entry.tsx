@@ -47,8 +47,8 @@ function useStart() {
   if (!secretSupported()) return null
   return {
     label: menuText(language),
-    start: (peer: string, hasDm: boolean) =>
-      void import('./start-action').then(({ askToStart }) => askToStart({ api, language, peer, hasDm })),
+    start: async (peer: string, hasDm: boolean) =>
+      (await import('./start-action')).askToStart({ api, language, peer, hasDm }),
   }
 }
 

@@ -1,13 +1,13 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
 import { isHere, watchHere } from '@/lib/here'
+import { keepSame } from '@/lib/messenger/same-fields'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { createStore } from '@/lib/store'
 import { boundedWait } from '@/lib/timers'
 import { createAttachments, createViews } from './attachments'
 import { sealAside } from './files'
 import { type Changed, createHeld } from './held'
-import type { Lead } from './lead'
-import { SecretUnavailable } from './lead'
+import { type createLead, type Lead, SecretUnavailable } from './lead'
 import { type MessageKind, TEXT_LIMIT } from './payload'
 import { chatFingerprint, type Fingerprint, newMessageId } from './protocol'
 import { countAnew, receive, withDeleted } from './receiving'
@@ -49,19 +49,21 @@ type News = {
 type Options = {
   vault: SecretVault
   transport: SecretTransport
-  lead(work: Parameters<typeof import('./lead').createLead>[1]): Lead
+  lead(work: Parameters<typeof createLead>[1]): Lead
 }
 
 /** How long a tab that lets go waits for what it is sending. */
 const LAST_SENDS_MS = 5000
 
 /** The secret chats of one person in this tab. */
-export async function createEngine({ vault, transport, lead: createLead }: Options) {
+export async function createEngine({ vault, transport, lead: queue }: Options) {
   const { me } = transport
   const entries = createStore<readonly SecretEntry[]>([])
   let serverRows: readonly SecretChatRow[] = []
   let focused: string | null = null
   let stopWatching = () => {}
+  /** This tab runs the chats, and knows better than the others. */
+  let leads = false
 
   const looks = (chat: string) => focused === chat && isHere() && !readsBlocked()
 
@@ -70,13 +72,15 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       entry.kind === 'here' ? (entry.chat.lastAt ?? entry.chat.createdAt) : Date.parse(entry.row.created_at)
     const others = serverRows.filter(({ id, state }) => state !== 'closed' && !held.chats.has(id))
     const all: SecretEntry[] = [
-      ...[...held.chats.values()].map(chat => ({ kind: 'here' as const, chat })),
+      ...[...held.chats.values()].map(chat => ({ id: chat.id, kind: 'here' as const, chat })),
       ...others.map(row => ({
+        id: row.id,
         kind: isRequest(row) && row.peer === me ? ('request' as const) : ('elsewhere' as const),
         row,
       })),
     ]
-    entries.set(all.sort((one, other) => timeOf(other) - timeOf(one)))
+    all.sort((one, other) => timeOf(other) - timeOf(one))
+    entries.set(keepSame(entries.get(), all))
   }
 
   let lead: Lead
@@ -85,7 +89,7 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
   const rows = {
     get: () => serverRows,
     set(next: readonly SecretChatRow[]) {
-      serverRows = next
+      serverRows = keepSame(serverRows, next)
       tell({ rows: next })
       show()
     },
@@ -173,8 +177,9 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
   await held.load()
   show()
 
-  lead = createLead({
+  lead = queue({
     async begin() {
+      leads = true
       await held.begin()
       show()
       await settleLeft()
@@ -186,14 +191,18 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       stopWatching()
       await boundedWait(post.idle(), LAST_SENDS_MS)
       await held.finish()
+      leads = false
     },
     hear(said) {
       const { changed, rows: read, wantsRows, gaveWay } = said as News
+      if (leads) {
+        if (wantsRows) tell({ rows: serverRows })
+        return
+      }
       if (gaveWay) replaced.set(...gaveWay)
       if (changed) held.hear(changed)
-      if (wantsRows) tell({ rows: serverRows })
       if (!read) return
-      serverRows = read
+      serverRows = keepSame(serverRows, read)
       show()
     },
   })
