@@ -8,7 +8,7 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import type { SecretEntry } from './engine/records'
 import { usePeer } from './peer'
-import { peerOf } from './peer-of'
+import { peerOf, secretUserId } from './peer-of'
 import css from './Rows.module.css'
 import { useSecret } from './state'
 import { useSecretTexts } from './texts'
@@ -43,7 +43,7 @@ function useWords(entry: SecretEntry): { words: string; unread?: number; dimmed?
 }
 
 const SecretRow = memo(function SecretRow({ entry }: { entry: SecretEntry }) {
-  const me = useAuth().profile?.id
+  const me = secretUserId(useAuth().profile)
   const { name, label, color, avatarUrl } = usePeer(peerOf(entry, me))
   const { words, unread = 0, dimmed } = useWords(entry)
   const open = () => router.push({ pathname: '/secret/[id]', params: { id: entry.id } })

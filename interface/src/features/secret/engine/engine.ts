@@ -14,7 +14,7 @@ import { countAnew, receive, withDeleted } from './receiving'
 import type { SecretChat, SecretChatRow, SecretEntry, SecretMessage } from './records'
 import { createPost, sealMessage, withOne } from './sending'
 import { createChats, isRequest } from './syncing'
-import { INBOX, type SecretBody, type SecretTransport } from './transport'
+import type { SecretBody, SecretTransport } from './transport'
 import { fileReference, type SecretVault } from './vault'
 
 /** 20 MiB. */
@@ -117,7 +117,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
     const inbox = await transport.inbox(open)
     let taken = 0
     for (const id of open) {
-      const bodies = inbox.filter(({ chat_id }) => chat_id === id)
+      const bodies = inbox.bodies.filter(({ chat_id }) => chat_id === id)
       // One chat that can't be stored holds up no other.
       if (bodies.length)
         await take(id, bodies).then(
@@ -125,7 +125,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
           () => {},
         )
     }
-    if (taken && inbox.length >= INBOX) again = true
+    if (taken && inbox.more) again = true
   }
 
   async function syncOnce() {

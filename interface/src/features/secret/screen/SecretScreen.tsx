@@ -15,7 +15,7 @@ import { useAttempt } from '@/ui/kit/useAttempt'
 import { SecretConversation } from '../conversation/SecretConversation'
 import type { SecretEntry } from '../engine/records'
 import { usePeer } from '../peer'
-import { peerOf } from '../peer-of'
+import { peerOf, secretUserId } from '../peer-of'
 import {
   closeSecretChat,
   dropViews,
@@ -60,7 +60,7 @@ export function SecretScreen() {
   const id = textOf(useParams().id) ?? ''
   const texts = useSecretTexts()
   const { attempt } = useAttempt()
-  const me = useAuth().profile?.id
+  const me = secretUserId(useAuth().profile)
   const entry = useEntry(id)
   const peer = usePeer(entry ? peerOf(entry, me) : null)
   const [menu, openMenu] = useState(false)
