@@ -11,11 +11,13 @@ import type { Remote } from './core/remote'
 import { folders } from './folders'
 import { media } from './media'
 import { messages } from './messages'
+import { messageTranslate } from './messageTranslate'
 import { people } from './people'
 import { pins } from './pins'
 import { polls } from './polls'
 import { privacy } from './privacy'
 import { topics } from './topics'
+import { transcripts } from './transcripts'
 import { translations } from './translations'
 import { typing } from './typing'
 
@@ -38,11 +40,13 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...folders(remote),
     ...media(remote),
     ...messages(remote),
+    ...messageTranslate(remote),
     ...people(remote),
     ...pins(remote),
     ...polls(remote),
     ...privacy(remote),
     ...topics(remote),
+    ...transcripts(remote),
     ...translations(remote),
     ...typing(remote),
     mode: 'online',
