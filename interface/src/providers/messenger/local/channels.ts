@@ -2,7 +2,7 @@ import { isChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { uniqueNow } from '@/lib/messenger/clock'
-import { notReadyAreas } from '@/lib/messenger/not-ready'
+import { cutText } from '@/lib/text/cut'
 import { badges } from './channels/badges'
 import { feed } from './channels/feed'
 import { finding } from './channels/finding'
@@ -45,7 +45,7 @@ export function channels(services: DemoServices) {
         id: `ch-${now}`,
         kind: 'channel',
         title,
-        description: description.trim().slice(0, LONGEST_DESCRIPTION),
+        description: cutText(description.trim(), 0, LONGEST_DESCRIPTION),
         isPublic,
         language: language || null,
         memberIds: [ME],
@@ -79,6 +79,5 @@ export function channels(services: DemoServices) {
       return code
     },
     removeTgMirror: async conversationId => void mirrors.delete(conversationId),
-    channelStats: notReadyAreas.channels.channelStats,
-  } satisfies ChannelsApi
+  } satisfies Partial<ChannelsApi>
 }

@@ -16,6 +16,7 @@ import { people } from './people'
 import { pins } from './pins'
 import { polls } from './polls'
 import { privacy } from './privacy'
+import { sky } from './sky'
 import { topics } from './topics'
 import { transcripts } from './transcripts'
 import { translations } from './translations'
@@ -45,6 +46,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...pins(remote),
     ...polls(remote),
     ...privacy(remote),
+    ...sky(remote),
     ...topics(remote),
     ...transcripts(remote),
     ...translations(remote),
