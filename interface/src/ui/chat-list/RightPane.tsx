@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
@@ -43,6 +43,22 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
   }, [looking, change, onOpen])
 }
 
+/** Lies over the chat: the keyboard is in it from the first picture on, and after it back where it was. */
+function Over({ children }: { children: ReactNode }) {
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    if (before instanceof HTMLElement) before.blur()
+  }, [before])
+  useEffect(
+    () => () => {
+      if (before instanceof HTMLElement && document.activeElement === document.body)
+        before.focus({ preventScroll: true })
+    },
+    [before],
+  )
+  return <div className={css.over}>{children}</div>
+}
+
 /** What stands beside the list in a window that has room for both. */
 export function RightPane(props: Props) {
   const { pane, change, slots, invites, onOpen, onOpenTrack, onSubscribed } = props
@@ -57,7 +73,7 @@ export function RightPane(props: Props) {
     <div className={css.pane} data-pane>
       {chat ? (
         <PaneBoundary key={chatKeyOf(pane)}>
-          <div className={css.content} aria-hidden={Boolean(comments) || undefined}>
+          <div className={css.content} inert={Boolean(comments || identity || file)}>
             <ChatView
               id={chat.id}
               topic={chat.topic}
@@ -90,7 +106,7 @@ export function RightPane(props: Props) {
         </main>
       )}
       {chat && comments && CommentsView && (
-        <div className={css.over}>
+        <Over>
           <CommentsView
             key={comments.id}
             id={comments.id}
@@ -99,21 +115,21 @@ export function RightPane(props: Props) {
             embedded
             onClose={() => change(now => ({ ...now, comments: null }))}
           />
-        </div>
+        </Over>
       )}
       {chat && identity && Profile && (
-        <div className={css.over}>
+        <Over>
           <PaneBoundary key={`id|${identity.kind}|${identity.id}`}>
             <Profile paneId={identity.id} onClose={() => change(now => ({ ...now, identity: null }))} />
           </PaneBoundary>
-        </div>
+        </Over>
       )}
       {file && FileView && (
-        <div className={css.over}>
+        <Over>
           <PaneBoundary key={`file|${file}`}>
             <FileView paneKey={file} onClose={() => openPaneFile(null)} />
           </PaneBoundary>
-        </div>
+        </Over>
       )}
     </div>
   )

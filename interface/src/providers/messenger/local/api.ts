@@ -44,6 +44,7 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   people,
   account,
   stories,
+  sky: lateArea('sky', async () => (await import('./sky')).sky),
   calls,
   transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
   messageTranslate: lateArea(

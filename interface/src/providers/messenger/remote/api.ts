@@ -15,6 +15,7 @@ import { people } from './people'
 import { pins } from './pins'
 import { polls } from './polls'
 import { privacy } from './privacy'
+import { sky } from './sky'
 import { topics } from './topics'
 import { translations } from './translations'
 import { typing } from './typing'
@@ -42,6 +43,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...pins(remote),
     ...polls(remote),
     ...privacy(remote),
+    ...sky(remote),
     ...topics(remote),
     ...translations(remote),
     ...typing(remote),
