@@ -65,12 +65,9 @@ export type LocalApi = MessengerApi & {
   dispose(): void
 }
 
-/**
- * The messenger without a server. With `demo` it holds a small world that lives in the page's storage and answers;
- * without, it is an empty account that keeps nothing.
- */
-export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi {
-  const services = createServices(profile, demo)
+/** The messenger without a server: a small world that lives in the page's storage and answers. */
+export function createLocalApi(profile: Profile): LocalApi {
+  const services = createServices(profile)
   const built = Object.values(areas).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,
@@ -82,7 +79,6 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
   const stopListening = onOthers(services.takeOthers)
   return Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
-    placeholder: !demo,
     dispose() {
       stopListening()
       services.timers.end()
