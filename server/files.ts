@@ -183,12 +183,12 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
   async function links(request: Request): Promise<Answer> {
     const { objects } = ((await request.json()) ?? {}) as Row
     if (!Array.isArray(objects) || objects.length > 100) throw refused(400, 'bad_args')
-    const found = await as(request.person(), 'select (file).*, message from app.readable_objects($1)', [
+    const found = await as(request.person(), 'select (file).*, message, once from app.readable_objects($1)', [
       objects,
     ])
     const expires = nowInSeconds() + settings.linkSeconds
-    const links = found.map(({ id, ext, mime, name, message }) => {
-      const token = tokens.sign({ object: id, ext, mime, name, exp: expires })
+    const links = found.map(({ id, ext, mime, name, message, once }) => {
+      const token = tokens.sign({ object: id, ext, mime, name, once, exp: expires })
       return [id, { url: `${settings.url}/f/${id}.${ext}?token=${token}`, expires, message }]
     })
     return { status: 200, json: { links: Object.fromEntries(links) } }
@@ -205,7 +205,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     const claims = tokens.read(request.query.get('token') ?? '')
     if (!claims || `${claims.object}.${claims.ext}` !== name) throw refused(403, 'link_expired')
     return disk.send(String(claims.object), String(claims.mime), request.headers.range, {
-      'cache-control': 'private, max-age=300',
+      'cache-control': claims.once ? 'no-store' : 'private, max-age=300',
       ...(claims.ext === 'bin' && { 'content-disposition': asDownload(String(claims.name ?? name)) }),
     })
   }

@@ -199,7 +199,6 @@ test('each person’s view of a post counts once', async () => {
   await see(bob, post, post)
   await see(bob, post)
   expect(await see(ann, post)).toEqual([{ post, seen: 2 }])
-  expect(await see(eve, post)).toEqual([])
   expect(await see(bob, await say(ann, room, 'Private'))).toEqual([])
 })
 

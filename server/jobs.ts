@@ -3,10 +3,22 @@ import type { Database } from './database'
 import type { Disk } from './disk'
 import type { Live } from './live'
 
-export function startJobs({ own }: Database, channels: Live, disk: Disk, everyMs: number) {
+type Job = () => Promise<void>
+
+/** `slow`: what waits for others, so that nothing else waits for it. */
+export function startJobs(
+  { own }: Database,
+  channels: Live,
+  disk: Disk,
+  everyMs: number,
+  grants: boolean,
+  slow: Job,
+) {
   /** Files whose last use is gone leave the disk before their rows are forgotten. */
   async function bury() {
-    const dead = await own(query => query('select file from app.dead_files limit 1000'))
+    const dead = await own(query =>
+      query('select file from app.dead_files where due <= app.now() limit 1000'),
+    )
     if (!dead.length) return
     const names: string[] = dead.map(({ file }) => file)
     await Promise.all(names.map(disk.remove))
@@ -15,29 +27,36 @@ export function startJobs({ own }: Database, channels: Live, disk: Disk, everyMs
 
   async function tick() {
     await own(query => query('select app.tick()'))
+    if (grants) await own(query => query('select app.grant_admissions(), app.grant_badges()'))
     await channels.flush()
     await bury()
   }
 
-  let running: Promise<void> | undefined
-  const timer = setInterval(() => {
-    running ??= tick()
+  const running = new Map<Job, Promise<void>>()
+  function run(job: Job) {
+    if (running.has(job)) return
+    const done = job()
       .catch(error => console.error('A tick failed:', error))
-      .finally(() => {
-        running = undefined
-      })
+      .finally(() => running.delete(job))
+    running.set(job, done)
+  }
+  const timer = setInterval(() => {
+    run(tick)
+    run(slow)
   }, everyMs)
 
   return {
     /** Moves the server's clock forward; what falls due has happened when this returns. */
     async advance(ms: number) {
       await own(query => query("update app.clock set shift = shift + $1 * interval '1 ms'", [ms]))
-      await running
+      await Promise.all(running.values())
       await tick()
+      await slow()
+      await channels.flush()
     },
     async stop() {
       clearInterval(timer)
-      await running
+      await Promise.all(running.values())
     },
   }
 }

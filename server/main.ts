@@ -20,6 +20,8 @@ export default async function main(options: string[]) {
     port,
     control: options.includes('--test'),
     scanner: process.env.VELMO_SCANNER,
+    grants: process.env.VELMO_REVIEW !== 'on',
+    mirror: process.env.VELMO_MIRROR_URL,
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))

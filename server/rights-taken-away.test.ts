@@ -26,7 +26,8 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 /** Rows that are the caller's alone, and what each request leaves behind by itself. */
-const own = `member_state message_hidden forward_comments blocks person_notes contact_names reports people
+const own =
+  `member_state message_hidden forward_comments feed_hidden blocks person_notes contact_names reports people
   direct_chats tries changes sessions dead_files sizes`.split(/\s+/)
 
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])
@@ -197,13 +198,15 @@ const reader: Reasons = {
   'takes back what is theirs': 'delete message_reactions, delete_message',
   'has a place in the chat': 'mark_conversation_read',
 }
+const leaver: Reasons = { ...reader, 'may leave': 'unsubscribe_channel' }
 const postReader: Reasons = {
-  ...reader,
+  ...leaver,
   'takes back comments': 'delete comment_reactions, delete post_comments',
-  'is counted': 'see_posts',
 }
+/** What an open channel lets everybody do. */
+const passerBy: Reasons = { 'reads its posts': 'feed_react, see_posts' }
 const member: Reasons = {
-  ...reader,
+  ...leaver,
   'writes like every member': `create_poll, forward_album, forward_album_in_topic, forward_file, forward_file_in_topic,
     forward_text, forward_text_in_topic, insert call_sessions, insert messages, note_screenshot, send_album,
     send_album_in_topic, send_attachment, send_attachment_in_topic, send_file, send_file_in_topic`,
@@ -214,6 +217,7 @@ const member: Reasons = {
 }
 const subscriber: Reasons = {
   ...postReader,
+  ...passerBy,
   'takes part': `insert comment_reactions, insert message_reactions, insert post_comments, retract_poll_vote,
     update post_comments, vote_poll`,
 }
@@ -240,11 +244,23 @@ test('a blocked person changes nothing in the direct chat', async () => {
 })
 
 test.each([
-  { kind: 'group', rights: 'pin_message, set_topics, avatar_remove', demoted: member, banned: reader },
-  { kind: 'channel', rights: 'edit_message, insert messages', demoted: subscriber, banned: postReader },
+  {
+    kind: 'group',
+    rights: 'pin_message, set_topics, avatar_remove',
+    demoted: member,
+    banned: leaver,
+    left: outsider,
+  },
+  {
+    kind: 'channel',
+    rights: 'edit_message, insert messages',
+    demoted: subscriber,
+    banned: postReader,
+    left: { ...outsider, ...passerBy },
+  },
 ])(
   'a former admin of a $kind keeps what every member has, then less',
-  async ({ kind, rights, demoted, banned }) => {
+  async ({ kind, rights, demoted, banned, left }) => {
     const place =
       kind === 'channel'
         ? await server.makeChannel('News', ann, [bob])
@@ -260,6 +276,6 @@ test.each([
     expect(await whatPasses(there)).toEqual(namesOf(banned))
     await put(`delete from app.bans ${his}`)
     await put(`delete from conversation_members ${his}`)
-    expect(await whatPasses(there)).toEqual(namesOf(outsider))
+    expect(await whatPasses(there)).toEqual(namesOf(left))
   },
 )

@@ -26,7 +26,7 @@ beforeAll(async () => {
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const room = (await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [bob.id] }))).id
   const topic = await good(ann.db.rpc('create_topic', { p_conversation: room, p_title: 'Talk' }))
-  const news = await server.makeChannel('News', ann, [bob])
+  const news = await server.makeChannel('News', ann, [bob], false)
   const write = async (conversation_id: string) =>
     (await good(ann.db.from('messages').insert({ conversation_id, body: 'Private' }).select('id').single()))
       .id

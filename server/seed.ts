@@ -6,6 +6,7 @@ import type { Disk } from './disk'
 import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
 import { drawPicture } from './picture'
+import { channels } from './seed-channels'
 
 export const accessCode = 'seven quiet foxes'
 
@@ -120,10 +121,26 @@ export async function seed(query: Query, disk: Disk) {
     return file!.receipt
   }
 
-  async function wear(person: Id, hue: number) {
-    const p_path = await store(person, 'velmo-avatars', `${ids[person]}/g/1.png`, hue)
+  async function show(person: Id, chat: string, body: string, hues: number[]) {
+    const items = []
+    for (const hue of hues) {
+      const path = await store(person, 'attachments', `${chat}/${hue}-${items.length}-view.png`, hue)
+      items.push({ path, width: 1200, height: 800 })
+    }
+    await call(person, 'send_album', {
+      p_conversation: chat,
+      p_body: body,
+      p_items: JSON.stringify(items),
+      p_reply_to: null,
+    })
+  }
+
+  /** A picture of the person, or of their channel. */
+  async function wear(person: Id, hue: number, channel: string | null = null) {
+    const folder = channel ? `c/${channel}` : ids[person]
+    const p_path = await store(person, 'velmo-avatars', `${folder}/g/1.png`, hue)
     await call(person, 'avatar_add', {
-      p_conversation: null,
+      p_conversation: channel,
       p_path,
       p_video_path: null,
       p_duration_ms: null,
@@ -163,16 +180,7 @@ export async function seed(query: Query, disk: Disk) {
   const list = await say('tomwood', trip, 'Head torch. Last time was *dark*.', { topic_id: packing })
   await call('quietfox', 'pin_message', { p_message: list })
   await say('nadia_k', trip, 'I’ll make flatbread. Who brings cheese?', { topic_id: food })
-  const views: string[] = []
-  for (const hue of [205, 25, 265]) {
-    views.push(await store('ben_hill', 'attachments', `${trip}/${hue}-view.png`, hue))
-  }
-  await call('ben_hill', 'send_album', {
-    p_conversation: trip,
-    p_body: 'The lake, last year',
-    p_items: JSON.stringify(views.map(path => ({ path, width: 1200, height: 800 }))),
-    p_reply_to: null,
-  })
+  await show('ben_hill', trip, 'The lake, last year', [205, 25, 265])
   const poll = await call('nadia_k', 'create_poll', {
     p_conversation: trip,
     p_question: 'Which way up?',
@@ -184,28 +192,29 @@ export async function seed(query: Query, disk: Disk) {
   await call('tomwood', 'vote_poll', { p_message: poll, p_choices: [1] })
   await call('ben_hill', 'vote_poll', { p_message: poll, p_choices: [2] })
 
-  // Channels are made with their administration; until then the rows are laid down here.
-  await setClock(5 * day)
-  const [channel] = await query(
-    `insert into conversations (kind, title, handle, description, is_public) values
-    ('channel', 'Small Wonders', 'wonders', 'One good thing a day.', true) returning id`,
-  )
-  for (const person of Object.keys(people) as Id[]) {
-    await query('insert into conversation_members (conversation_id, user_id, role) values ($1, $2, $3)', [
-      channel!.id,
-      ids[person],
-      person === 'nadia_k' ? 'owner' : 'member',
-    ])
+  for (const { owner, title, handle, description, language, hue, posts } of channels) {
+    await setClock((posts.length + 1) * day)
+    const given = { p_title: title, p_handle: handle, p_description: description, p_language: language }
+    const channel = await call(owner, 'create_channel', given)
+    await wear(owner, hue, channel)
+    const followers = Object.keys(people).filter(person => handle === 'wonders' && person !== owner) as Id[]
+    for (const person of followers) await call(person, 'subscribe_channel', { p_handle: handle })
+    for (const [n, body] of posts.entries()) {
+      await setClock((posts.length - n) * day - 2 * hour)
+      if (n % 4 !== 2) await say(owner, channel, body)
+      else await show(owner, channel, body, n === 2 ? [hue, hue + 60] : [hue + 20 * n])
+    }
+    await setClock(0)
+    await call(owner, 'request_channel_feed', { p_conversation: channel })
   }
-  const post = await say('nadia_k', channel!.id, 'A snail can sleep for **three years**.')
+  const [post] = await query("select id from messages where body like 'A snail can sleep%'")
   const comment = async (person: Id, body: string) => {
     await query("select set_config('velmo.person', $1, true)", [ids[person]])
-    await query('insert into post_comments (message_id, body) values ($1, $2)', [post, body])
+    await query('insert into post_comments (message_id, body) values ($1, $2)', [post!.id, body])
   }
+  await setClock(day)
   await comment('ben_hill', 'Goals.')
   await comment('aigerim', 'А я не могу и восьми часов')
-  await setClock(4 * day)
-  await say('nadia_k', channel!.id, 'Otters hold hands so that they don’t drift apart.')
 
   await setClock(2 * hour)
   const close = await call('aigerim', 'open_dm', { p_other: ids.quietfox })

@@ -14,6 +14,7 @@ import { listen } from './http'
 import { startJobs } from './jobs'
 import { live } from './live'
 import { lostAnswers } from './lost-answers'
+import { mirror } from './mirror'
 import { page, tile } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
@@ -31,6 +32,10 @@ export type Settings = {
   linkSeconds: number
   /** The program that looks for viruses in uploads; without one only the scanners' own test file counts. */
   scanner: string
+  /** Nobody reviews what is asked for, such as a place in the feed: it is granted once its conditions are met. */
+  grants: boolean
+  /** The address of the service that knows outside channels; without one none is copied. */
+  mirror: string
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -57,6 +62,8 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     tokenSeconds: 3600,
     linkSeconds: 3600,
     scanner: '',
+    grants: false,
+    mirror: '',
     ...options,
   }
   const database = openDatabase(copy)
@@ -68,7 +75,8 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   // Whoever was in a call has lost the line with the last server.
   await database.own(query => query('delete from app.call_seats'))
   const channels = live(database, tokens, catalog, relay.endSeat)
-  const jobs = startJobs(database, channels, stored, 1000)
+  const copyPosts = settings.mirror ? mirror(database, stored, settings.mirror) : async () => {}
+  const jobs = startJobs(database, channels, stored, 1000, settings.grants, copyPosts)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
   const once = lostAnswers()

@@ -1,5 +1,6 @@
 // A server of a test's own, and people who reach it through the ordinary client library.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
@@ -11,6 +12,8 @@ import { type ServerOptions, startServer } from './server'
 globalThis.WebSocket ??= WebSocket as never
 
 export const password = 'correct horse'
+
+type Person = { id: string; db: SupabaseClient }
 
 export async function startTestServer(options: ServerOptions = {}) {
   const copy = await copyDatabase()
@@ -54,20 +57,25 @@ export async function startTestServer(options: ServerOptions = {}) {
       if (error) throw error
       return signIn(velmoId)
     },
-    /** Channels are made with their administration; until then the rows are laid down. */
-    async makeChannel(title: string, owner: { id: string }, members: { id: string }[]): Promise<string> {
-      return server.own(async query => {
-        const [channel] = await query(
-          "insert into conversations (kind, title, is_public) values ('channel', $1, true) returning id",
-          [title],
+    /** An open channel with these followers, or a closed one. */
+    async makeChannel(
+      title: string,
+      owner: Person,
+      members: Person[] = [],
+      isPublic = true,
+    ): Promise<string> {
+      const p_handle = `c_${randomBytes(8).toString('hex')}`
+      const given = { p_title: title, p_handle, p_description: '', p_public: isPublic }
+      const channel = await good(owner.db.rpc('create_channel', given))
+      if (isPublic) for (const { db } of members) await good(db.rpc('subscribe_channel', { p_handle }))
+      else
+        await server.own(query =>
+          query('insert into conversation_members (conversation_id, user_id) select $1, unnest($2::uuid[])', [
+            channel,
+            members.map(({ id }) => id),
+          ]),
         )
-        await query(
-          `insert into conversation_members (conversation_id, user_id, role)
-          select $1, p, case when p = $2 then 'owner' else 'member' end from unnest($3::uuid[]) p`,
-          [channel!.id, owner.id, [owner.id, ...members.map(({ id }) => id)]],
-        )
-        return channel!.id
-      })
+      return channel
     },
     async close() {
       await Promise.all(open.map(each => each.removeAllChannels()))

@@ -157,7 +157,7 @@ test('by keyboard alone a message is answered, and several are selected and dele
   await page.keyboard.press('Enter')
   await expect.poll(focused).toBe('Reply')
   await page.keyboard.press('ArrowUp')
-  expect(await focused()).toBe('More')
+  expect(await focused()).toBe('Report')
   for (const key of ['Tab', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
   await expect.poll(focused).toContain('No 199')
   await page.locator('article').last().getByLabel('❤️ 1').waitFor()

@@ -174,4 +174,4 @@ create function app.note_change() returns trigger language plpgsql security defi
 end $$;
 
 -- Stored files whose last use is gone: the gateway removes them from the disk.
-create table app.dead_files (file uuid primary key);
+create table app.dead_files (file uuid primary key, due timestamptz not null default app.now());

@@ -9,6 +9,7 @@ create table conversations (
   avatar_path text,
   decoration text,
   language text,
+  badge text,
   updated_at timestamptz not null default app.now(),
   comments_off boolean not null default false,
   is_public boolean not null default false,
@@ -151,12 +152,16 @@ begin
   return chat;
 end $$;
 
-create function app.need_part(conversation uuid) returns void language plpgsql stable as $$
+create function app.need_welcome(conversation uuid) returns void language plpgsql stable as $$
 declare ban app.bans;
 begin
   select * into ban from app.bans
   where conversation_id = conversation and user_id = app.me() and (until is null or until > app.now());
   perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
+end $$;
+
+create function app.need_part(conversation uuid) returns void language plpgsql stable as $$ begin
+  perform app.need_welcome(conversation);
   perform app.need(exists (
     select from conversation_members where conversation_id = conversation and user_id = app.me()), 'not_member');
   -- Subscribers react and comment without the right to post.

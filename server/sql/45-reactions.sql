@@ -30,17 +30,24 @@ create function app.erase_reactions(ids uuid[]) returns void language sql as
 $$ delete from message_reactions where message_id = any (ids) $$;
 
 create function app.take_reaction() returns trigger language plpgsql security definer as $$
-declare m messages := app.message_to_change(new.message_id);
+declare m messages;
 begin
-  perform app.need_part(m.conversation_id);
-  new.conversation_id := m.conversation_id;
+  -- A function that names the conversation has asked already who may react there.
+  if tg_argv[0] = 'direct' or new.conversation_id is null then
+    m := app.message_to_change(new.message_id);
+    perform app.need_part(m.conversation_id);
+    new.conversation_id := m.conversation_id;
+  end if;
   new.created_at := app.now();
   perform app.need(3 > (
     select count(*) from message_reactions
-    where message_id = m.id and user_id = new.user_id and emoji <> new.emoji), 'too_many_reactions');
+    where message_id = new.message_id and user_id = new.user_id and emoji <> new.emoji), 'too_many_reactions');
   return new;
 end $$;
-create trigger take before insert on message_reactions for each row execute function app.take_reaction();
+create trigger take_direct before insert on message_reactions for each row
+  when (current_user = 'authenticated') execute function app.take_reaction('direct');
+create trigger take_own before insert on message_reactions for each row
+  when (current_user <> 'authenticated') execute function app.take_reaction('own');
 
 -- Views -------------------------------------------------------------------------------------------------
 

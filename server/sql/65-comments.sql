@@ -130,7 +130,7 @@ create function see_posts(p_messages uuid[]) returns table (post uuid, seen int)
 declare posts constant uuid[] := array(
   select m.id from app.shown_messages m join conversations c on c.id = m.conversation_id
   where m.id = any (p_messages[1:300]) and (c.kind = 'channel' or (c.kind = 'group' and c.is_public))
-    and c.id in (select app.my_conversations()) order by m.id);
+    and app.may_read(c) order by m.id);
 begin
   with new_views as (
     insert into app.views select p, app.me() from unnest(posts) p on conflict do nothing returning message_id

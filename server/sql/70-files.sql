@@ -69,12 +69,22 @@ grant select on message_attachments to authenticated;
 create function app.erase_attachments(ids uuid[]) returns void language sql as
 $$ delete from message_attachments where message_id = any (ids) $$;
 
-create function app.drop_attachment_files() returns trigger language plpgsql security definer as $$ begin
+create function app.drop_attachment_files() returns trigger language plpgsql security definer as $$
+declare
+  stored uuid[];
+  objects uuid[];
+begin
   if tg_op = 'UPDATE' and new.storage_path = old.storage_path then return null; end if;
-  delete from app.stored_files
-  where bucket = 'attachments' and path in (old.storage_path, old.storage_path || '.p.jpg');
-  delete from app.service_files where 'srv/' || id || '.' || ext in (old.storage_path, old.poster_path)
-    and id::text in (substr(old.storage_path, 5, 36), substr(old.poster_path, 5, 36));
+  with gone as (delete from app.stored_files
+    where bucket = 'attachments' and path in (old.storage_path, old.storage_path || '.p.jpg') returning file)
+  select array_agg(file) into stored from gone;
+  with gone as (delete from app.service_files where 'srv/' || id || '.' || ext in (old.storage_path, old.poster_path)
+    and id::text in (substr(old.storage_path, 5, 36), substr(old.poster_path, 5, 36)) returning id)
+  select array_agg(id) into objects from gone;
+  -- Whoever has opened view-once media in time may still be loading it: its links live for a minute.
+  if exists (select from app.once where message_id = old.message_id and until is not null) then
+    update app.dead_files set due = app.now() + interval '60 s' where file = any (stored || objects);
+  end if;
   return null;
 end $$;
 create trigger drop_files after delete or update on message_attachments
@@ -87,9 +97,12 @@ create table app.once (
   until timestamptz
 );
 
+-- Whoever isn't a member sees photos and films, as the feed shows them, and no other files.
 create function app.may_see_media(m messages) returns boolean language sql stable as $$
   select exists (
-      select from app.shown_messages s where s.id = m.id and s.conversation_id in (select app.my_conversations()))
+      select from app.shown_messages s join conversations c on c.id = s.conversation_id
+      where s.id = m.id and app.may_read(c)
+        and (s.message_type in ('image', 'video') or c.id in (select app.my_conversations())))
     and (not m.view_once or m.sender_id = app.me()
       or exists (select from app.once o where o.message_id = m.id and o.until > app.now()))
 $$;
@@ -178,6 +191,7 @@ $$;
 
 -- What may not be forwarded may not be copied on the server either.
 create function app.need_free(message uuid) returns void language plpgsql stable as $$ begin
+  perform app.my_message(message, 'message_not_yours');
   perform app.need(not exists (
     select from messages m join conversations c on c.id = m.conversation_id
     where m.id = message and (m.view_once or c.protected)), 'protected_chat', 'VE063');

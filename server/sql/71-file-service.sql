@@ -33,9 +33,9 @@ language sql security definer as $$
   where id = upload and owner_id = app.me() and ready_at is null returning f.*
 $$;
 
-create function app.readable_objects(ids uuid[]) returns table (file app.service_files, message uuid)
+create function app.readable_objects(ids uuid[]) returns table (file app.service_files, message uuid, once boolean)
 language sql stable security definer as $$
-  select f, m.id from app.service_files f
+  select f, m.id, m.view_once from app.service_files f
   join message_attachments a on 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path)
   join messages m on m.id = a.message_id
   where f.id = any (ids) and app.may_see_media(m)

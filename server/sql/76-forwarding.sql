@@ -93,6 +93,7 @@ create table app.forward_links (
   conversation_id uuid not null references conversations on delete cascade,
   post_id uuid references messages on delete set null
 );
+create index on app.forward_links (post_id);
 
 create function set_forward_link(p_message uuid, p_source uuid) returns void language plpgsql security definer as $$
 declare copy messages := app.message_to_change(p_message);

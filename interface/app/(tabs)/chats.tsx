@@ -1,5 +1,8 @@
+import { PreviewMessages } from '@/features/chat-preview/entry'
 import { AboutView, PersonView } from '@/features/people/entry'
 import { PlaybackBar } from '@/features/playback/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 
-export default () => <ChatsTab PlaybackBar={PlaybackBar} AboutView={AboutView} PersonView={PersonView} />
+const slots = { PlaybackBar, PreviewMessages, AboutView, PersonView }
+
+export default () => <ChatsTab {...slots} />

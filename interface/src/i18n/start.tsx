@@ -75,7 +75,8 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
 function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Texts): StartI18n<Texts> {
   const uiLanguage = languageOf(setting)
   const { content, rtl = false } = describeLanguage(uiLanguage)
-  setDbErrors(text.dbErrors)
+  const { avatars } = text as { avatars?: UiDictionary['avatars'] }
+  setDbErrors({ ...text.dbErrors, ...(avatars && { too_many_avatars: avatars.tooMany }) })
   document.documentElement.lang = uiLanguage
   return {
     text,

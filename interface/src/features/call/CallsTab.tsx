@@ -1,9 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { useTabBarSpace } from '@/lib/layout'
 import type { CallRow } from '@/lib/messenger/areas/calls'
-import { useAuth } from '@/providers/auth/auth'
 import { useCalls } from '@/providers/messenger/calls'
 import { router, useFocusEffect } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
@@ -23,22 +22,10 @@ import { startCall } from './starting'
 const AVATAR = 50
 const keyOf = ({ id }: CallRow) => id
 
-/** What loaded last still shows when the next load fails, but never to somebody else. */
-function useKeptCalls() {
-  const { calls, loading, error, reload } = useCalls()
-  const userId = useAuth().profile?.id
-  const [kept, keep] = useState({ userId, calls })
-  useEffect(() => {
-    if (!loading && !error) keep({ userId, calls })
-  }, [userId, calls, loading, error])
-  const shown = error && kept.userId === userId ? kept.calls : calls
-  return { calls: shown, loading, error, reload }
-}
-
 /** Everybody I have called, or who has called me. */
 export function CallsTab() {
   const { text } = useI18n()
-  const { calls, loading, error, reload } = useKeptCalls()
+  const { calls, loading, error, reload } = useCalls()
   const paddingBottom = useTabBarSpace()
   const [load] = useState(() => reload)
   useFocusEffect(useCallback(() => void load(), [load]))

@@ -4,6 +4,7 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import { canDo } from '@/lib/messenger/not-ready'
 import { may, mayCreateTopic } from '@/lib/messenger/rights'
 import { useMessenger } from '@/providers/messenger/context'
+import { usePersonNote } from '@/providers/messenger/person-notes'
 import { autoDeleteLabel } from '@/ui/chat/auto-delete'
 import { type ChatBody, type ChatNow, useBody } from '@/ui/chat/chat-body'
 import { chatMenuItems } from '@/ui/chat/chat-menu-items'
@@ -17,13 +18,13 @@ import { Pressable } from '@/ui/kit/Pressable'
 import css from './ChatMenu.module.css'
 
 /** What the chat itself tells; features lay theirs over it. */
-function chatFacts({ conversation, privacy }: ChatNow, body: ChatBody): ChatMenuInput {
+function chatFacts({ conversation, privacy }: ChatNow, body: ChatBody, hasNote: boolean): ChatMenuInput {
   const mayInfo = may(conversation, 'info')
   return {
     kind: conversation?.kind ?? null,
     saved: conversation !== null && isSavedChat(conversation),
     peerId: (conversation?.kind === 'dm' && conversation.peerId) || null,
-    hasNote: false,
+    hasNote,
     canPost: conversation?.canPost,
     suggestionsOn: conversation?.suggestionsOn,
     myRole: conversation?.myRole,
@@ -47,7 +48,12 @@ export function ChatMenu() {
   const menu = usePopoverMenu(text.chat.more)
   const { isOpen, close } = menu
   // The button is there only when it has something to offer.
-  body.use(({ conversation, privacy, shownTopic }) => ({ conversation, privacy, shownTopic }))
+  const { conversation } = body.use(({ conversation, privacy, shownTopic }) => ({
+    conversation,
+    privacy,
+    shownTopic,
+  }))
+  const hasNote = usePersonNote(conversation?.peerId) !== undefined
   useEffect(() => (isOpen ? body.open('headerMenu', close) : undefined), [body, isOpen, close])
 
   function leave() {
@@ -59,7 +65,7 @@ export function ChatMenu() {
   }
   function items() {
     const rows = chatRowsOf(body)
-    const facts = chatFacts(body.now(), body)
+    const facts = chatFacts(body.now(), body, hasNote)
     const canLeave = canDo(api, facts.kind === 'channel' ? 'unsubscribeChannel' : 'leaveGroup')
     return chatMenuItems({ ...facts, ...rows, on: { ...(canLeave && { leave }), ...rows.on } }, text)
   }

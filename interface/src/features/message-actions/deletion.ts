@@ -80,7 +80,7 @@ export function askDelete(body: ChatBody, messages: readonly MessageView[]) {
     const copy = many ? chat.deleteForMeCopyMany : chat.deleteForMeCopy
     return askConfirm(title, copy, choice(chat.deleteForMe, false), common.cancel)
   }
-  if (!forAll) return
+  if (!forAll) return notice(chat.deleteFailed)
   const unseen = (conversation && isSavedChat(conversation)) || messages.every(({ id }) => isDraft(id))
   const copy = isDirect ? chat.deleteCopy : chat.deleteCopyAll
   askConfirm(title, unseen ? '' : copy, choice(chat.deleteAction, true), common.cancel)

@@ -17,3 +17,6 @@ export { useAvatarGallery }
 export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
 
 export const AvatarStrip = lazyView(async () => (await import('./gallery/AvatarStrip')).AvatarStrip)
+
+/** The tab, and the screen that stands in for it. */
+export const PeopleScreen = lazyView(async () => (await import('./contacts/PeopleScreen')).PeopleScreen)

@@ -7,14 +7,16 @@ import { useMessenger } from './context'
 
 type State<T> = {
   question: string | null
+  /** Answers this question, which may be an earlier one. */
   list: readonly T[]
+  listOf: string | null
   /** Since the question, not only while it is asked. */
   waiting: boolean
   answered: boolean
   error: unknown
 }
 
-const start = { question: null, list: [], waiting: true, answered: false, error: null }
+const start = { question: null, list: [], listOf: null, waiting: true, answered: false, error: null }
 
 /** What the messenger answers to the latest question, once nobody has changed it for a while; null asks nothing. */
 export function useAnswers<T>(
@@ -33,15 +35,18 @@ export function useAnswers<T>(
       return
     }
     let latest = true
-    const put = (change: Partial<State<T>>) => {
-      if (latest) setState(known => ({ ...known, ...change }))
+    const put = (change: Partial<State<T>> | ((known: State<T>) => Partial<State<T>>)) => {
+      if (latest)
+        setState(known => ({ ...known, ...(typeof change === 'function' ? change(known) : change) }))
     }
     const done = { waiting: false, answered: true }
     const run = async () => {
       try {
-        put({ ...done, list: await ask(api, question), error: null })
+        put({ ...done, list: await ask(api, question), listOf: question, error: null })
       } catch (error) {
-        put({ ...done, list: [], error: wasCancelled(error) ? null : error })
+        const failed = { ...done, error: wasCancelled(error) ? null : error }
+        // What was known of the same question is worth more than nothing.
+        put(({ list, listOf }) => ({ ...failed, listOf: question, list: listOf === question ? list : [] }))
       }
     }
     put({ question, waiting: true })

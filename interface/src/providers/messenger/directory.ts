@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAnswers, useErrorText } from './answers'
 import { useContactNames, withPeopleNames } from './contact-names'
 
@@ -11,6 +12,12 @@ export function useDirectory(query: string) {
   const { text } = useI18n()
   const names = useContactNames()
   const { list, waiting, error, reload } = useAnswers(query, query ? 260 : 0, findPeople)
-  const people = useMemo(() => withPeopleNames(list, names), [list, names])
+  const people = useMemo(() => {
+    const named = withPeopleNames(list, names)
+    if (!waiting) return named
+    // Of what an older text found, only what fits this one too.
+    const words = searchForm(query.trim()).replace(/^@/, '')
+    return named.filter(({ displayName, velmoId }) => hasWords(`${displayName} ${velmoId}`, words))
+  }, [list, names, waiting, query])
   return { people, loading: waiting, error: useErrorText(error, text.people.loadFailed), reload }
 }

@@ -53,6 +53,9 @@ it('finds people after a pause in typing; an answer that comes late changes noth
   searchPeople.mockRejectedValue(new TypeError('Failed to fetch'))
   await act(async () => hook.now().reload())
   await pass(260)
+  expect(hook.now()).toMatchObject({ people: [{ id: 'an' }], error: expect.stringMatching(/\w/) })
+  await hook.render(() => useDirectory('ann'))
+  await pass(260)
   expect(hook.now()).toMatchObject({ people: [], error: expect.stringMatching(/\w/) })
 })
 

@@ -18,7 +18,7 @@ import {
   replaceContactNames,
 } from './contact-names'
 
-const NOTE_LENGTH = 80
+export const NOTE_LENGTH = 80
 const FETCH_EVERY_MS = 60_000
 const FETCH_SPACING_MS = 5000
 

@@ -6,6 +6,7 @@ import { ChatFolderSheet } from './ChatFolderSheet'
 import { ChatPreview } from './ChatPreview'
 import { FolderPicker } from './FolderPicker'
 import { RemovalSheet } from './RemovalSheet'
+import type { ChatsSlots } from './slots'
 import { usePeek } from './usePeek'
 
 /** What is open over the list; one at a time. */
@@ -19,12 +20,13 @@ type Props = {
   sheet: ListSheet
   show: (sheet: ListSheet) => void
   items: readonly ConversationRow[]
+  PreviewMessages: ChatsSlots['PreviewMessages']
   onOpen: (chatId: string) => void
   onSelect: (chatId: string) => void
 }
 
 /** The menu of a held chat, and what it leads to. */
-export function ChatSheets({ sheet, show, items, onOpen, onSelect }: Props) {
+export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onSelect }: Props) {
   const { list: folders, save, remove } = useChatFolders()
   // Looked up each time: what is open shows the chat as it is now.
   const chatOf = (kind: 'peek' | 'removal' | 'folders') =>
@@ -43,6 +45,7 @@ export function ChatSheets({ sheet, show, items, onOpen, onSelect }: Props) {
       <ChatPreview
         chat={peeked}
         row={sheet?.kind === 'peek' ? sheet.row : undefined}
+        Messages={PreviewMessages}
         extra={actions}
         onClose={close}
         onOpen={chatId => {

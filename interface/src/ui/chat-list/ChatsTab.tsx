@@ -50,7 +50,14 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
   const listWidth = useSplitListWidth()
   const { pane, change } = usePane(list, split)
   useListMoments()
-  useEffect(() => later(WARM_MS, warm), [])
+  const { PreviewMessages } = slots
+  useEffect(() => {
+    const all = () => {
+      warm()
+      PreviewMessages.warm()
+    }
+    return later(WARM_MS, all)
+  }, [PreviewMessages])
   useArrival({ list, split, change, canPreview: Boolean(slots.ChannelPreview) })
 
   const isListed = (id: string) => list.items.some(row => row.id === id)

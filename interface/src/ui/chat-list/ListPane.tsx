@@ -153,7 +153,14 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
       )}
       {hadSelection && <SelectBar selection={selection} archive={archive} />}
       {hadSheet && (
-        <ChatSheets sheet={sheet} show={show} items={items} onOpen={onOpen} onSelect={selection.start} />
+        <ChatSheets
+          sheet={sheet}
+          show={show}
+          items={items}
+          PreviewMessages={slots.PreviewMessages}
+          onOpen={onOpen}
+          onSelect={selection.start}
+        />
       )}
     </KeyboardDismiss>
   )

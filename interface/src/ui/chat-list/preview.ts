@@ -19,34 +19,40 @@ const MEDIA = {
 
 const mediaOf = (type: string) => (Object.hasOwn(MEDIA, type) ? MEDIA[type as keyof typeof MEDIA] : undefined)
 
-function noticeOf({ preview, previewMine, previewAuthor }: ConversationRow, { chat, vanish }: StartTexts) {
-  const notice = noticePreview(preview)
+type Words = { body: string; mine: boolean; senderName?: string }
+
+/** What a system message says. */
+export function noticeWords({ body, mine, senderName }: Words, { chat, vanish }: StartTexts) {
+  const notice = noticePreview(body)
   if (notice) return vanish[notice]
-  if (previewMine) return chat.joinedGroupMine
-  return previewAuthor ? fill(chat.joinedGroup, { name: previewAuthor }) : chat.joinedGroupSomeone
+  if (mine) return chat.joinedGroupMine
+  return senderName ? fill(chat.joinedGroup, { name: senderName }) : chat.joinedGroupSomeone
+}
+
+/** A message without media, in a few words. */
+export function textWords({ body, mine }: Words, text: StartTexts) {
+  if (parseLocation(body)) return text.location.preview
+  const game = parseGameLink(body)
+  if (!game) return shownText(plainText(body), mine)
+  const title = gameTitle(text, game.game)
+  return game.score === undefined ? fill(text.games.previewGame, { game: title }) : `${title}: ${game.score}`
 }
 
 function wordsOf(row: ConversationRow, text: StartTexts) {
   const { preview, previewType = 'text', previewMine } = row
   if (previewType === 'sticker') return stickerEmoji(preview) ?? text.chats.previewSticker
-  if (previewType === 'text' && parseLocation(preview)) return text.location.preview
-  const game = previewType === 'text' && parseGameLink(preview)
-  if (game) {
-    const title = gameTitle(text, game.game)
-    return game.score === undefined
-      ? fill(text.games.previewGame, { game: title })
-      : `${title}: ${game.score}`
-  }
-  const words = shownText(plainText(preview), previewMine)
   const media = mediaOf(previewType)
-  if (media) return [text.chats[media], words].filter(Boolean).join(' · ')
+  if (media)
+    return [text.chats[media], shownText(plainText(preview), previewMine)].filter(Boolean).join(' · ')
+  const words = textWords({ body: preview, mine: previewMine }, text)
   return words || (isSavedChat(row) ? text.chat.savedCopy : text.chats.noMessages)
 }
 
 /** A chat's last message in a few words, and whose they are where that isn't clear. */
 export function previewOf(row: ConversationRow, text: StartTexts): { author?: string; words: string } {
   const { preview, previewType, previewMine, previewAuthor, kind } = row
-  if (previewType === 'system') return { words: noticeOf(row, text) }
+  if (previewType === 'system')
+    return { words: noticeWords({ body: preview, mine: previewMine, senderName: previewAuthor }, text) }
   const author = previewMine ? kind === 'group' && text.chats.you : previewAuthor
   return { author: (preview && author) || undefined, words: wordsOf(row, text) }
 }

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
+import type { PreviewMessagesProps } from './ChatPreview'
 
 type Closes = { onClose: () => void }
 /** With neither it is a screen, which takes its id from the address. */
@@ -10,6 +11,8 @@ type Profile = Partial<Closes & { paneId: string }>
  * what would open in the pane opens as a screen.
  */
 export type ChatsSlots = {
+  /** The last messages of a chat that is looked into. */
+  PreviewMessages: ComponentType<PreviewMessagesProps> & { warm: () => void }
   /** The secret chats, above all others. */
   SecretRows?: ComponentType
   /** At the start of the top bar, and what it opens under the bar. */

@@ -107,12 +107,14 @@ type FormProps = {
   onSave: () => unknown
   /** How a failure is told; its own text, unless given. */
   failure?: Words
+  /** Under the button of a card. */
+  below?: ReactNode
   children: ReactNode
 }
 
 /** The fields of a `FormSheet` and the ways out. Enter in a field saves, Ctrl or Cmd with Enter does anywhere. */
 export function SheetForm(props: FormProps) {
-  const { title, saveLabel, danger, canSave = true, changed = false, onSave, failure, children } = props
+  const { title, saveLabel, danger, canSave = true, changed = false, onSave, failure } = props
   const { common } = useI18n().text
   const { card, busy, finish, close, way } = useFormSheet()
   const leave = useUnsaved(changed && !busy)
@@ -146,7 +148,7 @@ export function SheetForm(props: FormProps) {
           <Txt variant="headline" role="heading" aria-level={1}>
             {title}
           </Txt>
-          {children}
+          {props.children}
           <PrimaryButton
             label={label}
             tone={danger ? 'danger' : 'brand'}
@@ -154,6 +156,7 @@ export function SheetForm(props: FormProps) {
             loading={busy}
             onPress={save}
           />
+          {props.below}
         </Glass>
         <SheetCancel onPress={out} />
       </SheetRise>
@@ -182,7 +185,7 @@ export function SheetForm(props: FormProps) {
           {busy ? <Spinner /> : label}
         </Pressable>
       </header>
-      <ScrollColumn>{children}</ScrollColumn>
+      <ScrollColumn>{props.children}</ScrollColumn>
     </div>
   )
 }

@@ -7,7 +7,7 @@ import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { NavHeader } from './NavHeader'
 import css from './Screen.module.css'
 import { ScreenHeader } from './ScreenHeader'
-import { ScrollColumn } from './ScrollColumn'
+import { ScrollColumn, walkOn } from './ScrollColumn'
 
 export type ScreenProps = {
   title: string
@@ -47,6 +47,7 @@ export function Screen(props: ScreenProps) {
       className={`${css.screen} ${narrow ? css.narrow : wide ? css.wide : ''} ${onClose || underBar ? '' : css['below-window']}`}
       style={{ '--end': foot ? undefined : end } as CSSProperties}
       aria-label={title}
+      onKeyDown={walkOn}
     >
       {backdrop}
       {inTabs && !onClose ? (

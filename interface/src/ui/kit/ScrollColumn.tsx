@@ -6,9 +6,15 @@ import css from './ScrollColumn.module.css'
 export const ScrollerContext = createContext<RefObject<HTMLElement | null> | null>(null)
 
 /** From a search field into what it found. */
-function walkOn(event: KeyboardEvent<HTMLElement>) {
+export function walkOn(event: KeyboardEvent<HTMLElement>) {
   const { target, key, currentTarget } = event
-  if (key !== 'ArrowDown' || !(target instanceof HTMLInputElement) || target.enterKeyHint !== 'search') return
+  if (
+    event.defaultPrevented ||
+    key !== 'ArrowDown' ||
+    !(target instanceof HTMLInputElement) ||
+    target.enterKeyHint !== 'search'
+  )
+    return
   const rows = currentTarget.querySelector<HTMLElement>('[data-long]')
   if (!rows) return
   event.preventDefault()

@@ -64,14 +64,6 @@ const File: View = ({ message, first, filled, sizes, downloading, onOpenFile, on
 
 /** What shows a kind of media that no feature has a view for; tiles stand for those that can't be played. */
 const views: { [Kind in MediaKind]?: View } = {
-  viewOnce: ({ first, text, sizes }) => (
-    <LaterTile
-      icon="timer-outline"
-      name={first.kind === 'video' ? text.vanish.viewOnceVideo : text.vanish.viewOncePhoto}
-      width={Math.min(220, sizes.content - 40)}
-      height={64}
-    />
-  ),
   album: Album,
   photo: Photo,
   videoNote: ({ text, sizes }) => {

@@ -24,6 +24,7 @@ export function useAvatarGallery(of: GalleryOf | null, fallback?: string | null)
   const [held, hold] = useState<{ key: string; items: AvatarItem[] } | null>(null)
   const [turn, setTurn] = useState(0)
 
+  // Another main picture means another gallery.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says whose it is, and each turn asks again
   useEffect(() => {
     if (!of || !key) return
@@ -38,7 +39,7 @@ export function useAvatarGallery(of: GalleryOf | null, fallback?: string | null)
     return () => {
       latest = false
     }
-  }, [api, key, turn])
+  }, [api, key, turn, fallback])
 
   const loaded = held !== null && held.key === key
   const known = loaded ? held.items : null

@@ -10,7 +10,7 @@ import type { ConversationActions } from '@/ui/conversation/useConversationActio
 import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useWayOut, withoutScheme } from './AboutActions'
 import { splitDescription } from './description'
 import { RowSign } from './ProfileScreen'
@@ -44,7 +44,7 @@ function Description({ conversation, actions, space }: Props) {
   const { text, links } = splitDescription(description)
   const link = withoutScheme(actions.link)
   return (
-    <ListGroup tone={space ? 'space' : 'default'}>
+    <ListGroup inset={ROW_PAD} tone={space ? 'space' : 'default'}>
       {link && (
         <ListRow
           title={link}

@@ -18,14 +18,14 @@ type Props = Shown & {
   onClose?: () => void
 }
 
-export function PersonActions({ person, name, chat, space, onClose }: Props) {
+export function PersonActions({ person, name, chat, space, from, showSheet, onClose }: Props) {
   const { text } = useI18n()
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { attempt } = useAttempt()
   const beside = textOf(useParams().chat)
   const muted = useMuted(chat?.id ?? '', chat?.muted)
-  const { blocked, canBlock, askToBlock, askToUnblock } = useBlocking(person)
+  const { blocked, canBlock, block, unblock } = useBlocking(person)
   const [isOpen, open] = useState(false)
 
   /** Our chat, made when there is none. */
@@ -42,22 +42,23 @@ export function PersonActions({ person, name, chat, space, onClose }: Props) {
     if (await attempt(() => toggleMuted(id, muted, api.setMuted))) void refresh()
   }
 
-  const more: SheetAction[] = []
-  if (canBlock && blocked)
+  const conversationId = from || chat?.id
+  const more: SheetAction[] = [
+    { key: 'rename', icon: 'person-outline', label: text.rename.title, onPress: () => showSheet('rename') },
+  ]
+  if (conversationId)
     more.push({
-      key: 'unblock',
-      icon: 'hand-left-outline',
-      label: text.privacy.unblock,
-      onPress: askToUnblock,
+      key: 'report',
+      icon: 'flag-outline',
+      label: text.chat.report,
+      onPress: () => showSheet({ personId: person.id, conversationId }),
     })
-  if (canBlock && !blocked)
-    more.push({
-      key: 'block',
-      icon: 'hand-left-outline',
-      label: text.chat.block,
-      danger: true,
-      onPress: askToBlock,
-    })
+  if (canBlock)
+    more.push(
+      blocked
+        ? { key: 'unblock', icon: 'hand-left-outline', label: text.privacy.unblock, onPress: unblock }
+        : { key: 'block', icon: 'hand-left-outline', label: text.chat.block, danger: true, onPress: block },
+    )
 
   const canCall = !person.isBot && !blocked
   const labels = {
@@ -66,12 +67,7 @@ export function PersonActions({ person, name, chat, space, onClose }: Props) {
     call: text.calls.titleFallback,
     more: text.chat.more,
   }
-  const fit = longestWord([
-    labels.write,
-    chat ? labels.mute : '',
-    canCall ? labels.call : '',
-    more.length ? labels.more : '',
-  ])
+  const fit = longestWord([labels.write, chat ? labels.mute : '', canCall ? labels.call : '', labels.more])
   const tile = { space, fit, lines: 2 }
   return (
     <>
@@ -96,9 +92,7 @@ export function PersonActions({ person, name, chat, space, onClose }: Props) {
             onPress={() => withChat(id => startCall(id, false))}
           />
         )}
-        {more.length > 0 && (
-          <HeroAction {...tile} icon="ellipsis-horizontal" label={labels.more} onPress={() => open(true)} />
-        )}
+        <HeroAction {...tile} icon="ellipsis-horizontal" label={labels.more} onPress={() => open(true)} />
       </HeroActions>
       <ActionSheet visible={isOpen} title={name} actions={more} onClose={() => open(false)} />
     </>

@@ -2,20 +2,24 @@ import { SharedMediaSection } from '@/features/shared-media/entry'
 import { useI18n } from '@/i18n/i18n'
 import { describeLink } from '@/lib/links/links'
 import { copyLink } from '@/lib/share-sheet'
+import { usePersonNote } from '@/providers/messenger/person-notes'
 import { openProfileLink } from '@/router/open-link'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { RowSign } from './ProfileScreen'
 import type { Shown } from './usePerson'
 
-export function PersonRows({ person, chat, space }: Shown & { isMe: boolean }) {
-  const { invite, person: texts, profile } = useI18n().text
-  const { velmoId, bio, links = [] } = person
+export function PersonRows({ person, name, chat, space, isMe, showSheet }: Shown & { isMe: boolean }) {
+  const { invite, person: texts, profile, rename, note: notes } = useI18n().text
+  const { id, velmoId, displayName, bio, links = [] } = person
+  const note = usePersonNote(id)
+  const isRenamed = name !== displayName
   const handle = `@${velmoId}`
   const tone = space ? 'space' : 'default'
   return (
     <>
-      <ListGroup tone={tone}>
+      <ListGroup inset={ROW_PAD} tone={tone}>
         <ListRow
           title={handle}
           subtitle={profile.idLabel}
@@ -24,9 +28,24 @@ export function PersonRows({ person, chat, space }: Shown & { isMe: boolean }) {
           onPress={() => void copyLink(handle, invite.copiedId)}
         />
         {bio && <ListRow title={bio} titleLines={0} subtitle={texts.bio} />}
+        {!isMe && (
+          <ListRow
+            title={isRenamed ? displayName : rename.title}
+            subtitle={isRenamed && rename.original}
+            onPress={() => showSheet('rename')}
+          />
+        )}
+        {!isMe && (
+          <ListRow
+            title={note ?? notes.add}
+            titleLines={0}
+            subtitle={note && notes.title}
+            onPress={() => showSheet('note')}
+          />
+        )}
       </ListGroup>
       {links.length > 0 && (
-        <ListGroup tone={tone}>
+        <ListGroup inset={ROW_PAD} tone={tone}>
           {links.map((link, n) => (
             <ListRow
               key={n}

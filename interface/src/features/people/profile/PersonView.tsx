@@ -1,3 +1,5 @@
+import { useState } from 'react'
+import { NoteSheet, RenameSheet, ReportSheet } from '@/features/person-sheets/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { Person } from '@/lib/messenger/records/person'
@@ -20,7 +22,7 @@ import { PersonRows } from './PersonRows'
 import { ProfileAvatar } from './ProfileAvatar'
 import { ProfileHead, ProfileScreen } from './ProfileScreen'
 import { StarMark } from './StarMark'
-import { usePerson } from './usePerson'
+import { type PersonSheet, usePerson } from './usePerson'
 
 type Props = { paneId?: string; onClose?: () => void }
 
@@ -60,7 +62,10 @@ function Profile({ person, from, onClose }: ProfileProps) {
   const name = useContactName(id) ?? displayName
   const note = usePersonNote(id)
   const isMe = profile?.velmoId.toLowerCase() === velmoId.toLowerCase()
-  const shown = { person, name, chat, space: findOrbit(person.decoration) !== undefined }
+  const [sheet, showSheet] = useState<PersonSheet | null>(null)
+  const close = () => showSheet(null)
+  const space = findOrbit(person.decoration) !== undefined
+  const shown = { person, name, chat, space, showSheet }
   return (
     <>
       <ProfileHead
@@ -90,6 +95,9 @@ function Profile({ person, from, onClose }: ProfileProps) {
         {!isMe && <PersonActions {...shown} from={from} onClose={onClose} />}
       </ProfileHead>
       <PersonRows {...shown} isMe={isMe} />
+      <NoteSheet personId={id} name={name} visible={sheet === 'note'} onClose={close} />
+      <RenameSheet personId={id} original={displayName} visible={sheet === 'rename'} onClose={close} />
+      <ReportSheet reported={typeof sheet === 'object' ? sheet : null} onClose={close} />
     </>
   )
 }

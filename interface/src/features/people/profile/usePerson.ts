@@ -1,3 +1,4 @@
+import { askToBlock, type Reported } from '@/features/person-sheets/entry'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
@@ -17,7 +18,11 @@ export type Shown = {
   chat: ConversationRow | undefined
   /** Stands over the sky of an orbit. */
   space: boolean
+  /** Opens one over the profile. */
+  showSheet: (sheet: PersonSheet) => void
 }
+
+export type PersonSheet = 'note' | 'rename' | Reported
 
 const people = createFollowed<Person>({ ask: (api, id) => api.getPerson(id) })
 
@@ -28,35 +33,30 @@ export function usePerson(id: string) {
 
 const blockedPeople = createFollowed<readonly Person[]>({ ask: api => api.listBlocked() })
 
-/** Whom I keep from writing to me. Until that is known nobody counts as blocked. */
-export function useBlocking(person: Person) {
+/** Whether I keep them from writing to me, and how that is changed. Until it is known nobody counts as blocked. */
+export function useBlocking({ id }: Person) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
-  const { chat, privacy, common } = useI18n().text
+  const { text } = useI18n()
   const { attempt } = useAttempt()
-  const { value, change } = useFollowed(blockedPeople)
-  const { id } = person
+  const { value, reload } = useFollowed(blockedPeople)
+  const { privacy, common } = text
 
-  async function block() {
-    const request = () => api.blockPerson(id)
-    const accept = (now: readonly Person[]) => [...now, person]
-    if (!(await attempt(() => change({ request, accept }), { otherwise: chat.blockFailed }))) return
-    haptics.success()
-    void refresh()
-  }
   async function unblock() {
-    const request = () => api.unblockPerson(id)
-    const accept = (now: readonly Person[]) => now.filter(each => each.id !== id)
-    if (await attempt(() => change({ request, accept }), { otherwise: privacy.unblockFailed })) haptics.tap()
+    if (!(await attempt(() => api.unblockPerson(id), { otherwise: privacy.unblockFailed }))) return
+    haptics.tap()
+    void reload()
   }
   return {
     blocked: value?.some(each => each.id === id) ?? false,
     canBlock: canDo(api, 'blockPerson'),
-    askToBlock() {
-      const confirm = { label: chat.block, danger: true, onPress: () => void block() }
-      askConfirm(chat.blockQuestion, chat.blockCopy, confirm, common.cancel)
-    },
-    askToUnblock() {
+    block: () =>
+      askToBlock(api, id, text, () => {
+        haptics.success()
+        void reload()
+        void refresh()
+      }),
+    unblock() {
       const confirm = { label: privacy.unblock, onPress: () => void unblock() }
       askConfirm(privacy.unblockQuestion, privacy.unblockCopy, confirm, common.cancel)
     },

@@ -41,3 +41,26 @@ it('lets new messages live as long as it was told', async () => {
   expect(await api.chatPrivacy('nowhere')).toBeNull()
   await expect(api.setAutoDelete('nowhere', 300)).rejects.toThrow('VE006')
 })
+
+it.each([
+  [undefined, 30],
+  [0, 300],
+  [3, 3],
+])(
+  'keeps a photo for one view of %s s for so long once it is opened, and no longer',
+  async (given, lasts) => {
+    vi.useFakeTimers()
+    const api = createLocalApi(me)
+    const photo = { uri: 'data:,', mime: 'image/png', width: 4, height: 3 }
+    const { id } = await api.sendPhoto(CHAT, { ...photo, viewOnce: true, viewOnceSeconds: given })
+    const until = await api.openViewOnce(id)
+    expect(Date.parse(until!) - Date.now()).toBe(1000 * lasts)
+    vi.advanceTimersByTime(1000)
+    expect(await api.openViewOnce(id)).toBe(until)
+    await api.closeViewOnce(id)
+    expect((await api.listMessages(CHAT)).map(message => message.id)).not.toContain(id)
+    const words = await api.sendMessage(CHAT, 'Words')
+    await expect(api.openViewOnce(words.id)).rejects.toThrow('VE006')
+    vi.useRealTimers()
+  },
+)

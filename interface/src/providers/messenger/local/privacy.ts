@@ -10,6 +10,10 @@ const privacyOf = ({ autoDeleteSeconds, protected: guarded }: DemoConversation):
   protected: guarded ?? false,
 })
 
+const DEFAULT_LOOK_S = 30
+/** Media that are to go when they are closed. */
+const LONGEST_LOOK_S = 300
+
 export function privacy({ conversationOf, messages, messageChanged, persist }: DemoServices) {
   const changed = createEmitter<DemoConversation>()
 
@@ -23,6 +27,16 @@ export function privacy({ conversationOf, messages, messageChanged, persist }: D
     Object.assign(conversation, change)
     persist()
     changed.emit(conversation)
+  }
+
+  function onceOf(messageId: string) {
+    const message = messages.find(messageId)
+    return message?.viewOnce && !message.deleted ? message : undefined
+  }
+
+  function expire(messageId: string, expiresAt: string) {
+    messages.edit(messageId, { expiresAt })
+    persist()
   }
 
   /** What was written under protection goes with it. */
@@ -58,6 +72,18 @@ export function privacy({ conversationOf, messages, messageChanged, persist }: D
       const since = on ? (was ? protectedSince : isoOf(uniqueNow())) : undefined
       store(conversation, { protected: on, protectedSince: since })
     },
+    async openViewOnce(messageId) {
+      const message = onceOf(messageId)
+      if (!message) throw new Error('VE006')
+      const { viewOnceSeconds = DEFAULT_LOOK_S, expiresAt } = message
+      const ends = isoOf(Date.now() + 1000 * (viewOnceSeconds || LONGEST_LOOK_S))
+      const until = expiresAt && expiresAt < ends ? expiresAt : ends
+      expire(messageId, until)
+      return until
+    },
+    async closeViewOnce(messageId) {
+      if (onceOf(messageId)) expire(messageId, isoOf(Date.now()))
+    },
     noteScreenshot: async () => {},
-  } satisfies Partial<PrivacyApi>
+  } satisfies PrivacyApi
 }

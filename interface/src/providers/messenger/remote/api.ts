@@ -4,6 +4,7 @@ import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { account } from './account'
 import { calls } from './calls'
+import { channels } from './channels'
 import { comments } from './comments'
 import { conversations } from './conversations'
 import type { Remote } from './core/remote'
@@ -31,6 +32,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...notReady,
     ...account(remote),
     ...calls(remote),
+    ...channels(remote),
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),

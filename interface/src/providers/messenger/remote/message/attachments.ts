@@ -78,13 +78,15 @@ export async function signPaths(db: BackendClient, paths: string[]): Promise<Map
   return new Map(data.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
 }
 
-/** Links of these paths, asked for only where none is known. */
-async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>> {
-  const paths = rows.map(({ storage_path }) => String(storage_path))
-  const photos = rows.filter(({ mime_type }) => String(mime_type).startsWith('image/'))
-  const previews = photos.map(({ storage_path }) => previewOf(storage_path))
-  const without = knownMissing(previews)
-  const wanted = [...new Set([...paths, ...previews.filter(path => !without.has(path))])]
+/** Links of photos and recordings, and of the photos' previews, asked for only where none is known. */
+export async function storedLinks(
+  db: BackendClient,
+  paths: readonly string[],
+  photos: readonly string[],
+): Promise<Map<string, string>> {
+  const previews = new Set(photos.map(previewOf))
+  const without = knownMissing([...previews])
+  const wanted = [...new Set([...paths, ...[...previews].filter(path => !without.has(path))])]
   const links = knownLinks(wanted)
   const unknown = wanted.filter(path => !links.has(path))
 
@@ -93,11 +95,17 @@ async function linksOf({ db }: Remote, rows: Row[]): Promise<Map<string, string>
     if (!found) return
     for (const [path, link] of found) links.set(path, link)
     rememberLinks(found)
-    rememberMissing(chunk.filter(path => previews.includes(path) && !links.has(path) && !justUploaded(path)))
+    rememberMissing(chunk.filter(path => previews.has(path) && !links.has(path) && !justUploaded(path)))
   }
 
   for (const side of inChunks(inChunks(unknown, AT_ONCE), SIDE_BY_SIDE)) await Promise.all(side.map(sign))
   return links
+}
+
+function linksOf({ db }: Remote, rows: Row[]) {
+  const pathsOf = (some: Row[]) => some.map(({ storage_path }) => String(storage_path))
+  const photos = rows.filter(({ mime_type }) => String(mime_type).startsWith('image/'))
+  return storedLinks(db, pathsOf(rows), pathsOf(photos))
 }
 
 /** Links of films, files and posters, by their objects' ids. */

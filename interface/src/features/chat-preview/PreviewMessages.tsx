@@ -1,0 +1,100 @@
+import { useEffect, useRef, useState } from 'react'
+import { PhotoViewer } from '@/features/photos/entry'
+import { useI18n } from '@/i18n/i18n'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { useContactNames, withMessageNames } from '@/providers/messenger/contact-names'
+import { useMessenger } from '@/providers/messenger/context'
+import { Glass } from '@/ui/backdrop/Glass'
+import { useHistoryTap } from '@/ui/chat/useHistoryTap'
+import type { PreviewMessagesProps } from '@/ui/chat-list/ChatPreview'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Spinner } from '@/ui/kit/Spinner'
+import { TabStop } from '@/ui/kit/TabStop'
+import { peekSizes } from './media'
+import { PreviewMessage } from './PreviewMessage'
+import css from './PreviewMessages.module.css'
+
+const MOST = 50
+/** A press so soon after the list moved only stops it. */
+const SETTLE_MS = 350
+
+type Peeked = { chatId: string; messages: readonly MessageView[]; isProtected: boolean }
+
+/** Reads the newest messages, and nothing learns of it. */
+function usePeeked(chatId: string): Peeked | null {
+  const api = useMessenger()
+  const [peeked, set] = useState<Peeked | null>(null)
+  useEffect(() => {
+    let wanted = true
+    const messages = api.listMessages(chatId).catch(() => [])
+    const privacy = api.chatPrivacy(chatId).catch(() => null)
+    void Promise.all([messages, privacy]).then(([list, how]) => {
+      if (wanted) set({ chatId, messages: list.slice(-MOST), isProtected: how?.protected !== false })
+    })
+    return () => {
+      wanted = false
+    }
+  }, [api, chatId])
+  return peeked?.chatId === chatId ? peeked : null
+}
+
+/** The last messages of a chat as they look in it, without opening it. */
+export function PreviewMessages({ chat, width, height, onOpen }: PreviewMessagesProps) {
+  const { text } = useI18n()
+  const names = useContactNames()
+  const peeked = usePeeked(chat.id)
+  const [album, show] = useState<{ photos: readonly Attachment[]; index: number } | null>(null)
+  const movedAt = useRef(0)
+  const photoAt = useRef(0)
+  const tap = useHistoryTap(startedAt => {
+    if (photoAt.current < startedAt && movedAt.current <= startedAt - SETTLE_MS) onOpen()
+  })
+  if (!peeked)
+    return (
+      <div className={css.middle}>
+        <Spinner size={28} />
+      </div>
+    )
+  const messages = withMessageNames(peeked.messages, names)
+  if (!messages.length)
+    return (
+      <Pressable className={css.middle} accessibilityLabel={text.preview.open} onPress={onOpen}>
+        <Glass strong className={css.empty}>
+          {isSavedChat(chat) ? text.chat.savedCopy : text.chats.noMessages}
+        </Glass>
+      </Pressable>
+    )
+  const sizes = peekSizes({ width, height })
+  return (
+    <>
+      <TabStop
+        className={css.list}
+        start="last"
+        scrolls
+        onScroll={() => {
+          movedAt.current = Date.now()
+        }}
+        {...tap}
+      >
+        <div className={css.messages}>
+          {messages.map((message, at) => (
+            <PreviewMessage
+              key={message.id}
+              message={message}
+              before={messages[at - 1]}
+              kind={chat.kind}
+              isProtected={peeked.isProtected}
+              sizes={sizes}
+              onPhoto={(photos, index) => {
+                photoAt.current = Date.now()
+                show({ photos, index })
+              }}
+            />
+          ))}
+        </div>
+      </TabStop>
+      <PhotoViewer album={album} onClose={() => show(null)} />
+    </>
+  )
+}

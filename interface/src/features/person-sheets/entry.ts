@@ -1,0 +1,16 @@
+import { lazyView } from '@/ui/kit/lazy-view'
+import { askToBlock } from './blocking'
+
+// What one keeps about a person for oneself, and how one reports them, their messages or a chat. The sheets save and
+// tell failures by themselves; whoever shows one only opens and closes it.
+
+export type { Reported } from './ReportSheet'
+export { askToBlock }
+
+export const NoteSheet = lazyView(async () => (await import('./NoteSheet')).NoteSheet)
+
+/** The person's own name for somebody. */
+export const RenameSheet = lazyView(async () => (await import('./RenameSheet')).RenameSheet)
+
+/** Asks for the reason, then reports. */
+export const ReportSheet = lazyView(async () => (await import('./ReportSheet')).ReportSheet)

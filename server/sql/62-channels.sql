@@ -1,0 +1,100 @@
+-- Channels: how they begin and are found, who follows them, and their settings.
+
+create function app.is_channel_language(code text) returns boolean language sql immutable as
+$$ select code in ('ru', 'kk', 'en', 'ar', 'uz', 'tg', 'de', 'fr', 'pt', 'tr', 'fa') $$;
+
+create function app.clean_handle(typed text) returns text language sql immutable as
+$$ select lower(regexp_replace(app.trim(typed), '^@', '')) $$;
+
+create function create_channel(p_title text, p_handle text, p_description text, p_public boolean default true,
+  p_language text default null) returns uuid language plpgsql security definer as $$
+declare
+  wanted constant text := case when p_public then app.clean_handle(p_handle) end;
+  channel uuid;
+begin
+  perform app.need(app.units(app.trim(p_title)) between 2 and 48, 'bad_title');
+  perform app.need(coalesce(p_language, '') = '' or app.is_channel_language(p_language), 'bad_language');
+  perform app.need(not p_public or coalesce(wanted, '') <> '', 'need_handle');
+  perform app.need(not p_public or wanted ~ '^[a-z][a-z0-9_]{3,19}$', 'bad_handle');
+  insert into conversations (kind, title, handle, description, is_public, language)
+  values ('channel', app.trim(p_title), wanted, left(app.trim(p_description), 300), p_public, nullif(p_language, ''))
+  returning id into channel;
+  insert into conversation_members (conversation_id, user_id, role) values (channel, app.me(), 'owner');
+  return channel;
+exception when unique_violation then
+  perform app.need(false, 'handle_taken');
+end $$;
+
+-- Finding -----------------------------------------------------------------------------------------------
+
+create view app.channel_cards as
+  select c.id, c.handle, c.kind, c.title, coalesce(c.description, '') as description, c.avatar_path,
+    (select count(*)::int from conversation_members m where m.conversation_id = c.id) as subscribers,
+    mine.role is not null as joined, mine.role is not null and app.can_post(c) as can_post, c.adult, c.is_public
+  from conversations c
+  left join conversation_members mine on mine.conversation_id = c.id and mine.user_id = app.me()
+  where c.kind <> 'dm' and c.handle is not null;
+
+create function find_channel(p_handle text) returns setof app.channel_cards language sql stable security definer as $$
+  select * from app.channel_cards where handle = app.clean_handle(p_handle) and is_public
+$$;
+
+create function search_channels(p_query text) returns setof app.channel_cards language sql stable security definer as $$
+  select app.channel_cards.* from app.channel_cards, app.search_form(app.clean_handle(p_query)) wanted
+  where kind = 'channel' and is_public and not adult and wanted <> ''
+    and position(wanted in app.search_form(title || ' ' || handle)) > 0
+  order by handle <> wanted, subscribers desc, handle limit 50
+$$;
+
+-- Following ---------------------------------------------------------------------------------------------
+
+create function subscribe_channel(p_handle text) returns uuid language plpgsql security definer as $$
+declare place conversations;
+begin
+  select * into place from conversations where handle = app.clean_handle(p_handle) and kind <> 'dm' and is_public;
+  perform app.need(found, 'no_channel');
+  perform app.need_welcome(place.id);
+  insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;
+  if found and place.kind = 'group' then perform app.note_in_chat(place.id, '👋'); end if;
+  return place.id;
+end $$;
+
+create function unsubscribe_channel(p_conversation uuid) returns void language plpgsql security definer as $$
+declare mine conversation_members;
+begin
+  select m.* into mine from conversation_members m join conversations c on c.id = m.conversation_id
+  where c.id = p_conversation and c.kind <> 'dm' and m.user_id = app.me();
+  perform app.need(mine.role is distinct from 'owner', 'owner_cannot_leave');
+  delete from conversation_members where conversation_id = mine.conversation_id and user_id = mine.user_id;
+end $$;
+
+-- Posts of open channels are read by everybody whom the channel hasn't banned; whatever else is there, by members alone.
+create function app.may_read(chat conversations) returns boolean language sql stable as $$
+  select (chat.id in (select app.my_conversations()) or (chat.kind = 'channel' and chat.is_public))
+    and not exists (select from app.bans b
+      where b.conversation_id = chat.id and b.user_id = app.me() and (b.until is null or b.until > app.now()))
+$$;
+
+-- Settings ----------------------------------------------------------------------------------------------
+
+-- Whoever lacks the right changes no row.
+create policy run on conversations for update using (kind <> 'dm' and app.has_right(id, 'info'));
+grant update (comments_off) on conversations to authenticated;
+grant execute on function app.has_right(uuid, text, uuid) to authenticated;
+
+create function app.my_channel(channel uuid) returns conversations language plpgsql stable as $$
+declare mine conversations;
+begin
+  perform app.need(app.has_right(channel, 'info'), 'not_admin');
+  select * into mine from conversations where id = channel;
+  perform app.need(mine.kind = 'channel', 'not_a_channel');
+  return mine;
+end $$;
+
+create function set_channel_language(p_conversation uuid, p_language text) returns void
+language plpgsql security definer as $$
+declare channel conversations := app.my_channel(p_conversation);
+begin
+  perform app.need(app.is_channel_language(p_language), 'bad_language');
+  update conversations set language = p_language where id = channel.id;
+end $$;

@@ -1,0 +1,92 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp } from './support/app'
+import { openOnline } from './support/online'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let cat: Somebody
+let group: string
+beforeAll(async () => {
+  server = await startTestServer()
+  const names = { annie: 'Ann Lee', bobby: 'Bob Ray', cathy: 'Cat Fox' }
+  const [first, second, third] = await Promise.all(
+    Object.entries(names).map(([id, name]) => server.join(id, name)),
+  )
+  ;[ann, bob, cat] = [first!, second!, third!]
+  for (const { db } of [bob, cat]) await db.rpc('set_group_invites', { p_value: 'everyone' })
+  const made = await good(ann.db.rpc('create_group', { p_title: 'Hikers', p_member_ids: [bob.id, cat.id] }))
+  group = String(made.id)
+  await server.own(query =>
+    query(
+      "update conversation_members set role = 'admin', rights = '{info}' where conversation_id = $1 and user_id = $2",
+      [group, bob.id],
+    ),
+  )
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const opened: Page[] = []
+afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+
+async function open(person: Somebody, path: string) {
+  const page = await openOnline(server, person, { path })
+  opened.push(page)
+  await page.getByRole('heading', { level: 2 }).waitFor()
+  return page
+}
+
+const sound = (page: Page) => page.getByRole('switch', { name: 'Sound' })
+
+test('owner, admin and member see what each may do', async () => {
+  const all = ['Add a description', 'Administrators', 'Group settings']
+  const seen = async (person: Somebody) => {
+    const page = await open(person, `/about/${group}`)
+    await page.getByRole('button', { name: /^Members/ }).waitFor()
+    const rows = await page.getByRole('button').allInnerTexts()
+    return all.filter(label => rows.some(row => row.startsWith(label)))
+  }
+  expect(await Promise.all([ann, bob, cat].map(seen))).toEqual([all, all, []])
+})
+
+test('a mute shows at once, goes back when it is refused, and reaches the other device', async () => {
+  const [page, other] = await Promise.all([open(ann, `/about/${group}`), open(ann, `/about/${group}`)])
+  let answer = () => {}
+  const stalled = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/rpc/set_muted', async route => {
+    await stalled
+    await route.fulfill({ status: 403, json: { message: 'no' } })
+  })
+  await sound(page).click()
+  await expect.poll(() => sound(page).getAttribute('aria-checked')).toBe('false')
+  answer()
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => sound(page).getAttribute('aria-checked')).toBe('true')
+
+  await page.unroute('**/rpc/set_muted')
+  await sound(page).click()
+  await expect.poll(() => sound(other).getAttribute('aria-checked')).toBe('false')
+})
+
+test('only the server says that somebody is gone', async () => {
+  const page = await openOnline(server, ann, { path: '/' })
+  opened.push(page)
+  await page.getByText('Hikers').first().waitFor()
+  const lost = '**/rest/v1/profiles?select=*&id=eq.*'
+  await page.route(lost, route => route.abort())
+  await page.goto(`${server.url}/person/${cat.id}`)
+  const again = page.getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  expect(await page.getByText('Profile unavailable').count()).toBe(0)
+  await page.unroute(lost)
+  await again.click()
+  await page.getByRole('heading', { name: 'Cat Fox' }).waitFor()
+})

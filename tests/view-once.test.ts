@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp } from './support/app'
+import { openOnline } from './support/online'
+import { writingIn } from './support/open-chat'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+let mine: Page
+let theirs: Page
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const open = async (person: Somebody) => {
+    const page = await openOnline(server, person, { path: `/chat/${chat}` })
+    page.setDefaultTimeout(8000)
+    await writingIn(page).waitFor()
+    return page
+  }
+  ;[mine, theirs] = await Promise.all([open(ann), open(bob)])
+}, 120_000)
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const LIME = [50, 205, 50]
+
+/** A lime photo of Ann's, by way of the album. */
+async function sendOnce(choice: string) {
+  const base64 = await mine.evaluate(colour => {
+    const canvas = document.createElement('canvas')
+    Object.assign(canvas, { width: 400, height: 300 })
+    const pen = canvas.getContext('2d')!
+    pen.fillStyle = `rgb(${colour})`
+    pen.fillRect(0, 0, 400, 300)
+    return canvas.toDataURL('image/jpeg').split(',')[1]!
+  }, LIME)
+  await mine.getByRole('button', { name: 'Attach' }).click()
+  const [picker] = await Promise.all([
+    mine.waitForEvent('filechooser'),
+    mine.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
+  ])
+  const buffer = Buffer.from(base64, 'base64')
+  await picker.setFiles({ name: 'secret.jpg', mimeType: 'image/jpeg', buffer })
+  await mine.getByRole('radio', { name: choice, exact: true }).click()
+  await mine.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+}
+
+const links = /object\/sign\/.*token=/
+const tile = (page: Page) => page.getByRole('button', { name: 'Photo, View once' })
+const photo = (page: Page) => page.getByRole('dialog').locator('img')
+
+test('a photo for three seconds is seen for three, though its bytes take five, and leaves nothing', async () => {
+  await sendOnce('3 s')
+  let address = ''
+  await theirs.route(links, async route => {
+    address = route.request().url()
+    await new Promise(done => setTimeout(done, 5000))
+    await route.continue()
+  })
+  await tile(theirs).click()
+  await photo(theirs).waitFor()
+  const shown = Date.now()
+  await photo(theirs).waitFor({ state: 'detached' })
+  const seconds = (Date.now() - shown) / 1000
+  expect([seconds > 2.5, seconds < 4]).toEqual([true, true])
+
+  await expect.poll(() => tile(theirs).count()).toBe(0)
+  await theirs.reload()
+  await writingIn(theirs).waitFor()
+  await theirs.waitForTimeout(500)
+  expect(await tile(theirs).count()).toBe(0)
+  await theirs.unroute(links)
+  const cached = (url: string) =>
+    fetch(url, { cache: 'only-if-cached', mode: 'same-origin' })
+      .then(({ ok }) => ok)
+      .catch(() => false)
+  expect(await theirs.evaluate(cached, address)).toBe(false)
+  await server.advance(60_000)
+  expect((await fetch(address)).status).toBe(404)
+})
+
+test('a photo until it is closed is gone from both chats once it is', async () => {
+  await sendOnce('View once')
+  await tile(theirs).click()
+  await photo(theirs).waitFor()
+  await tile(mine).getByText('Opens once').waitFor()
+  await theirs.keyboard.press('Escape')
+  const closed = Date.now()
+  await Promise.all([mine, theirs].map(page => tile(page).waitFor({ state: 'detached' })))
+  expect(Date.now() - closed).toBeLessThan(2000)
+})
