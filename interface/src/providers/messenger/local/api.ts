@@ -1,6 +1,7 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
+import { lateArea } from '@/providers/messenger/late-area'
 import { account } from './account'
 import { bots } from './bots'
 import { calls } from './calls'
@@ -13,7 +14,6 @@ import { folders } from './folders'
 import { games } from './games'
 import { gifs } from './gifs'
 import { invites } from './invites'
-import { lateArea } from './late-area'
 import { media } from './media'
 import { messages } from './messages'
 import { people } from './people'
@@ -26,8 +26,24 @@ import { topics } from './topics'
 import { translations } from './translations'
 import { typing } from './typing'
 
+type Area<Name extends keyof Areas> = (services: DemoServices) => Partial<Areas[Name]>
+
+const late =
+  <Name extends keyof Areas>(name: Name, load: () => Promise<Area<Name>>): Area<Name> =>
+  services =>
+    lateArea(
+      name,
+      async () => {
+        const make = await load()
+        // Its timers would run on beside those of the next object.
+        if (services.timers.ended()) throw new Error('not_ready')
+        return make(services)
+      },
+      { before: services.takeOthers },
+    )
+
 /** What an area leaves out answers as `notReady` does. */
-const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } = {
+const areas = (): { [Name in keyof Areas]: Area<Name> } => ({
   conversations,
   messages,
   media,
@@ -36,17 +52,17 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   pins,
   translations,
   topics,
-  channels: lateArea('channels', async () => (await import('./channels')).channels),
+  channels: late('channels', async () => (await import('./channels')).channels),
   postQueue,
-  scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
-  admin: lateArea('admin', async () => (await import('./admin')).admin),
+  scheduled: late('scheduled', async () => (await import('./scheduled')).scheduled),
+  admin: late('admin', async () => (await import('./admin')).admin),
   invites,
   people,
   account,
   stories,
   calls,
-  transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
-  messageTranslate: lateArea(
+  transcripts: late('transcripts', async () => (await import('./transcripts')).transcripts),
+  messageTranslate: late(
     'messageTranslate',
     async () => (await import('./messageTranslate')).messageTranslate,
   ),
@@ -54,11 +70,11 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   stickers,
   gifs,
   folders,
-  polls: lateArea('polls', async () => (await import('./polls')).polls),
+  polls: late('polls', async () => (await import('./polls')).polls),
   privacy,
   chatImport,
   bots,
-}
+})
 
 export type LocalApi = MessengerApi & {
   /** Ends its timers. Call it before another object takes its place. */
@@ -68,7 +84,7 @@ export type LocalApi = MessengerApi & {
 /** The messenger without a server: a small world that lives in the page's storage and answers. */
 export function createLocalApi(profile: Profile): LocalApi {
   const services = createServices(profile)
-  const built = Object.values(areas).flatMap(area => Object.entries(area(services)))
+  const built = Object.values(areas()).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,
     (...args: unknown[]) => {

@@ -2,21 +2,14 @@ import type { BackendClient } from '@/lib/backend/client'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
+import { lateArea } from '@/providers/messenger/late-area'
 import { account } from './account'
-import { calls } from './calls'
-import { channels } from './channels'
 import { comments } from './comments'
 import { conversations } from './conversations'
 import type { Remote } from './core/remote'
 import { folders } from './folders'
-import { media } from './media'
 import { messages } from './messages'
 import { people } from './people'
-import { pins } from './pins'
-import { polls } from './polls'
-import { privacy } from './privacy'
-import { topics } from './topics'
-import { translations } from './translations'
 import { typing } from './typing'
 
 // So a demo ships nothing of what is laid together here.
@@ -31,19 +24,21 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   return {
     ...notReady,
     ...account(remote),
-    ...calls(remote),
-    ...channels(remote),
+    ...lateArea('calls', async () => (await import('./calls')).calls(remote)),
+    ...lateArea('channels', async () => (await import('./channels')).channels(remote), {
+      lacks: ['channelStats'],
+    }),
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
-    ...media(remote),
+    ...lateArea('media', async () => (await import('./media')).media(remote)),
     ...messages(remote),
     ...people(remote),
-    ...pins(remote),
-    ...polls(remote),
-    ...privacy(remote),
-    ...topics(remote),
-    ...translations(remote),
+    ...lateArea('pins', async () => (await import('./pins')).pins(remote)),
+    ...lateArea('polls', async () => (await import('./polls')).polls(remote)),
+    ...lateArea('privacy', async () => (await import('./privacy')).privacy(remote)),
+    ...lateArea('topics', async () => (await import('./topics')).topics(remote)),
+    ...lateArea('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),
     mode: 'online',
   }
