@@ -96,3 +96,15 @@ test('a topic appears for the others, and whoever is in it when it is deleted st
   }
   expect(await mine.getByText('This topic was deleted.').count()).toBe(0)
 })
+
+test('who writes in a group when it gets its first topic goes on writing in the general one', async () => {
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Cooks', p_member_ids: [bob.id] }))
+  await good(ann.db.from('messages').insert({ conversation_id: id, sender_id: ann.id, body: 'Hi' }).select())
+  const page = await openOnline(server, bob, { path: `/chat/${id}` })
+  await page.getByRole('button', { name: 'Say hi to the group' }).waitFor()
+  await writingIn(page).fill('Half a recipe')
+  await good(ann.db.rpc('create_topic', { p_conversation: id, p_title: 'Soups' }))
+  await row(page, 'Soups').waitFor()
+  await row(page, 'General').click()
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Half a recipe')
+})

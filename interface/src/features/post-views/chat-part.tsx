@@ -29,8 +29,10 @@ function Counter() {
 export const part: ChatPart = {
   useBubble(row, body) {
     const showViews = body.use(({ conversation }) => isCounted(conversation))
-    const views = useStore(countsIn(body), counts => counts[row.id])
-    return { showViews, views }
+    const counted = useStore(countsIn(body), counts => counts[row.id])
+    // A count that only came with the first view would push the text aside.
+    const none = body.api().mode === 'online' ? 0 : undefined
+    return { showViews, views: counted ?? row.message.views ?? none }
   },
   Over: Counter,
 }

@@ -1,18 +1,18 @@
-import { useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { readDraft, writeDraft } from '@/lib/drafts/texts'
 import { useComposerInsets } from '@/lib/layout'
 import type { Topic } from '@/lib/messenger/areas/topics'
+import { chatKey } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
 import { may, mayCreateTopic } from '@/lib/messenger/rights'
 import { useStore } from '@/lib/store'
+import { useMessenger } from '@/providers/messenger/context'
 import { useTopics } from '@/providers/messenger/topics'
 import { useBody } from '@/ui/chat/chat-body'
-import measures from '@/ui/chat/metrics.module.css'
 import type { ChatPart } from '@/ui/chat/parts'
-import { Icon } from '@/ui/kit/Icon'
+import { writeBehind } from '@/ui/chat/writing'
 import { type PopoverPlace, usePopoverMenu } from '@/ui/kit/PopoverMenu'
-import { Txt } from '@/ui/kit/Txt'
-import css from './ClosedBar.module.css'
 import { TopicList } from './TopicList'
 import { TopicSheet } from './TopicSheet'
 import { createTopic, sheetOf, topicItems } from './topic-ways'
@@ -23,6 +23,13 @@ function List() {
   const { topics, loading, error, reload } = useTopics(body.id, true)
   const canCreate = body.use(now => mayCreateTopic(now.conversation))
   const { barPad } = useComposerInsets(body.embedded)
+  // What was being written before the group had topics goes on in the general one.
+  useEffect(() => {
+    const left = readDraft(body.chatKey)
+    if (!left) return
+    writeBehind(chatKey(body.id, null), left)
+    writeDraft(body.chatKey, '')
+  }, [body])
   const menu = usePopoverMenu(text.chat.more)
   const openMenu = useRef(menu.open)
   openMenu.current = menu.open
@@ -52,6 +59,7 @@ function List() {
 }
 
 function Sheet() {
+  useFirstTopic()
   const body = useBody()
   const { topics: words } = useI18n().text
   const sheet = sheetOf(body)
@@ -80,21 +88,19 @@ function Sheet() {
   return <TopicSheet {...form} visible={open} onClose={close} />
 }
 
-/** In place of the composer, in a topic where only admins write. */
-function ClosedBar() {
+/** The first topic divides a group, also for those who have it open. */
+function useFirstTopic() {
   const body = useBody()
-  const { topics } = useI18n().text
-  const { barPad, composerEdge } = useComposerInsets(body.embedded)
-  return (
-    <div className={measures.composer} style={{ paddingInline: composerEdge, paddingBottom: barPad }}>
-      <div className={css.bar}>
-        <Icon name="lock-closed-outline" size={16} />
-        <Txt variant="callout" tone="muted">
-          {topics.closedBar}
-        </Txt>
-      </div>
-    </div>
-  )
+  const api = useMessenger()
+  const isWhole = body.use(({ conversation }) => conversation?.kind === 'group' && !conversation.topicsOn)
+  useEffect(() => {
+    const read = () =>
+      void body
+        .now()
+        .session.refreshConversation()
+        .catch(() => {})
+    return isWhole ? api.watchTopics(body.id, read) : undefined
+  }, [body, api, isWhole])
 }
 
 export const part: ChatPart = {
@@ -103,11 +109,5 @@ export const part: ChatPart = {
     on: canDo(body.api(), 'createTopic') ? { createTopic: () => createTopic(body) } : {},
   }),
   Middle: { topics: { View: List } },
-  Foot: {
-    readOnly: {
-      when: ({ shownTopic, canCompose }) => Boolean(shownTopic?.closed) && !canCompose,
-      View: ClosedBar,
-    },
-  },
   Over: Sheet,
 }

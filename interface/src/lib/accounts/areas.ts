@@ -14,6 +14,8 @@ const parkedKey = (userId: string, key: string) => `${PARK}${userId}:${key}`
 
 export const PERSON_NOTES_KEY = 'velmo.person.notes'
 export const CONTACT_NAMES_KEY = 'velmo.person.names'
+/** And a chat's id: the group needs no greeting from me. */
+export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
 
 export const noteSavedAccounts = (userIds: string[]) => storage.setJson(IDS_KEY, userIds)
 
@@ -24,6 +26,8 @@ export function savedAccountIds(): string[] {
 }
 
 const keysFrom = (prefix: string) => (storageKeys() ?? pageKeys() ?? []).filter(key => key.startsWith(prefix))
+
+export const greetedKeys = () => keysFrom(SAY_HI_HIDDEN)
 
 export function dropParked(userId: string) {
   for (const key of [...keysFrom(parkedKey(userId, '')), listKey(userId)]) storage.remove(key)
@@ -40,7 +44,8 @@ export function switchAccountArea(left: string, next: string) {
   const { light, heavy } = chatAreaKeys()
   dropParked(left)
   // What was typed comes first: in a full storage the last ones find no room, and the server has the list of chats.
-  const parked = [...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY, ...light].flatMap(key => {
+  const own = [...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY, ...greetedKeys(), ...light]
+  const parked = own.flatMap(key => {
     const text = storage.get(key)
     return text === null ? [] : [{ key, text }]
   })

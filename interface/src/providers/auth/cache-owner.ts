@@ -1,4 +1,5 @@
 import {
+  greetedKeys,
   PERSON_NOTES_KEY,
   restoreAccountArea,
   savedAccountIds,
@@ -38,7 +39,7 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
-  storage.remove(PERSON_NOTES_KEY)
+  for (const key of [PERSON_NOTES_KEY, ...greetedKeys()]) storage.remove(key)
   forgetContactNames()
 }
 

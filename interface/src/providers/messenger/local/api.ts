@@ -1,7 +1,6 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { lateArea } from '@/providers/messenger/late-area'
 import { account } from './account'
 import { bots } from './bots'
 import { calls } from './calls'
@@ -14,55 +13,36 @@ import { folders } from './folders'
 import { games } from './games'
 import { gifs } from './gifs'
 import { invites } from './invites'
-import { media } from './media'
+import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
-import { pins } from './pins'
 import { postQueue } from './postQueue'
-import { privacy } from './privacy'
 import { stickers } from './stickers'
 import { stories } from './stories'
-import { topics } from './topics'
 import { translations } from './translations'
 import { typing } from './typing'
 
-type Area<Name extends keyof Areas> = (services: DemoServices) => Partial<Areas[Name]>
-
-const late =
-  <Name extends keyof Areas>(name: Name, load: () => Promise<Area<Name>>): Area<Name> =>
-  services =>
-    lateArea(
-      name,
-      async () => {
-        const make = await load()
-        // Its timers would run on beside those of the next object.
-        if (services.timers.ended()) throw new Error('not_ready')
-        return make(services)
-      },
-      { before: services.takeOthers },
-    )
-
 /** What an area leaves out answers as `notReady` does. */
-const areas = (): { [Name in keyof Areas]: Area<Name> } => ({
+const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } => ({
   conversations,
   messages,
-  media,
+  media: lateArea('media', async () => (await import('./media')).media),
   typing,
   comments,
-  pins,
+  pins: lateArea('pins', async () => (await import('./pins')).pins),
   translations,
-  topics,
-  channels: late('channels', async () => (await import('./channels')).channels),
+  topics: lateArea('topics', async () => (await import('./topics')).topics),
+  channels: lateArea('channels', async () => (await import('./channels')).channels),
   postQueue,
-  scheduled: late('scheduled', async () => (await import('./scheduled')).scheduled),
-  admin: late('admin', async () => (await import('./admin')).admin),
+  scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
+  admin: lateArea('admin', async () => (await import('./admin')).admin),
   invites,
   people,
   account,
   stories,
   calls,
-  transcripts: late('transcripts', async () => (await import('./transcripts')).transcripts),
-  messageTranslate: late(
+  transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
+  messageTranslate: lateArea(
     'messageTranslate',
     async () => (await import('./messageTranslate')).messageTranslate,
   ),
@@ -70,8 +50,8 @@ const areas = (): { [Name in keyof Areas]: Area<Name> } => ({
   stickers,
   gifs,
   folders,
-  polls: late('polls', async () => (await import('./polls')).polls),
-  privacy,
+  polls: lateArea('polls', async () => (await import('./polls')).polls),
+  privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
   chatImport,
   bots,
 })

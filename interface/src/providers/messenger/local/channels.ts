@@ -2,7 +2,6 @@ import { isChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { uniqueNow } from '@/lib/messenger/clock'
-import { notReadyAreas } from '@/lib/messenger/not-ready'
 import { badges } from './channels/badges'
 import { feed } from './channels/feed'
 import { finding } from './channels/finding'
@@ -79,6 +78,5 @@ export function channels(services: DemoServices) {
       return code
     },
     removeTgMirror: async conversationId => void mirrors.delete(conversationId),
-    channelStats: notReadyAreas.channels.channelStats,
-  } satisfies ChannelsApi
+  } satisfies Partial<ChannelsApi>
 }

@@ -2,7 +2,7 @@ import type { BackendClient } from '@/lib/backend/client'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { lateArea } from '@/providers/messenger/late-area'
+import { late } from '@/providers/messenger/late-area'
 import { account } from './account'
 import { comments } from './comments'
 import { conversations } from './conversations'
@@ -24,21 +24,19 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   return {
     ...notReady,
     ...account(remote),
-    ...lateArea('calls', async () => (await import('./calls')).calls(remote)),
-    ...lateArea('channels', async () => (await import('./channels')).channels(remote), {
-      lacks: ['channelStats'],
-    }),
+    ...late('calls', async () => (await import('./calls')).calls(remote)),
+    ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
-    ...lateArea('media', async () => (await import('./media')).media(remote)),
+    ...late('media', async () => (await import('./media')).media(remote)),
     ...messages(remote),
     ...people(remote),
-    ...lateArea('pins', async () => (await import('./pins')).pins(remote)),
-    ...lateArea('polls', async () => (await import('./polls')).polls(remote)),
-    ...lateArea('privacy', async () => (await import('./privacy')).privacy(remote)),
-    ...lateArea('topics', async () => (await import('./topics')).topics(remote)),
-    ...lateArea('translations', async () => (await import('./translations')).translations(remote)),
+    ...late('pins', async () => (await import('./pins')).pins(remote)),
+    ...late('polls', async () => (await import('./polls')).polls(remote)),
+    ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
+    ...late('topics', async () => (await import('./topics')).topics(remote)),
+    ...late('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),
     mode: 'online',
   }

@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { SAY_HI_HIDDEN } from '@/lib/accounts/areas'
+import { haptics } from '@/lib/haptics'
+import { useComposerInsets } from '@/lib/layout'
+import { storage } from '@/lib/storage/storage'
+import { useBody } from '@/ui/chat/chat-body'
+import { SayHiBar, WAVE_STICKER } from '@/ui/chat/notices'
+import { useAttempt } from '@/ui/kit/useAttempt'
+
+/** In a group where I haven't written yet. */
+export function SayHi() {
+  const body = useBody()
+  const key = SAY_HI_HIDDEN + body.id
+  const [hidden, setHidden] = useState(() => storage.get(key) === '1')
+  const { attempt } = useAttempt()
+  const { composerEdge } = useComposerInsets(body.embedded)
+  const hasWritten = body.use(({ session }) => session.messages.some(({ mine, system }) => mine && !system))
+  const isOpen = body.use(({ session, view }) => view === 'messages' && !session.loading)
+
+  const hide = () => {
+    storage.set(key, '1')
+    setHidden(true)
+  }
+  // For good: one's own messages may be far back the next time.
+  const wrote = useEffectEvent(() => hidden || hide())
+  useEffect(() => {
+    if (hasWritten) wrote()
+  }, [hasWritten])
+
+  async function wave() {
+    haptics.tap()
+    body.scrollToNewest()
+    await attempt(() => body.now().session.sendSticker(WAVE_STICKER, null))
+  }
+  return isOpen && !hasWritten && !hidden && <SayHiBar edge={composerEdge} onWave={wave} onHide={hide} />
+}

@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
+import { openOnline } from './support/online'
+
+let server: TestServer
+let bob: Somebody
+let eve: Somebody
+let channel: string
+beforeAll(async () => {
+  server = await startTestServer()
+  await server.limit('messages', 1000)
+  const ann = await server.join('annie')
+  ;[bob, eve] = await Promise.all([server.join('bobby'), server.join('evelyn')])
+  channel = await server.makeChannel('News', ann, [bob, eve])
+  for (let n = 0; n < 40; n++) {
+    const body = [`Post ${n}`, ...Array.from({ length: n % 9 }, () => 'One more line')].join('\n')
+    await good(ann.db.from('messages').insert({ conversation_id: channel, body }).select('id'))
+  }
+  await bob.db.rpc('mark_conversation_read', { p_conversation_id: channel })
+}, 120_000)
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+/** The posts that are whole, or fill a fifth of what one sees of the list. */
+const readable = (page: Page) =>
+  page.evaluate(() => {
+    const posts = [...document.querySelectorAll('main article')]
+    let list = posts[0]!.parentElement!
+    while (getComputedStyle(list).overflowY !== 'auto') list = list.parentElement!
+    const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(list)
+    const box = list.getBoundingClientRect()
+    const [from, to] = [
+      box.top + Number.parseFloat(scrollPaddingTop),
+      box.bottom - Number.parseFloat(scrollPaddingBottom),
+    ]
+    return posts.flatMap(post => {
+      // The row, with the gap around the post.
+      const { top, bottom } = post.parentElement!.getBoundingClientRect()
+      const seen = Math.min(bottom, to) - Math.max(top, from)
+      const isSeen = (top >= from && bottom <= to) || seen >= (to - from) / 5
+      return isSeen ? /Post \d+/.exec(post.textContent!)![0] : []
+    })
+  })
+
+const views = async () =>
+  (
+    await server.own(query =>
+      query(
+        `select split_part(m.body, E'\\n', 1) as post, s.views from message_stats s join messages m on m.id = s.message_id`,
+      ),
+    )
+  ).map(({ post, views }) => `${post}: ${views}`)
+
+test('a post counts as seen once somebody could read it, and the count rises for the others', async () => {
+  const context = await newPerson({ storage: { 'sb-localhost-auth-token': JSON.stringify(bob.session) } })
+  await countDraws(context)
+  const page = await openOnline(server, bob, { path: `/chat/${channel}`, context })
+  await page.getByText('Post 39').waitFor()
+  await page.waitForTimeout(1000)
+  // Of an open channel the newest six count at once.
+  const seen = new Set(Array.from({ length: 6 }, (_, n) => `Post ${39 - n}`))
+  await page.mouse.move(800, 400)
+  for (const by of [0, 700, 900, 500, 1100]) {
+    await page.mouse.wheel(0, -by)
+    await page.waitForTimeout(700)
+    for (const post of await readable(page)) seen.add(post)
+  }
+  expect(seen.size).toBeLessThan(40)
+  expect((await views()).sort()).toEqual([...seen].map(post => `${post}: 1`).sort())
+
+  const [first] = await readable(page)
+  const [post] = await good(
+    eve.db.from('messages').select('id').like('body', `${first}%`).order('created_at').limit(1),
+  )
+  await takeDrawnRows(page)
+  await eve.db.rpc('see_posts', { p_messages: [post!.id] })
+  await page
+    .locator('main article', { hasText: first })
+    .getByText('2', { exact: true })
+    .waitFor({ timeout: 20_000 })
+  expect(await takeDrawnRows(page)).toEqual([post!.id])
+})
