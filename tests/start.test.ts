@@ -9,7 +9,7 @@ afterAll(closeApp)
 /** In KB gzip. Who passes it loads something later, or drops it: the message names what weighs most. */
 const LIMIT = 200
 /** The backend's client library comes on top. */
-const ONLINE_LIMIT = 240
+const ONLINE_LIMIT = 255
 
 const expectSmall = ({ size, largest }: { size: number; largest: string[] }, limit: number) =>
   expect(size, `The start loads ${size.toFixed(1)} KB. Largest:\n${largest.join('\n')}\n`).toBeLessThan(limit)

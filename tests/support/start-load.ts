@@ -132,7 +132,7 @@ export async function buildToWeigh(mode: 'production' | 'online') {
       const ways = waysFrom(first, imports, new Set(modules.map(([id]) => id)))
       const largest = modules
         .sort(([, a], [, b]) => b - a)
-        .slice(0, 400)
+        .slice(0, 40)
         .map(
           ([id, size]) =>
             `${size.toFixed(1).padStart(5)} KB  ${ways.get(id) ?? `${shortName(id)}, only as it shares a file`}`,

@@ -4,6 +4,7 @@ import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
+import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
@@ -22,7 +23,10 @@ const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', av
 /** A build for a backend leaves the demo out. */
 const createDemo = import.meta.env.VELMO_BACKEND_URL ? () => null : createLocalApi
 
-/** What was written and not sent goes out, whatever is open. The start doesn't wait for what that takes. */
+/** The chat list is painted by then. */
+const SEND_AFTER_MS = 200
+
+/** What was written and not sent goes out, whatever is open. */
 function sendWaiting(api: MessengerApi): () => void {
   let stop: (() => void) | null = () => {}
   void import('./chat/texts').then(
@@ -60,7 +64,13 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  useEffect(() => (api?.mode === 'online' ? sendWaiting(api) : undefined), [api])
+  useEffect(() => {
+    if (api?.mode !== 'online') return
+    let stop = later(SEND_AFTER_MS, () => {
+      stop = sendWaiting(api)
+    })
+    return () => stop()
+  }, [api])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {

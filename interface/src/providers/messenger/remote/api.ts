@@ -3,12 +3,11 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { late } from '@/providers/messenger/late-area'
-import { account } from './account'
 import { comments } from './comments'
 import { conversations } from './conversations'
+import { flags } from './core/flags'
 import type { Remote } from './core/remote'
 import { folders } from './folders'
-import { messages } from './messages'
 import { people } from './people'
 import { typing } from './typing'
 
@@ -23,14 +22,14 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   const remote: Remote = { db, me }
   return {
     ...notReady,
-    ...account(remote),
+    ...late('account', async () => (await import('./account')).account(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
     ...late('media', async () => (await import('./media')).media(remote)),
-    ...messages(remote),
+    ...late('messages', async () => (await import('./messages')).messages(remote)),
     ...people(remote),
     ...late('pins', async () => (await import('./pins')).pins(remote)),
     ...late('polls', async () => (await import('./polls')).polls(remote)),
@@ -38,6 +37,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('topics', async () => (await import('./topics')).topics(remote)),
     ...late('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),
+    canHideMessages: () => flags.hideMessages,
     mode: 'online',
   }
 }
