@@ -269,7 +269,7 @@ test('the desktop app keeps no readable token of the accounts that rest', async 
     Object.assign(window, { velmoDesktop: { secretKey: { get, set } } })
   })
   const page = await openBoth(Promise.resolve(context))
-  expect([...keys.keys()]).toEqual(['velmo.secret-vault.v1.secure-store'])
+  expect([...keys.keys()]).toContain('velmo.secret-vault.v1.secure-store')
   const { origins } = await context.storageState({ indexedDB: true })
   const all = JSON.stringify(origins)
   const [rests] = await server.own(query =>

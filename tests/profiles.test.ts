@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, openApp } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -74,6 +74,8 @@ test('a mute shows at once, goes back when it is refused, and reaches the other 
   await page.unroute('**/rpc/set_muted')
   await sound(page).click()
   await expect.poll(() => sound(other).getAttribute('aria-checked')).toBe('false')
+  await sound(other).click()
+  await expect.poll(() => sound(page).getAttribute('aria-checked')).toBe('true')
 })
 
 test('only the server says that somebody is gone', async () => {
@@ -89,4 +91,24 @@ test('only the server says that somebody is gone', async () => {
   await page.unroute(lost)
   await again.click()
   await page.getByRole('heading', { name: 'Cat Fox' }).waitFor()
+})
+
+test('beside the list the keyboard goes into the profile and back to the chat', async () => {
+  const page = await openApp()
+  opened.push(page)
+  await page.getByText('Айгерим Омарова').first().click()
+  const who = page.getByTitle('Opens the profile')
+  await who.press('Enter')
+  await page.getByRole('heading', { level: 2 }).waitFor()
+  await page.keyboard.press('Tab')
+  const isFocused = (name: string) =>
+    page.getByRole('button', { name }).evaluate(button => button === document.activeElement)
+  await expect.poll(() => isFocused('Open the photo')).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => who.evaluate(button => button === document.activeElement)).toBe(true)
+  await who.press('Enter')
+  await page.getByRole('button', { name: 'Message', exact: true }).press('Enter')
+  await expect.poll(() => page.getByRole('heading', { level: 2 }).count()).toBe(0)
+  await page.getByPlaceholder('Message').waitFor()
+  expect(page.errors).toEqual([])
 })

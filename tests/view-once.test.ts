@@ -4,6 +4,7 @@ import { good, type Somebody, startTestServer, type TestServer } from '../server
 import { closeApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
+import { coloured } from './support/pictures'
 
 let server: TestServer
 let ann: Somebody
@@ -28,25 +29,15 @@ afterAll(async () => {
   await server.close()
 })
 
-const LIME = [50, 205, 50]
-
-/** A lime photo of Ann's, by way of the album. */
+/** A photo of Ann's, by way of the album. */
 async function sendOnce(choice: string) {
-  const base64 = await mine.evaluate(colour => {
-    const canvas = document.createElement('canvas')
-    Object.assign(canvas, { width: 400, height: 300 })
-    const pen = canvas.getContext('2d')!
-    pen.fillStyle = `rgb(${colour})`
-    pen.fillRect(0, 0, 400, 300)
-    return canvas.toDataURL('image/jpeg').split(',')[1]!
-  }, LIME)
+  const { name, type, base64 } = (await coloured(mine, 1))[0]!
   await mine.getByRole('button', { name: 'Attach' }).click()
   const [picker] = await Promise.all([
     mine.waitForEvent('filechooser'),
     mine.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
   ])
-  const buffer = Buffer.from(base64, 'base64')
-  await picker.setFiles({ name: 'secret.jpg', mimeType: 'image/jpeg', buffer })
+  await picker.setFiles({ name, mimeType: type, buffer: Buffer.from(base64, 'base64') })
   await mine.getByRole('radio', { name: choice, exact: true }).click()
   await mine.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
 }
@@ -85,8 +76,9 @@ test('a photo for three seconds is seen for three, though its bytes take five, a
   expect((await fetch(address)).status).toBe(404)
 })
 
-test('a photo until it is closed is gone from both chats once it is', async () => {
+test('a photo until it is closed shows though its link is lost at first, and is gone from both chats once it is', async () => {
   await sendOnce('View once')
+  await theirs.route(/object\/sign\//, route => route.abort(), { times: 1 })
   await tile(theirs).click()
   await photo(theirs).waitFor()
   await tile(mine).getByText('Opens once').waitFor()
@@ -94,4 +86,32 @@ test('a photo until it is closed is gone from both chats once it is', async () =
   const closed = Date.now()
   await Promise.all([mine, theirs].map(page => tile(page).waitFor({ state: 'detached' })))
   expect(Date.now() - closed).toBeLessThan(2000)
+})
+
+const leave = (page: Page, away: boolean) =>
+  page.evaluate(away => {
+    document.hasFocus = () => !away
+    window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
+  }, away)
+
+test('a protected chat hides when its window is left, also beneath an open photo', async () => {
+  await mine.getByRole('button', { name: 'More' }).click()
+  await mine.getByRole('menuitemcheckbox', { name: 'Protect chat' }).click()
+  await mine.getByRole('dialog').getByRole('button', { name: 'Protect chat' }).click()
+  await theirs.getByLabel('Protected chat').waitFor()
+  await sendOnce('View once')
+  await tile(theirs).waitFor()
+
+  const veil = theirs.getByText('Protected chat hidden')
+  await leave(theirs, true)
+  expect(await veil.count()).toBe(1)
+  await leave(theirs, false)
+  expect(await veil.count()).toBe(0)
+  await tile(theirs).click()
+  await photo(theirs).waitFor()
+  await leave(theirs, true)
+  // Above the dialog, and not in the chat beneath it.
+  expect(await theirs.locator(':popover-open', { has: veil }).count()).toBe(1)
+  await leave(theirs, false)
+  expect([await veil.count(), await photo(theirs).count()]).toEqual([0, 1])
 })

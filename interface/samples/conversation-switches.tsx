@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import { useAbout } from '@/features/people/profile/useAbout'
+
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { useConversation } from '@/ui/conversation/useConversation'
 import { useConversationActions } from '@/ui/conversation/useConversationActions'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -49,7 +50,7 @@ function Switches({ conversation, reload }: Props) {
 
 export default function ConversationSwitches() {
   const [id, choose] = useState(chats[0]!)
-  const { conversation, reload } = useAbout(id)
+  const { conversation, reload } = useConversation(id)
   return (
     <div className={panel.column}>
       <ListGroup>

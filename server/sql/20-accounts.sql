@@ -33,6 +33,10 @@ insert into app.reserved_ids values
   ('velmo'), ('admin'), ('administrator'), ('moderator'), ('support'), ('help'), ('staff'), ('system'),
   ('official'), ('security'), ('service'), ('root'), ('guest'), ('anonymous'), ('deleted'), ('everyone');
 
+-- From what somebody typed.
+create function app.clean_id(typed text) returns text language sql immutable as
+$$ select lower(regexp_replace(app.trim(typed), '^@', '')) $$;
+
 create function app.good_id(value text) returns boolean language sql immutable as
 $$ select value ~ '^[a-z][a-z0-9_]{3,19}$' $$;
 
@@ -142,7 +146,7 @@ create function set_region(p_region text) returns void language sql security def
 $$ update app.people set region = upper(p_region) where id = app.me() and p_region ~ '^[A-Za-z]{2}$' $$;
 
 create function set_velmo_id(p_new text) returns text language plpgsql security definer as $$
-declare wanted text := lower(regexp_replace(app.trim(p_new), '^@', ''));
+declare wanted text := app.clean_id(p_new);
 begin
   perform app.need(app.good_id(wanted), 'bad_id');
   perform app.need(not exists (select from app.reserved_ids where velmo_id = wanted), 'id_reserved');

@@ -113,7 +113,8 @@ $$;
 
 -- Rights ------------------------------------------------------------------------------------------------
 -- What a function asks first depends on what it is about to do:
---   app.my_chat(chat)                read, or keep something for me alone
+--   app.may_read(chat)               read a channel's posts, which needs no membership where it is open
+--   app.my_chat(chat)                read anything else, or keep something for me alone
 --   app.need_part(chat)              take part: react, vote, comment
 --   app.need_voice(chat, topic)      write, or change what was written
 --   app.chat_to_change(chat, right)  change the chat itself

@@ -36,7 +36,7 @@ create function search_profiles(p_query text) returns table (
   id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text, decoration text, bio text,
   last_seen_at timestamptz, is_bot boolean
 ) language plpgsql stable security definer as $$
-declare wanted text := lower(regexp_replace(app.trim(p_query), '^@', ''));
+declare wanted text := app.clean_id(p_query);
 begin
   return query
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, p.bio, p.last_seen_at, p.is_bot
@@ -119,7 +119,7 @@ $$;
 create function claim_inviter(p_handle text) returns boolean language plpgsql security definer as $$
 declare inviter uuid := (
   select id from app.people
-  where velmo_id = lower(regexp_replace(app.trim(p_handle), '^@', '')) and id <> app.me() and not is_bot);
+  where velmo_id = app.clean_id(p_handle) and id <> app.me() and not is_bot);
 begin
   if inviter is null or not inviter_pending() then return false; end if;
   insert into app.inviters values (app.me(), inviter) on conflict do nothing;

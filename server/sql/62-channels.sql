@@ -3,19 +3,16 @@
 create function app.is_channel_language(code text) returns boolean language sql immutable as
 $$ select code in ('ru', 'kk', 'en', 'ar', 'uz', 'tg', 'de', 'fr', 'pt', 'tr', 'fa') $$;
 
-create function app.clean_handle(typed text) returns text language sql immutable as
-$$ select lower(regexp_replace(app.trim(typed), '^@', '')) $$;
-
 create function create_channel(p_title text, p_handle text, p_description text, p_public boolean default true,
   p_language text default null) returns uuid language plpgsql security definer as $$
 declare
-  wanted constant text := case when p_public then app.clean_handle(p_handle) end;
+  wanted constant text := case when p_public then app.clean_id(p_handle) end;
   channel uuid;
 begin
   perform app.need(app.units(app.trim(p_title)) between 2 and 48, 'bad_title');
   perform app.need(coalesce(p_language, '') = '' or app.is_channel_language(p_language), 'bad_language');
   perform app.need(not p_public or coalesce(wanted, '') <> '', 'need_handle');
-  perform app.need(not p_public or wanted ~ '^[a-z][a-z0-9_]{3,19}$', 'bad_handle');
+  perform app.need(not p_public or app.good_id(wanted), 'bad_handle');
   insert into conversations (kind, title, handle, description, is_public, language)
   values ('channel', app.trim(p_title), wanted, left(app.trim(p_description), 300), p_public, nullif(p_language, ''))
   returning id into channel;
@@ -36,11 +33,11 @@ create view app.channel_cards as
   where c.kind <> 'dm' and c.handle is not null;
 
 create function find_channel(p_handle text) returns setof app.channel_cards language sql stable security definer as $$
-  select * from app.channel_cards where handle = app.clean_handle(p_handle) and is_public
+  select * from app.channel_cards where handle = app.clean_id(p_handle) and is_public
 $$;
 
 create function search_channels(p_query text) returns setof app.channel_cards language sql stable security definer as $$
-  select app.channel_cards.* from app.channel_cards, app.search_form(app.clean_handle(p_query)) wanted
+  select app.channel_cards.* from app.channel_cards, app.search_form(app.clean_id(p_query)) wanted
   where kind = 'channel' and is_public and not adult and wanted <> ''
     and position(wanted in app.search_form(title || ' ' || handle)) > 0
   order by handle <> wanted, subscribers desc, handle limit 50
@@ -51,7 +48,7 @@ $$;
 create function subscribe_channel(p_handle text) returns uuid language plpgsql security definer as $$
 declare place conversations;
 begin
-  select * into place from conversations where handle = app.clean_handle(p_handle) and kind <> 'dm' and is_public;
+  select * into place from conversations where handle = app.clean_id(p_handle) and kind <> 'dm' and is_public;
   perform app.need(found, 'no_channel');
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;

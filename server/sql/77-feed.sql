@@ -118,7 +118,7 @@ create function channel_preview(p_handle text, p_language text, p_limit int defa
 returns setof app.feed_post language sql stable security definer as $$
   select * from app.show_posts(array(
     select post.id from conversations c cross join lateral app.newest_posts(c, least(greatest(p_limit, 0), 20)) post
-    where c.handle = app.clean_handle(p_handle) and c.kind = 'channel' and c.is_public and app.may_read(c)
+    where c.handle = app.clean_id(p_handle) and c.kind = 'channel' and c.is_public and app.may_read(c)
   ), p_language)
 $$;
 

@@ -1,8 +1,12 @@
 import { PreviewMessages } from '@/features/chat-preview/entry'
-import { AboutView, PersonView } from '@/features/people/entry'
-import { PlaybackBar } from '@/features/playback/entry'
+import { SecretRows } from '@/features/secret/entry'
+import { SkyInvitation } from '@/features/sky/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
+import { paneSlots } from '../pane-slots'
 
-const slots = { PlaybackBar, PreviewMessages, AboutView, PersonView }
-
-export default () => <ChatsTab {...slots} />
+export default () => (
+  <>
+    <ChatsTab {...paneSlots} SecretRows={SecretRows} PreviewMessages={PreviewMessages} />
+    <SkyInvitation />
+  </>
+)

@@ -111,22 +111,27 @@ type Filled<Path> = Path extends `${infer Start}[${string}]${infer Rest}`
 /** A route as it is written in the table: `/chat/[id]`, `/(tabs)/chats`, `/`. */
 export type RoutePath = PathOf<Exclude<RouteName, '+not-found'>>
 
+/** For tabs with a chat beside their list. */
+type Beside = {
+  /** The chat there, at a topic and a message if given. */
+  chat?: string
+  topic?: string
+  focus?: string
+  /** Opens a conversation, at a topic and a message if given. */
+  open?: string
+  openTopic?: string
+  openFocus?: string
+  /** The handle of a channel to look into. */
+  preview?: string
+}
+
 /** What other screens hand to a screen through its address, where that is fixed. */
 type Handed = {
-  '/(tabs)/chats': {
-    /** The chat beside the list, at a topic and a message if given. */
-    chat?: string
-    topic?: string
-    focus?: string
-    /** Opens a conversation, at a topic and a message if given. */
-    open?: string
-    openTopic?: string
-    openFocus?: string
-    /** The handle of a channel to look into. */
-    preview?: string
+  '/(tabs)/chats': Beside & {
     /** Puts a text into the search field. */
     q?: string
   }
+  '/(tabs)/browse': Beside
 }
 
 export type RouteHref =

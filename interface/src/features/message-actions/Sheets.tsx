@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { peekDeleteRequest, takeDeleteRequest } from '@/lib/hand-off/delete-request'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
@@ -6,21 +6,21 @@ import { messageNow } from '@/ui/chat/message-now'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete } from './deletion'
-import { ForwardPicker } from './ForwardPicker'
-import { dropForward, forwards, forwardTo, hosts } from './forwarding'
+import { ForwardSheet } from './ForwardSheet'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
 import { quotingIn } from './own-rows'
 
 /** What opens over a chat to act on its messages. */
 export function Sheets() {
+  const body = useBody()
   useDeleteRequest()
   return (
     <>
       <MessageMenu />
       <MessageActions />
       <Quoting />
-      <Forwarding />
+      <ForwardSheet onOpen={useCallback((close: () => void) => body.open('forward', close), [body])} />
     </>
   )
 }
@@ -50,27 +50,6 @@ function Quoting() {
         quoting.set(null)
         replyTo(body, message, fragment)
       }}
-    />
-  )
-}
-
-function Forwarding() {
-  const body = useBody()
-  useEffect(() => {
-    hosts.set([...hosts.get(), body])
-    return () => hosts.set(hosts.get().filter(host => host !== body))
-  }, [body])
-  const asks = useStore(hosts, all => all.at(-1) === body)
-  const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
-  const isOpen = forward !== undefined
-  useEffect(() => (isOpen ? body.open('forward', dropForward) : undefined), [body, isOpen])
-  return (
-    <ForwardPicker
-      message={forward?.messages[0] ?? null}
-      begun={forward?.begun}
-      turn={forward?.turn}
-      onClose={dropForward}
-      onPick={(...choice) => void forwardTo(...choice)}
     />
   )
 }

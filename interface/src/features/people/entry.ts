@@ -1,5 +1,4 @@
 import { lazyView } from '@/ui/kit/lazy-view'
-import { useAvatarGallery } from './gallery/use-gallery'
 
 // Who people, groups and channels are: their pictures, their profiles, and the people one may write to.
 
@@ -11,8 +10,6 @@ export const PersonView = lazyView(async () => (await import('./profile/PersonVi
 export const SpaceBackdrop = lazyView(
   async () => (await import('./profile/backdrop/SpaceBackdrop')).SpaceBackdrop,
 )
-
-export { useAvatarGallery }
 
 export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
 

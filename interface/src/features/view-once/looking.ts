@@ -11,8 +11,10 @@ import { messageNow } from '@/ui/chat/message-now'
 import { perChat } from '@/ui/chat/parts'
 
 const AGAIN_AFTER_MS = 1000
-/** Links to such media end after a minute, and nobody waits longer. */
-const LOADS_AT_MOST_MS = 60_000
+/** The life of a link to such media. */
+const LINK_MS = 60_000
+/** So long a link is asked for at least: the device's clock may be ahead of the server's. */
+const ASKS_AT_LEAST_MS = 10_000
 const WITHOUT_TIME_MS = 30_000
 /** Also when the device's clock is ahead of the server's. */
 const SHORTEST_MS = 3000
@@ -47,21 +49,24 @@ async function insist<T>(ask: () => Promise<T>, mayGoOn: (error: unknown) => boo
 }
 
 /** Past the browser's cache, for as long as the server gives it out. */
-function loadOnce(body: ChatBody, { messageId, leaving }: Look, attachment: Attachment): Promise<Blob> {
+function loadOnce(body: ChatBody, look: Look, attachment: Attachment): Promise<Blob> {
+  const { messageId, leaving, lastsMs } = look
   const api = body.api()
-  const giveUpAt = performance.now() + LOADS_AT_MOST_MS
+  const began = performance.now()
+  const patience = () => (url ? LINK_MS : Math.min(LINK_MS, Math.max(ASKS_AT_LEAST_MS, lastsMs)))
   let url = ''
   const load = async () => {
     url = (await api.viewOnceMedia(messageId, attachment).catch(() => null))?.url || url
+    if (!url) throw new Error('no_subject')
     const answer = await request(url, {
       cache: 'no-store',
       signal: leaving.signal,
-      timeout: LOADS_AT_MOST_MS,
+      timeout: LINK_MS,
     })
     if (!answer.ok) throw new Error('no_subject')
     return answer.blob()
   }
-  return insist(load, () => !leaving.signal.aborted && performance.now() < giveUpAt)
+  return insist(load, () => !leaving.signal.aborted && performance.now() - began < patience())
 }
 
 /** Opens it before its bytes are there, so that the chat is guarded by then. */
@@ -83,9 +88,9 @@ export async function lookOnce(body: ChatBody, id: string) {
     const until = await insist(ask, error => isOpen() && isNetworkError(error))
     const left = until ? Date.parse(until) - Date.now() : WITHOUT_TIME_MS
     if (until && isOpen()) session.markExpiring(message.id, until)
-    const bytes = await loadOnce(body, look, attachment)
-    if (!isOpen()) return
-    looking.set({ ...look, address: URL.createObjectURL(bytes), lastsMs: Math.max(SHORTEST_MS, left) })
+    const timed = { ...look, lastsMs: Math.max(SHORTEST_MS, left) }
+    const bytes = await loadOnce(body, timed, attachment)
+    if (isOpen()) looking.set({ ...timed, address: URL.createObjectURL(bytes) })
   } catch (error) {
     if (isOpen()) failToShow(body, error)
   }

@@ -1,2 +1,13 @@
-/** Wipes an account's secret chats from this device. There are none yet. */
-export const forgetSecret = async (_userId: string) => {}
+import type { BackendClient } from '@/lib/backend/client'
+
+type Forget = (userId: string, signedIn?: PromiseLike<BackendClient | null>) => Promise<void>
+
+let forget: Forget = async () => {}
+
+/** The secret chats say here how they are forgotten. */
+export function provideForgetSecret(next: Forget) {
+  forget = next
+}
+
+/** Closes an account's secret chats and wipes them from this device. `signedIn`: another client than the page's. */
+export const forgetSecret: Forget = (userId, signedIn) => forget(userId, signedIn)

@@ -36,8 +36,7 @@ async function clientFor(refreshToken: string): Promise<BackendClient | null> {
 }
 
 /** Ends a session where this page doesn't hold it any more. */
-async function endOnServer(userId: string, refreshToken: string) {
-  const signedIn = clientFor(refreshToken)
+async function endOnServer(userId: string, signedIn: Promise<BackendClient | null>) {
   await boundedWait(forgetDeviceKey(signedIn, userId))
   const side = await signedIn
   if (side) await boundedWait(side.auth.signOut({ scope: 'local' }))
@@ -55,7 +54,7 @@ async function signOutHere(db: BackendClient) {
   // Before the server is asked: whoever closes the window now stays signed out.
   forgetStoredSession()
   follow(db)
-  if (session) void endOnServer(session.user.id, session.refresh_token).catch(() => {})
+  if (session) void endOnServer(session.user.id, clientFor(session.refresh_token)).catch(() => {})
   // Without a session the client asks nobody, and tells the other tabs.
   await boundedWait(db.auth.signOut({ scope: 'local' }))
   const left = await forget()
@@ -95,10 +94,9 @@ export async function logoutDevice(): Promise<boolean> {
     const others = ((await boundedWait(listAccounts())) ?? []).filter(({ id }) => id !== userId)
     const forgotten = await forgetAccounts()
     changeAuth({ accounts: [] })
-    await boundedWait(Promise.all(others.map(({ id }) => boundedWait(forgetSecret(id)))))
-    const othersEnded = Promise.allSettled(
-      others.map(({ id, refreshToken }) => endOnServer(id, refreshToken)),
-    )
+    const signedIn = others.map(({ id, refreshToken }) => ({ id, client: clientFor(refreshToken) }))
+    await Promise.all(signedIn.map(({ id, client }) => boundedWait(forgetSecret(id, client))))
+    const othersEnded = Promise.allSettled(signedIn.map(({ id, client }) => endOnServer(id, client)))
     await signOutHere(db)
     await boundedWait(othersEnded, ALL_OTHERS_MS)
     return forgotten && !readStoredSession()

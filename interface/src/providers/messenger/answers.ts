@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { errorText, wasCancelled } from '@/lib/errors/errors'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { onNetworkBack } from '@/lib/net-wake'
 import { later } from '@/lib/timers'
 import { useMessenger } from './context'
 
@@ -62,6 +63,9 @@ export function useAnswers<T>(
       stopForgetting()
     }
   }, [api, question, pauseMs, ask, turn])
+
+  const failed = state.error !== null
+  useEffect(() => (failed ? onNetworkBack(() => setTurn(last => last + 1)) : undefined), [failed])
 
   // A question that was just put has not reached the state yet, but whoever draws it already has to wait.
   const waiting = question !== null && (state.waiting || state.question !== question)

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { Person } from '@/lib/messenger/records/person'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAnswers, useErrorText } from './answers'
 import { useContactNames, withPeopleNames } from './contact-names'
@@ -11,13 +12,12 @@ const findPeople = (api: MessengerApi, query: string) => api.searchPeople(query)
 export function useDirectory(query: string) {
   const { text } = useI18n()
   const names = useContactNames()
-  const { list, waiting, error, reload } = useAnswers(query, query ? 260 : 0, findPeople)
+  const { list, listOf, waiting, error, reload } = useAnswers(query, query ? 260 : 0, findPeople)
   const people = useMemo(() => {
-    const named = withPeopleNames(list, names)
-    if (!waiting) return named
     // Of what an older text found, only what fits this one too.
     const words = searchForm(query.trim()).replace(/^@/, '')
-    return named.filter(({ displayName, velmoId }) => hasWords(`${displayName} ${velmoId}`, words))
-  }, [list, names, waiting, query])
+    const fits = ({ displayName, velmoId }: Person) => hasWords(`${displayName} ${velmoId}`, words)
+    return withPeopleNames(listOf === query ? list : list.filter(fits), names)
+  }, [list, listOf, names, query])
   return { people, loading: waiting, error: useErrorText(error, text.people.loadFailed), reload }
 }

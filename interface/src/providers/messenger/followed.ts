@@ -19,6 +19,10 @@ type Source<T> = {
   listen?: (api: MessengerApi, key: string, changed: () => void) => (() => void)[]
   /** Asked until it is known, and no more. */
   once?: boolean
+  /** What shows until the first answer. */
+  begin?: (key: string) => T | null
+  /** A change says all there is to know of it: nothing is asked anew. */
+  sure?: boolean
   /** Hears nothing while its screen is covered, and asks anew on the return. */
   rests?: boolean
 }
@@ -39,7 +43,8 @@ function reuse<T>(shown: T, fresh: T): T {
 
 const unknown = { value: null, error: null, ended: false, answers: 0 }
 
-function follow<T>({ ask, listen, once = false, rests = false }: Source<T>, key: string) {
+function follow<T>(source: Source<T>, key: string) {
+  const { ask, listen, once = false, begin, sure = once, rests = false } = source
   const state = createStore<{ value: T | null; error: unknown; ended: boolean; answers: number }>(unknown)
   /** What the server said last; the changes on their way lie over it. */
   let known: T | null = null
@@ -107,6 +112,10 @@ function follow<T>({ ask, listen, once = false, rests = false }: Source<T>, key:
       const user = users.get(api) ?? { count: 0, stops: listenFor(api) }
       users.set(api, user)
       user.count += 1
+      if (known === null && begin) {
+        known = begin(key)
+        show()
+      }
       if (asking !== api && !(once && knownTo === api)) void reload(api)
       return () => {
         user.count -= 1
@@ -131,12 +140,18 @@ function follow<T>({ ask, listen, once = false, rests = false }: Source<T>, key:
           outdated = asked
         }
         end()
-        if (stillMine() && (!once || asking || known === null)) void reload(api)
+        if (stillMine() && (!sure || asking || known === null)) void reload(api)
         return answer
       } catch (error) {
         end()
         throw error
       }
+    },
+    /** Takes in what was said of it elsewhere. */
+    learn(step: (now: T) => T) {
+      if (known === null) return
+      known = step(known)
+      show()
     },
     forget() {
       known = null
@@ -179,6 +194,7 @@ export function useFollowed<T>(followed: ReturnType<typeof createFollowed<T>>, k
     () => ({
       reload: () => one.reload(api),
       change: <Answer>(change: Change<T, Answer>) => one.change(api, change),
+      learn: one.learn,
     }),
     [api, one],
   )

@@ -1,5 +1,4 @@
-import { useEffect } from 'react'
-import { useStartI18n } from '@/i18n/start'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
@@ -7,15 +6,19 @@ import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { chatKeyOf, closeChat, type Pane } from './pane'
 import css from './RightPane.module.css'
-import type { ChatsSlots } from './slots'
+import type { PaneSlots } from './slots'
 
 type Props = {
   pane: Pane
   change: (next: (pane: Pane) => Pane) => void
-  slots: ChatsSlots
+  slots: PaneSlots
+  /** Stands there while nothing is open. */
+  invites: Parameters<typeof EmptyState>[0]
   /** Opens a conversation that may not be in the list yet. */
   onOpen: (conversationId: string, focus?: string) => void
   onOpenTrack: (conversationId: string, topic?: string) => void
+  /** The person has just joined what was previewed, which opens now. */
+  onSubscribed?: (conversationId: string) => void
 }
 
 /** Files open here while the person has the chats in front, and profiles can show a message in its chat. */
@@ -40,11 +43,26 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
   }, [looking, change, onOpen])
 }
 
+/** Lies over the chat: the keyboard is in it from the first picture on, and after it back where it was. */
+function Over({ children }: { children: ReactNode }) {
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    if (before instanceof HTMLElement) before.blur()
+  }, [before])
+  useEffect(
+    () => () => {
+      if (before instanceof HTMLElement && document.activeElement === document.body)
+        before.focus({ preventScroll: true })
+    },
+    [before],
+  )
+  return <div className={css.over}>{children}</div>
+}
+
 /** What stands beside the list in a window that has room for both. */
 export function RightPane(props: Props) {
-  const { pane, change, slots, onOpen, onOpenTrack } = props
+  const { pane, change, slots, invites, onOpen, onOpenTrack, onSubscribed } = props
   const { chat, preview, comments, identity } = pane
-  const { chats } = useStartI18n().text
   const { ChannelPreview, CommentsView, AboutView, PersonView, FileView } = slots
   const file = usePaneFile()
   usePaneHost(props)
@@ -55,7 +73,7 @@ export function RightPane(props: Props) {
     <div className={css.pane} data-pane>
       {chat ? (
         <PaneBoundary key={chatKeyOf(pane)}>
-          <div className={css.content} aria-hidden={Boolean(comments) || undefined}>
+          <div className={css.content} inert={Boolean(comments || identity || file)}>
             <ChatView
               id={chat.id}
               topic={chat.topic}
@@ -72,15 +90,23 @@ export function RightPane(props: Props) {
         </PaneBoundary>
       ) : preview && ChannelPreview ? (
         <PaneBoundary key={preview}>
-          <ChannelPreview handle={preview} embedded onClose={close} onSubscribed={id => onOpen(id)} />
+          <ChannelPreview
+            handle={preview}
+            embedded
+            onClose={close}
+            onSubscribed={id => {
+              onSubscribed?.(id)
+              onOpen(id)
+            }}
+          />
         </PaneBoundary>
       ) : (
         <main className={css.pick}>
-          <EmptyState icon="chatbubbles-outline" title={chats.pickChatTitle} copy={chats.pickChatCopy} />
+          <EmptyState {...invites} />
         </main>
       )}
       {chat && comments && CommentsView && (
-        <div className={css.over}>
+        <Over>
           <CommentsView
             key={comments.id}
             id={comments.id}
@@ -89,21 +115,21 @@ export function RightPane(props: Props) {
             embedded
             onClose={() => change(now => ({ ...now, comments: null }))}
           />
-        </div>
+        </Over>
       )}
       {chat && identity && Profile && (
-        <div className={css.over}>
+        <Over>
           <PaneBoundary key={`id|${identity.kind}|${identity.id}`}>
             <Profile paneId={identity.id} onClose={() => change(now => ({ ...now, identity: null }))} />
           </PaneBoundary>
-        </div>
+        </Over>
       )}
       {file && FileView && (
-        <div className={css.over}>
+        <Over>
           <PaneBoundary key={`file|${file}`}>
             <FileView paneKey={file} onClose={() => openPaneFile(null)} />
           </PaneBoundary>
-        </div>
+        </Over>
       )}
     </div>
   )

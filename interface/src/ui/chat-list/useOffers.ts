@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react'
 import { COMMON_CHAT_HANDLE } from '@/lib/build-flags'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
+import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
+
+const LATER_MS = 200
 
 /** Channels to look into, and while the person has nobody to write to, the chat where all meet. */
 export function useOffers(aloneHere: boolean) {
@@ -11,12 +14,15 @@ export function useOffers(aloneHere: boolean) {
 
   useEffect(() => {
     let current = true
-    // Nobody misses them when they don't come.
-    api.featuredChannels().then(
-      list => current && setFeatured(list),
-      () => {},
+    // After the list itself; nobody misses them when they don't come.
+    const stop = later(LATER_MS, () =>
+      api.featuredChannels().then(
+        list => current && setFeatured(list),
+        () => {},
+      ),
     )
     return () => {
+      stop()
       current = false
     }
   }, [api])

@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { createStore, useStore } from '@/lib/store'
 import { type Params, textOf } from '@/router/params'
-import { router, stack, useFocused, useParams } from '@/router/router'
+import { router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { moveToScreen } from '@/ui/chat/useReturnToPane'
 import { closeChat, emptyPane, type OpenChat, openAt, type Pane } from './pane'
@@ -28,7 +28,7 @@ const isSame = (a: OpenChat | null, b: OpenChat | null) =>
  * It goes with its chat, and to a screen of its own when the window is too narrow.
  */
 export function usePane({ items, loading }: List, split: boolean) {
-  const params = useParams()
+  const { route, params } = usePlace()
   const focused = useFocused()
   const [store] = useState(() => createStore(emptyPane))
   const known = useStore(store)
@@ -43,7 +43,7 @@ export function usePane({ items, loading }: List, split: boolean) {
     const before = store.get()
     const after = next(before)
     store.set(after)
-    const inFront = topOf(stack.get()).route === '(tabs)/chats'
+    const inFront = topOf(stack.get()).route === route
     if (inFront && !isSame(before.chat, after.chat))
       router.setParams(asParams(after.chat), after.chat ? 'push' : 'back')
   })

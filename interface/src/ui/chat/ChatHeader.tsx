@@ -7,11 +7,9 @@ import { useByClock } from '@/lib/today'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { goBack } from '@/router/back'
 import { router } from '@/router/router'
-import { Glass } from '@/ui/backdrop/Glass'
 import { BotBadge } from '@/ui/badges/BotBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
 import { Avatar } from '@/ui/kit/Avatar'
-import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
@@ -19,7 +17,7 @@ import { autoDeleteLabel } from './auto-delete'
 import css from './ChatHeader.module.css'
 import type { ChatBody } from './chat-body'
 import type { ChatViewProps } from './chat-props'
-import measures from './metrics.module.css'
+import { HeaderBar, Way } from './HeaderBar'
 import { Slots, useSlots } from './slots'
 import { useChatTitle } from './useChatTitle'
 import { useOnline } from './useOnline'
@@ -35,7 +33,7 @@ export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity
   const field = slots.find(({ name }) => name === 'field')
   return (
     <>
-      <Glass className={measures.headerShell} contentClassName={`${measures.header} ${css.header}`}>
+      <HeaderBar>
         {!embedded && <Way icon="chevron-back" label={chat.back} onPress={() => goBack()} />}
         {embedded && (topic || focus) && (
           <Way
@@ -55,22 +53,11 @@ export const ChatHeader = memo(function ChatHeader({ body, focus, onOpenIdentity
           </>
         )}
         {embedded && onClose && <Way icon="close" label={chat.closeChat} onPress={onClose} />}
-      </Glass>
+      </HeaderBar>
       <Slots place="Strip" names={['playback', 'tabs', 'pinned']} />
     </>
   )
 })
-
-const Way = ({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) => (
-  <Pressable
-    className={`${measures.navIcon} ${css.way}`}
-    hitSlop={4}
-    accessibilityLabel={label}
-    onPress={onPress}
-  >
-    <Icon name={icon} size={24} />
-  </Pressable>
-)
 
 /** The line under the name while nobody types. */
 function subtitleOf(

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useSplitChats } from '@/lib/layout'
 import type { Params } from '@/router/params'
-import { router, useFocused } from '@/router/router'
+import { router, stack, useFocused } from '@/router/router'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 
 /** The chat that last left the pane, until its screen is there. */
@@ -12,6 +12,10 @@ export function moveToScreen(id: string, place: ChatPlace, address: Params) {
   movedOut = id
   router.moveOut({ pathname: '/chat/[id]', params: { id, ...place } }, address)
 }
+
+/** The tab beneath, if it has room for chats. */
+const tabBeneath = () =>
+  stack.get().some(({ route }) => route === '(tabs)/browse') ? '/(tabs)/browse' : '/(tabs)/chats'
 
 /** A chat screen gives way to the pane once the window has room for both. One that was opened in a wide window stays. */
 export function useReturnToPane({ id, topic, focus, share }: ChatViewProps) {
@@ -24,6 +28,9 @@ export function useReturnToPane({ id, topic, focus, share }: ChatViewProps) {
     before.current = split
     movedOut = undefined
     if (!grown || !focused || !id || share) return
-    router.dismissTo({ pathname: '/(tabs)/chats', params: { open: id, openTopic: topic, openFocus: focus } })
+    router.dismissTo({
+      pathname: tabBeneath(),
+      params: { open: id, openTopic: topic, openFocus: focus },
+    })
   }, [split, focused, id, topic, focus, share])
 }

@@ -14,6 +14,8 @@ type Props = {
   full?: boolean
   /** Before others that load. */
   priority?: boolean
+  /** Loads only near the window: for photos that stand there by the dozen. */
+  lazy?: boolean
   resizeMode?: 'cover' | 'contain'
   onSize?: (width: number, height: number) => void
   className?: string
@@ -23,7 +25,7 @@ type Props = {
 /** A photo of a message: its preview while that is enough, or until the photo is there. */
 export function PhotoImage(props: Props) {
   const { path = null, url, previewPath, preview, full = false, priority = full } = props
-  const { resizeMode = 'cover', onSize, className = '', style } = props
+  const { lazy, resizeMode = 'cover', onSize, className = '', style } = props
   const [broken, setBroken] = useState<string>()
   const hasPreview = Boolean(previewPath && preview) && broken !== previewPath
   const small = usePhotoUri(previewPath ?? null, hasPreview ? preview : null, { first: true })
@@ -44,6 +46,7 @@ export function PhotoImage(props: Props) {
         ...style,
       }}
       src={shown}
+      loading={lazy ? 'lazy' : undefined}
       onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => {
         if (width && height) onSize?.(width, height)
       }}

@@ -47,21 +47,19 @@ export function PeopleScreen() {
       title={text.people.title}
       right={<Me />}
       top={
-        <>
-          <SearchField
-            value={query}
-            onChangeText={setQuery}
-            icon="at"
-            placeholder={text.people.searchPlaceholder}
-          />
-          {error && (
-            <Notice icon="cloud-offline" tone="danger">
-              {error}
-            </Notice>
-          )}
-        </>
+        <SearchField
+          value={query}
+          onChangeText={setQuery}
+          icon="at"
+          placeholder={text.people.searchPlaceholder}
+        />
       }
     >
+      {error && (
+        <Notice icon="cloud-offline" tone="danger">
+          {error}
+        </Notice>
+      )}
       {blank && <Saved opening={chats.isOpeningSaved} onPress={() => void chats.openSaved()} />}
       {channels.length > 0 && (
         <ListGroup header={text.channels.section} inset={INSET}>

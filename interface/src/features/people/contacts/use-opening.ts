@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { useSplitChats } from '@/lib/layout'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { useMessenger } from '@/providers/messenger/context'
-import { router } from '@/router/router'
+import { router, useFocusEffect } from '@/router/router'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 const SAVED = 'saved'
@@ -17,6 +17,15 @@ export function useOpening() {
   const { attempt } = useAttempt()
   const [opening, setOpening] = useState<string | null>(null)
   const running = useRef(false)
+  const inFront = useRef(false)
+  useFocusEffect(
+    useCallback(() => {
+      inFront.current = true
+      return () => {
+        inFront.current = false
+      }
+    }, []),
+  )
 
   /** Beside the list where there is room. */
   function show(chatId: string) {
@@ -33,7 +42,8 @@ export function useOpening() {
     await attempt(
       async () => {
         const chatId = await (who === SAVED ? api.savedChat() : api.openDm(who))
-        if (stillMine()) show(chatId)
+        // Whoever has gone elsewhere meanwhile stays there.
+        if (stillMine() && inFront.current) show(chatId)
       },
       { title: people.openFailed },
     )

@@ -3,6 +3,7 @@ import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import type { AvatarItem } from '@/lib/messenger/areas/account'
+import { PLACEHOLDER } from '@/providers/messenger/avatar-gallery'
 import { useMessenger } from '@/providers/messenger/context'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { Icon } from '@/ui/kit/Icon'
@@ -10,7 +11,6 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './gallery.module.css'
-import { PLACEHOLDER } from './use-gallery'
 
 type Changes = {
   /** "me" or a conversation's id: its pictures can be changed. */

@@ -9,6 +9,7 @@ import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 import { StatusBadge, useBadgeOf } from '@/ui/badges/StatusBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
+import { useConversation } from '@/ui/conversation/useConversation'
 import { useConversationActions } from '@/ui/conversation/useConversationActions'
 import { AdultBadge } from '@/ui/kit/Badge'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -19,7 +20,6 @@ import { AboutRows } from './AboutRows'
 import { PersonView } from './PersonView'
 import { ProfileAvatar } from './ProfileAvatar'
 import { ProfileHead, ProfileScreen } from './ProfileScreen'
-import { useAbout } from './useAbout'
 
 type Props = { paneId?: string; onClose?: () => void }
 
@@ -28,7 +28,7 @@ export function AboutView({ paneId, onClose }: Props) {
   const routeId = textOf(useParams().id)
   const id = paneId ?? routeId
   const { about, channels } = useI18n().text
-  const { conversation, missing, error, reload } = useAbout(id)
+  const { conversation, missing, error, reload } = useConversation(id)
   const row = useListedChat(chat => chat.id === id)
   const known = conversation ?? row
   const peerId = conversation?.kind === 'dm' ? conversation.peerId : undefined

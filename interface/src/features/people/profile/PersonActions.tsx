@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { startCall } from '@/features/call/entry'
+import { useStartSecret } from '@/features/secret/entry'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
@@ -26,6 +27,7 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
   const beside = textOf(useParams().chat)
   const muted = useMuted(chat?.id ?? '', chat?.muted)
   const { blocked, canBlock, block, unblock } = useBlocking(person)
+  const secret = useStartSecret()
   const [isOpen, open] = useState(false)
 
   /** Our chat, made when there is none. */
@@ -46,6 +48,14 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
   const more: SheetAction[] = [
     { key: 'rename', icon: 'person-outline', label: text.rename.title, onPress: () => showSheet('rename') },
   ]
+  const canCall = !person.isBot && !blocked
+  if (secret && canCall)
+    more.push({
+      key: 'secret',
+      icon: 'lock-closed',
+      label: secret.label,
+      onPress: () => secret.start(person.id, Boolean(chat)),
+    })
   if (conversationId)
     more.push({
       key: 'report',
@@ -60,7 +70,6 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
         : { key: 'block', icon: 'hand-left-outline', label: text.chat.block, danger: true, onPress: block },
     )
 
-  const canCall = !person.isBot && !blocked
   const labels = {
     write: text.chat.placeholder,
     mute: muted ? text.about.soundOff : text.about.sound,

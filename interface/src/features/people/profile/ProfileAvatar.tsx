@@ -1,11 +1,11 @@
 import { type ComponentProps, type CSSProperties, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { type GalleryOf, useAvatarGallery } from '@/providers/messenger/avatar-gallery'
 import { Avatar } from '@/ui/kit/Avatar'
 import { AvatarVideo } from '@/ui/kit/AvatarVideo'
 import { Pressable } from '@/ui/kit/Pressable'
 import { AvatarDots } from '../gallery/AvatarDots'
 import { AvatarViewer } from '../gallery/AvatarViewer'
-import { type GalleryOf, useAvatarGallery } from '../gallery/use-gallery'
 import css from './profile.module.css'
 
 type Props = ComponentProps<typeof Avatar> & {

@@ -8,17 +8,22 @@ import { writeBehind } from '@/ui/chat/writing'
 
 type SharedFile = Exclude<SharedItem, { kind: 'text' }>
 
-async function read({ path, name = 'file' }: SharedFile): Promise<File> {
+/** Null: it can't be read, or not any more. */
+async function read({ path, name = 'file' }: SharedFile): Promise<File | null> {
   const address = /^(file|blob):/.test(path) ? path : `file://${path}`
-  const bytes = await (await request(address)).blob()
-  return new File([bytes], name, { type: bytes.type })
+  try {
+    const bytes = await (await request(address)).blob()
+    return new File([bytes], name, { type: bytes.type })
+  } catch {
+    return null
+  }
 }
 
 /**
  * Texts alone are sent at once. With photos or films they go behind what is being written, to be looked over with them.
  */
 export async function deliver(body: ChatBody, items: readonly SharedItem[]) {
-  const { share, common } = body.text()
+  const { share, chat, common } = body.text()
   const stillMine = accountScope(body.api())
   const isMedia = ({ kind }: SharedItem) => kind === 'image' || kind === 'video'
   const waits = items.some(isMedia)
@@ -32,6 +37,7 @@ export async function deliver(body: ChatBody, items: readonly SharedItem[]) {
       return
     }
     const file = await read(item)
+    if (!file) throw new Error(chat.fileOpenFailed)
     if (!stillMine()) return
     if (isMedia(item)) media.push(file)
     else await sendAsFile(body, file)

@@ -13,14 +13,11 @@ const ROWS_OF_A_KIND = 100
 const PREVIEW_LENGTH = 300
 const FEED_LENGTH = 20
 
-function readList<T>(key: string): T[] | null {
-  const stored = storage.getJson<unknown>(key, null)
-  const whole = Array.isArray(stored) && stored.length > 0 && stored.every(isPlain)
-  return whole ? (stored as T[]) : null
-}
+const asList = <T>(stored: unknown): T[] | null =>
+  Array.isArray(stored) && stored.length > 0 && stored.every(isPlain) ? (stored as T[]) : null
 
 /** The chats as they were last seen, or null. */
-export const readConversations = () => readList<ConversationRow>(LIST_KEY)
+export const readConversations = () => asList<ConversationRow>(storage.getJson<unknown>(LIST_KEY, null))
 
 /** The rows as they are stored: the first hundred of each kind, with short previews. */
 export function diskConversations(rows: readonly ConversationRow[]): readonly ConversationRow[] {
@@ -50,7 +47,11 @@ export function writeConversations(rows: readonly ConversationRow[]) {
   })
 }
 
-export const readFeed = () => readList<FeedPost>(FEED_KEY)
+/** The posts that this feed was last seen with, or null: only the last one is kept. */
+export function readFeed(feed: string): FeedPost[] | null {
+  const stored = storage.getJson<unknown>(FEED_KEY, null)
+  return isPlain(stored) && stored.feed === feed ? asList(stored.posts) : null
+}
 
-export const writeFeed = (posts: FeedPost[]) =>
-  writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, posts.slice(0, FEED_LENGTH)))
+export const writeFeed = (feed: string, posts: readonly FeedPost[]) =>
+  writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, { feed, posts: posts.slice(0, FEED_LENGTH) }))

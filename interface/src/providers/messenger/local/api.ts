@@ -40,6 +40,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   people,
   account,
   stories,
+  sky: lateArea('sky', async () => (await import('./sky')).sky),
   calls,
   transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
   messageTranslate: lateArea(

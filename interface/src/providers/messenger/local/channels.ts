@@ -2,6 +2,7 @@ import { isChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { uniqueNow } from '@/lib/messenger/clock'
+import { cutText } from '@/lib/text/cut'
 import { badges } from './channels/badges'
 import { feed } from './channels/feed'
 import { finding } from './channels/finding'
@@ -44,7 +45,7 @@ export function channels(services: DemoServices) {
         id: `ch-${now}`,
         kind: 'channel',
         title,
-        description: description.trim().slice(0, LONGEST_DESCRIPTION),
+        description: cutText(description.trim(), 0, LONGEST_DESCRIPTION),
         isPublic,
         language: language || null,
         memberIds: [ME],

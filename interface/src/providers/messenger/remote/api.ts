@@ -34,6 +34,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('pins', async () => (await import('./pins')).pins(remote)),
     ...late('polls', async () => (await import('./polls')).polls(remote)),
     ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
+    ...late('sky', async () => (await import('./sky')).sky(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
     ...late('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),

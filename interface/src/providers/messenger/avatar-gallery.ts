@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { AvatarItem } from '@/lib/messenger/areas/account'
-import { useMessenger } from '@/providers/messenger/context'
+import { useMessenger } from './context'
 
 export type GalleryOf = { person: string } | { conversation: string }
 

@@ -1,0 +1,4 @@
+import { FeedTab } from '@/features/feed/entry'
+import { paneSlots } from '../pane-slots'
+
+export default () => <FeedTab {...paneSlots} />

@@ -1,0 +1,3 @@
+import { SecretScreen } from '@/features/secret/entry'
+
+export default SecretScreen

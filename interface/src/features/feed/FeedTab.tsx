@@ -1,0 +1,148 @@
+import { useState } from 'react'
+import { ForwardSheet } from '@/features/message-actions/entry'
+import { useI18n } from '@/i18n/i18n'
+import { isNetworkError } from '@/lib/errors/errors'
+import { useTabBarSpace } from '@/lib/layout'
+import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
+import { useAuth } from '@/providers/auth/auth'
+import { useConversations } from '@/providers/messenger/chat-list/chat-list'
+import { router, useFocused } from '@/router/router'
+import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
+import type { PaneSlots } from '@/ui/chat-list/slots'
+import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { EmptyState } from '@/ui/kit/EmptyState'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Failed, Loading } from '@/ui/kit/states'
+import { BrowseTop, LanguageTabs } from './BrowseTop'
+import { FeedList } from './FeedList'
+import css from './FeedTab.module.css'
+import type { FeedTab as Tab } from './feeds'
+import { useFeed } from './use-feed'
+import { useTab } from './use-tab'
+
+const WIDEST = 420
+
+/** Posts of public channels, and in a wide window the channel of the chosen one beside them. */
+export function FeedTab(slots: PaneSlots) {
+  return <Screen key={useAuth().profile?.id} {...slots} />
+}
+
+function Screen(slots: PaneSlots) {
+  const { browse } = useI18n().text
+  const { tab, key, tabs, choose } = useTab()
+  const beside = useBeside(useWhileInFront(useConversations()), Boolean(slots.ChannelPreview))
+  const { pane, open } = beside
+  const feed = useFeed(key, tab === 'following', { openChat: open.row, openPreview: open.preview })
+  const bottomSpace = useTabBarSpace()
+  const focused = useFocused()
+  const { posts, error, reload, hidden } = feed
+  const { PlaybackBar } = slots
+  return (
+    <SplitTab
+      beside={beside}
+      slots={slots}
+      widest={WIDEST}
+      invites={{ icon: 'newspaper-outline', title: browse.pickPostTitle, copy: browse.pickPostCopy }}
+      onSubscribed={feed.joined}
+    >
+      <section className={css.pane} aria-label={browse.title}>
+        <BrowseTop title={browse.title} />
+        <LanguageTabs tabs={tabs} chosen={tab} onChoose={choose} />
+        {PlaybackBar && !pane.chat && <PlaybackBar onOpenTrack={open.track} />}
+        {posts || error !== null ? (
+          <FeedList
+            key={key}
+            posts={posts ?? NONE}
+            joining={feed.joining}
+            on={feed.on}
+            onSeen={feed.onSeen}
+            onRefresh={reload}
+            bottomSpace={bottomSpace}
+            foot={
+              <>
+                {!posts?.length && <Nothing tab={tab} error={posts ? null : error} onRetry={reload} />}
+                <Hidden channels={hidden} onPick={feed.bringBack} />
+              </>
+            }
+          />
+        ) : (
+          <Loading />
+        )}
+      </section>
+      <PostMenu post={feed.menu} onHide={feed.hide} onClose={feed.closeMenu} />
+      {focused && <ForwardSheet />}
+    </SplitTab>
+  )
+}
+
+const NONE: readonly FeedPost[] = []
+
+type NothingProps = { tab: Tab; error: unknown; onRetry: () => void }
+
+/** Why there are no posts. */
+function Nothing({ tab, error, onRetry }: NothingProps) {
+  const { browse } = useI18n().text
+  if (isNetworkError(error)) return <Failed error={error} onRetry={onRetry} />
+  if (tab === 'following')
+    return (
+      <EmptyState
+        icon="newspaper-outline"
+        title={browse.subscriptionsEmpty}
+        copy={browse.subscriptionsEmptyCopy}
+      />
+    )
+  if (tab === 'all')
+    return <EmptyState icon="newspaper-outline" title={browse.empty} copy={browse.emptyCopy} />
+  return (
+    <EmptyState
+      icon="newspaper-outline"
+      title={browse.emptyLanguage}
+      copy={browse.emptyLanguageCopy}
+      action={{ label: browse.customize, onPress: () => router.push('/feed-tabs') }}
+    />
+  )
+}
+
+type HiddenProps = { channels: readonly ChannelCard[]; onPick: (channel: ChannelCard) => void }
+
+/** The channels that the person took out of the feed, and the way to bring them back. */
+function Hidden({ channels, onPick }: HiddenProps) {
+  const { browse } = useI18n().text
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      {channels.length > 0 && (
+        <Pressable className={css.hidden} onPress={() => setOpen(true)}>
+          {browse.hidden} · {channels.length}
+        </Pressable>
+      )}
+      <ActionSheet
+        visible={isOpen}
+        title={browse.hidden}
+        copy={browse.hiddenCopy}
+        actions={channels.map(channel => ({
+          key: channel.id,
+          label: channel.title,
+          onPress: () => onPick(channel),
+        }))}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  )
+}
+
+type MenuProps = { post: FeedPost | null; onHide: (post: FeedPost) => void; onClose: () => void }
+
+function PostMenu({ post, onHide, onClose }: MenuProps) {
+  const { browse } = useI18n().text
+  return (
+    <ActionSheet
+      visible={post !== null}
+      title={post?.title}
+      actions={[
+        { key: 'hide', label: browse.hide, icon: 'eye-off-outline', onPress: () => post && onHide(post) },
+      ]}
+      onClose={onClose}
+    />
+  )
+}

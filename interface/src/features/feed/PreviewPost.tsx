@@ -1,0 +1,49 @@
+import { memo } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useI18n } from '@/i18n/i18n'
+import type { FeedPost } from '@/lib/messenger/areas/channels'
+import { openLink, openTag } from '@/router/open-link'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import { RichText } from '@/ui/text/RichText'
+import css from './ChannelPreview.module.css'
+import { PhotoCountBadge, PostMedia, VideoCover, ViewsLabel } from './PostParts'
+import { videoOf } from './post-text'
+
+type Props = { post: FeedPost; onPhotos: (post: FeedPost) => void }
+
+/** A post as members see it in the channel, without what only they can do. */
+export const PreviewPost = memo(function PreviewPost({ post, onPhotos }: Props) {
+  const { browse } = useI18n().text
+  const { clock } = useFormat()
+  const { photos, views, createdAt, translation, body } = post
+  const video = videoOf(post)
+  const words = translation || body
+  return (
+    <article className={css.post}>
+      {photos.length ? (
+        <Pressable
+          className={`${css.media} ${css.photos}`}
+          accessibilityLabel={browse.photo}
+          onPress={() => onPhotos(post)}
+        >
+          <PostMedia post={post} />
+          <PhotoCountBadge count={photos.length} />
+        </Pressable>
+      ) : (
+        video && (
+          <div className={`${css.media} ${css.film}`}>
+            <VideoCover video={video} />
+          </div>
+        )
+      )}
+      {words && <RichText className={css.words} body={words} onLink={openLink} onTag={openTag} />}
+      <span className={css.about}>
+        <ViewsLabel views={views} />
+        <Txt variant="caption" tone="muted">
+          {clock(createdAt)}
+        </Txt>
+      </span>
+    </article>
+  )
+})

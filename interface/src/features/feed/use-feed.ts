@@ -1,0 +1,134 @@
+import { useEffect, useMemo, useState } from 'react'
+import { forwardPost } from '@/features/message-actions/entry'
+import { useI18n } from '@/i18n/i18n'
+import { rememberPost } from '@/lib/feed/post-hand-off'
+import { createViewTracker } from '@/lib/feed/view-tracker'
+import { haptics } from '@/lib/haptics'
+import { postLink } from '@/lib/links/invite'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
+import { writeFeed } from '@/lib/messenger/cache/lists'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { shareLink } from '@/lib/share-sheet'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
+import { useFollowed } from '@/providers/messenger/followed'
+import { useViewRefresh } from '@/providers/messenger/view-counts'
+import { router, useFocused } from '@/router/router'
+import { useSteady } from '@/ui/chat-list/useSteady'
+import { useAttempt } from '@/ui/kit/useAttempt'
+import { withJoined, withLike, without, withReposts, withViews } from './changes'
+import { feeds, hiddenChannels } from './feeds'
+import { wishLike } from './likes'
+import { shownText } from './post-text'
+import type { PostActions } from './ThreadPost'
+
+type Ways = { openChat: (conversationId: string) => void; openPreview: (handle: string) => void }
+
+/** The posts of a feed and what can be done with them. `menu`: the post whose menu is open. */
+export function useFeed(key: string, following: boolean, ways: Ways) {
+  const api = useMessenger()
+  const { text } = useI18n()
+  const { refresh: refreshChats } = useChatListActions()
+  const { value, error, reload, change, learn } = useFollowed(feeds, key)
+  const hidden = useFollowed(hiddenChannels)
+  const { attempt, busy: joining } = useAttempt()
+  const { attempt: withMessage } = useAttempt()
+  const [menu, setMenu] = useState<FeedPost | null>(null)
+
+  useEffect(() => {
+    if (value && accountScope(api)()) writeFeed(key, value)
+  }, [api, key, value])
+
+  /** Runs with the post's message, which only members can ask for. */
+  const fetched = ({ conversationId, id }: FeedPost, run: (message: MessageView) => void) =>
+    withMessage(
+      async () => {
+        const [message] = await api.messagesByIds(conversationId, [id])
+        if (message) run(message)
+      },
+      { mark: id },
+    )
+
+  const on = useSteady({
+    open({ joined, conversationId, handle }) {
+      if (joined) ways.openChat(conversationId)
+      else ways.openPreview(handle)
+    },
+    subscribe({ id, handle, conversationId }) {
+      const subscribe = async () => {
+        await change({ request: () => api.subscribeChannel(handle), accept: withJoined(conversationId) })
+        haptics.success()
+        void refreshChats()
+      }
+      void attempt(subscribe, { otherwise: text.browse.failed, mark: id })
+    },
+    menu(post) {
+      haptics.tap()
+      setMenu(post)
+    },
+    like({ id, liked }) {
+      haptics.tap()
+      const wish = () => wishLike(api, id, !liked, has => learn(withLike(id, has)))
+      void attempt(() => change({ request: wish, show: withLike(id, !liked), accept: posts => posts }))
+    },
+    reply(post) {
+      if (!post.joined) return on.open(post)
+      void fetched(post, message => {
+        rememberPost(message)
+        router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: post.conversationId } })
+      })
+    },
+    repost(post) {
+      const { id, handle, title: channel, joined } = post
+      const from = { api: () => api, text: () => text }
+      const about = { link: postLink(handle, id), channel, sample: shownText(post, text) }
+      const forward = (message: MessageView | null) =>
+        void forwardPost(from, { ...about, message }, links => learn(withReposts(id, links)))
+      if (joined) void fetched(post, forward)
+      else forward(null)
+    },
+    share: ({ handle, id }) => void shareLink(postLink(handle, id), text.invite.copied),
+  } satisfies PostActions)
+
+  async function hide({ conversationId }: FeedPost) {
+    const request = () => api.hideFeedChannel(conversationId)
+    const words = { otherwise: text.browse.hideFailed }
+    if (await attempt(() => change({ request, show: without(conversationId) }), words)) void hidden.reload()
+  }
+  async function bringBack({ id }: ChannelCard) {
+    const show = (cards: readonly ChannelCard[]) => cards.filter(card => card.id !== id)
+    const words = { otherwise: text.browse.hideFailed }
+    if (await attempt(() => hidden.change({ request: () => api.showFeedChannel(id), show }), words))
+      void reload()
+  }
+
+  const see = useSteady({
+    async send(ids: string[]) {
+      const stillMine = accountScope(api)
+      const counts = await api.seePosts(ids).catch(() => [])
+      if (counts.length && stillMine()) learn(withViews(counts))
+    },
+  })
+  const [tracker] = useState(() => createViewTracker(see.send))
+  useViewRefresh(tracker, see.send, useFocused())
+
+  return {
+    posts: useMemo(
+      () => (following && value ? value.filter(({ joined }) => joined) : value),
+      [following, value],
+    ),
+    error,
+    reload,
+    joining,
+    on,
+    menu,
+    closeMenu: () => setMenu(null),
+    hidden: hidden.value ?? [],
+    hide,
+    bringBack,
+    /** The person has joined beside the list. */
+    joined: (conversationId: string) => learn(withJoined(conversationId)),
+    onSeen: tracker.mark,
+  }
+}

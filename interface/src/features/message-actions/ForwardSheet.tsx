@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import { useStore } from '@/lib/store'
+import { ForwardPicker } from './ForwardPicker'
+import { dropForward, forwards, forwardTo, hosts } from './forwarding'
+
+type Props = {
+  /** Told when the picker opens, and how to close it; the answer is called once it is closed. */
+  onOpen?: (close: () => void) => () => void
+}
+
+/** Asks to which chats something goes. One stands in each view from which things are forwarded. */
+export function ForwardSheet({ onOpen }: Props) {
+  const [host] = useState(() => ({}))
+  useEffect(() => {
+    hosts.set([...hosts.get(), host])
+    return () => hosts.set(hosts.get().filter(other => other !== host))
+  }, [host])
+  const asks = useStore(hosts, all => all.at(-1) === host)
+  const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
+  const isOpen = forward !== undefined
+  useEffect(() => (isOpen ? onOpen?.(dropForward) : undefined), [onOpen, isOpen])
+  return (
+    <ForwardPicker
+      message={forward?.message ?? null}
+      subject={forward?.subject}
+      begun={forward?.begun}
+      turn={forward?.turn}
+      onClose={dropForward}
+      onPick={(...choice) => void forwardTo(...choice)}
+    />
+  )
+}

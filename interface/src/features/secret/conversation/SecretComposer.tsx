@@ -1,0 +1,104 @@
+import { useRef, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { pickFiles } from '@/lib/media/pick'
+import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { Icon } from '@/ui/kit/Icon'
+import { Pressable } from '@/ui/kit/Pressable'
+import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
+import { Txt } from '@/ui/kit/Txt'
+import { useAttempt } from '@/ui/kit/useAttempt'
+import { FileTooLarge } from '../engine/engine'
+import { preview } from '../engine/preview'
+import type { SecretMessage } from '../engine/records'
+import { sendSecretFile, sendSecretText } from '../secret'
+import { useSecretTexts } from '../texts'
+import { readPicked } from './picked'
+import css from './SecretComposer.module.css'
+
+type Props = { chat: string; reply: SecretMessage | null; onReply: (message: SecretMessage | null) => void }
+
+/** What is typed lives in the field alone and goes with it: nothing of a secret chat is kept as a draft. */
+export function SecretComposer({ chat, reply, onReply }: Props) {
+  const { text } = useI18n()
+  const texts = useSecretTexts()
+  const { attempt } = useAttempt()
+  const field = useRef<TextInputElement>(null)
+  const [typed, type] = useState('')
+  const [attaching, attach] = useState(false)
+  const words = typed.trim()
+
+  function send() {
+    if (!words) return
+    type('')
+    onReply(null)
+    field.current?.focus()
+    void attempt(() => sendSecretText(chat, words, reply?.id))
+  }
+
+  async function pick(kind: 'photo' | 'file') {
+    const [file] = (await pickFiles({ accept: kind === 'photo' ? 'image/*' : '' })) ?? []
+    if (!file) return
+    await attempt(async () => {
+      try {
+        await sendSecretFile(chat, await readPicked(file, kind))
+      } catch (error) {
+        if (!(error instanceof FileTooLarge)) throw error
+        notice(text.common.error, texts.tooLarge)
+      }
+    })
+  }
+
+  return (
+    <footer className={css.composer}>
+      {reply && (
+        <div className={css.reply}>
+          <Txt variant="callout" tone="muted" className={css.answered} numberOfLines={1}>
+            {preview(reply)}
+          </Txt>
+          <Pressable
+            className={css.button}
+            accessibilityLabel={text.common.cancel}
+            onPress={() => onReply(null)}
+          >
+            <Icon name="close" size={20} />
+          </Pressable>
+        </div>
+      )}
+      <div className={css.line}>
+        <Pressable className={css.button} accessibilityLabel={texts.file} onPress={() => attach(true)}>
+          <Icon name="attach" size={24} />
+        </Pressable>
+        <TextInput
+          multiline
+          ref={field}
+          className={css.field}
+          dir="auto"
+          value={typed}
+          onChangeText={type}
+          placeholder={texts.placeholder}
+          data-testid="secret-input"
+        />
+        <Pressable
+          className={`${css.button} ${css.send}`}
+          accessibilityLabel={text.chat.send}
+          disabled={!words}
+          data-testid="secret-send"
+          // An on-screen keyboard stays.
+          onMouseDown={event => event.preventDefault()}
+          onPress={send}
+        >
+          <Icon name="arrow-up" size={22} />
+        </Pressable>
+      </div>
+      <ActionSheet
+        visible={attaching}
+        onClose={() => attach(false)}
+        actions={[
+          { key: 'photo', icon: 'image', label: texts.photo, onPress: () => void pick('photo') },
+          { key: 'file', icon: 'document', label: texts.file, onPress: () => void pick('file') },
+        ]}
+      />
+    </footer>
+  )
+}

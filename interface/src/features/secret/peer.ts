@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react'
+import type { Person } from '@/lib/messenger/records/person'
+import { useMessenger } from '@/providers/messenger/context'
+
+export const SECRET_GREEN = '#22A35A'
+
+/** Null: there is nobody by that id. */
+const known = new Map<string, Person | null>()
+
+/** How the other person of a secret chat is shown. */
+export function usePeer(userId: string | null) {
+  const api = useMessenger()
+  const [, tell] = useState(0)
+  useEffect(() => {
+    if (!userId || known.has(userId)) return
+    let left = false
+    api.getPerson(userId).then(
+      person => {
+        known.set(userId, person)
+        if (!left) tell(n => n + 1)
+      },
+      () => {},
+    )
+    return () => {
+      left = true
+    }
+  }, [api, userId])
+  const person = userId ? known.get(userId) : null
+  const name = person?.displayName || '…'
+  return {
+    name,
+    label: [...name.trim()][0]?.toUpperCase() ?? '·',
+    color: person?.avatarColor || SECRET_GREEN,
+    avatarUrl: person?.avatarUrl,
+  }
+}

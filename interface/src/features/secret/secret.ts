@@ -1,0 +1,128 @@
+import { type BackendClient, backendClient } from '@/lib/backend/client'
+import type { Readable } from '@/lib/store'
+import { later } from '@/lib/timers'
+import { createEngine, type Engine, type FileToSend, fingerprintOf } from './engine/engine'
+import { createLead, SecretUnavailable } from './engine/lead'
+import type { SecretChatRow, SecretMessage } from './engine/records'
+import { makeTransport } from './engine/transport'
+import { openVault, wipeVault } from './engine/vault'
+import { secretState, stopped } from './state'
+import { secretSupported } from './supported'
+
+// The secret chats of whoever is signed in, for all views of this page.
+
+export { fingerprintOf }
+
+const AGAIN_MS = 60_000
+
+let user: string | null = null
+let engine: Engine | null = null
+let stopWaiting = () => {}
+/** The chat on the screen, also while the engine starts. */
+let focused: string | null = null
+
+function stop() {
+  stopWaiting()
+  engine?.stop()
+  engine = null
+}
+
+/** The key store or the disk may be silent for a moment, and the chats are still there. */
+function tryLater(userId: string) {
+  stop()
+  secretState.set({ ...stopped, supported: true, failed: true })
+  stopWaiting = later(AGAIN_MS, () => void open(userId))
+}
+
+async function open(userId: string) {
+  const isCurrent = () => user === userId
+  try {
+    const vault = await openVault(userId)
+    const made = await createEngine({
+      vault,
+      transport: makeTransport(backendClient!, userId),
+      lead: work => createLead(`velmo-secret-${userId}`, work),
+    })
+    if (!isCurrent()) return made.stop()
+    engine = made
+    const show = () => {
+      if (engine === made)
+        secretState.set({ ready: true, supported: true, failed: false, entries: made.entries.get() })
+    }
+    made.entries.subscribe(show)
+    show()
+    made.focus(focused)
+    vault.onClosed(() => {
+      if (engine === made) tryLater(userId)
+    })
+  } catch {
+    if (isCurrent()) tryLater(userId)
+  }
+}
+
+/** Runs the chats of that person from now on, or nobody's. */
+export function startSecret(userId: string | null) {
+  if (userId === user) return
+  stop()
+  user = userId
+  secretState.set({ ...stopped, supported: secretSupported() })
+  if (userId && secretSupported()) void open(userId)
+}
+
+/**
+ * Closes the person's chats for the others and wipes them from this device, side by side. `signedIn` is a client of
+ * theirs, when the server can be reached.
+ */
+export async function forgetSecret(
+  userId: string,
+  signedIn: PromiseLike<BackendClient | null> = Promise.resolve(backendClient),
+) {
+  if (user === userId) startSecret(null)
+  let closing: Promise<unknown> = Promise.resolve()
+  const closeAll = async (chats: readonly string[]) => {
+    const db = await signedIn
+    const transport = db && makeTransport(db, userId)
+    await Promise.allSettled(chats.map(id => transport?.close(id)))
+  }
+  await wipeVault(userId, chats => {
+    closing = closeAll(chats).catch(() => {})
+  })
+  await closing
+}
+
+function running(): Engine {
+  if (!engine) throw new SecretUnavailable()
+  return engine
+}
+
+export const startSecretChat = async (peer: string) => running().start(peer)
+/** False: somebody was first, or it was taken back. */
+export const acceptSecretChat = async (row: SecretChatRow) => running().accept(row)
+export const closeSecretChat = async (chat: string) => running().close(chat)
+export const removeSecretChat = async (chat: string) => running().remove(chat)
+/** The chat that took the place of an own request, when both had asked. */
+export const secretReplacement = (chat: string) => engine?.replacement(chat) ?? null
+
+export const sendSecretText = async (chat: string, text: string, reply?: string) =>
+  running().sendText(chat, text, reply)
+export const sendSecretFile = async (chat: string, file: FileToSend) => running().sendFile(chat, file)
+export const sendScreenshotNotice = async (chat: string) => running().sendScreenshotNotice(chat)
+export const retrySecret = async (message: SecretMessage) => running().retry(message)
+export const deleteSecretMessages = async (chat: string, ids: readonly string[]) =>
+  running().deleteMessages(chat, ids)
+export const fetchFile = async (message: SecretMessage) => running().fetchFile(message)
+export const viewUrl = async (message: SecretMessage) => running().viewUrl(message)
+export const dropViews = () => engine?.dropViews()
+
+export function setFocusedSecret(chat: string | null) {
+  focused = chat
+  engine?.focus(chat)
+}
+
+/** The messages of a chat, null until they are read. */
+export function openMessages(chat: string): {
+  list: Readable<readonly SecretMessage[] | null>
+  close(): void
+} {
+  return running().messages(chat)
+}

@@ -1,0 +1,43 @@
+import { currentText } from '@/i18n/i18n'
+import { askConfirm, notice } from '@/lib/dialogs'
+import { errorCode, errorText } from '@/lib/errors/errors'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { router } from '@/router/router'
+import { startSecretChat } from './secret'
+import { secretSupported } from './supported'
+import { secretTexts } from './texts'
+
+type Wish = {
+  api: Pick<MessengerApi, 'openDm'>
+  language: string
+  /** The person's id. */
+  peer: string
+  /** There is a direct chat with them, from which a secret one starts. */
+  hasDm: boolean
+}
+
+/** Asks whether to start a secret chat with somebody, and opens it. */
+export function askToStart({ api, language, peer, hasDm }: Wish) {
+  const texts = secretTexts(language)
+  if (!secretSupported()) return notice(texts.title, texts.unavailable)
+
+  async function start() {
+    try {
+      if (!hasDm) await api.openDm(peer)
+      const id = await startSecretChat(peer)
+      router.push({ pathname: '/secret/[id]', params: { id } })
+    } catch (error) {
+      const { common } = currentText()
+      const code = errorCode(error)
+      if (code === 'VE093') notice(texts.title, texts.needDm)
+      else if (code === 'VE094') notice(texts.title, texts.tooMany)
+      else notice(common.error, errorText(error, common.retry))
+    }
+  }
+  askConfirm(
+    texts.startAsk,
+    texts.startCopy,
+    { label: texts.start, onPress: () => void start() },
+    texts.cancel,
+  )
+}

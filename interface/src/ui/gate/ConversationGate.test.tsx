@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { act, type ReactElement } from 'react'
+import { expect, it } from 'vitest'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { notReady } from '@/lib/messenger/not-ready'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { storage } from '@/lib/storage/storage'
+import { openHook } from '@/providers/messenger/testing'
+import { ConversationGate, type Need } from './ConversationGate'
+
+const channel = (mine: Partial<ConversationView>) => ({ kind: 'channel', ...mine }) as ConversationView
+const [owner, admin, reader] = (['owner', 'admin', 'member'] as const).map(myRole => channel({ myRole }))
+const writer = channel({ myRole: 'admin', myRights: ['post'] })
+const limited = channel({ myRole: 'admin', myRights: [] })
+const lost = new Error('Failed to fetch')
+const refused = new Error('permission denied')
+const never = new Promise<never>(() => {})
+
+type Answer = ConversationView | null | Error | Promise<never>
+
+let chats = 0
+
+async function look(
+  need: Need,
+  answer: Answer,
+  kept?: ConversationView,
+  more: Partial<MessengerApi> = {},
+  id = `c${++chats}`,
+) {
+  if (kept) storage.setJson(`velmo.cache.chat.${id}`, { messages: [], conversation: kept })
+  const getConversation = async () => {
+    if (answer instanceof Error) throw answer
+    return answer
+  }
+  const hook = await openHook({ ...notReady, getConversation, ...more }, () =>
+    ConversationGate({ id, need, title: 'Title', children: 'inside' }),
+  )
+  await act(async () => {})
+  const shown = hook.now() as
+    | string
+    | ReactElement<{ children: ReactElement<{ icon?: string; error?: unknown }> }>
+  await hook.close()
+  if (typeof shown === 'string') return shown
+  const { icon, error } = shown.props.children.props
+  return icon ?? (error ? 'try again' : 'waits')
+}
+
+const no = 'lock-closed-outline'
+const gone = 'chatbubbles-outline'
+
+it.each<[string, Need, Answer, ConversationView | undefined]>([
+  ['inside', 'member', reader!, undefined],
+  ['inside', 'post', owner!, undefined],
+  ['inside', 'post', admin!, undefined],
+  ['inside', 'post', writer, undefined],
+  [no, 'members', writer, undefined],
+  [no, 'post', limited, undefined],
+  ['inside', 'admin', limited, undefined],
+  [no, 'admin', reader!, undefined],
+  ['inside', 'admin', never, admin],
+  [no, 'admin', reader!, admin],
+  ['inside', 'admin', lost, admin],
+  [gone, 'admin', null, admin],
+  [gone, 'admin', refused, undefined],
+  ['try again', 'admin', lost, undefined],
+  ['waits', 'admin', never, undefined],
+])('shows %s to who needs "%s"', async (shown, need, answer, kept) => {
+  expect(await look(need, answer, kept)).toBe(shown)
+})
+
+it('asks nothing for no conversation, nor for a guest', async () => {
+  const getConversation = () => expect.unreachable()
+  expect(await look('member', null, undefined, { getConversation }, '')).toBe(gone)
+  expect(await look('member', null, undefined, { getConversation, placeholder: true })).toBe('waits')
+})
