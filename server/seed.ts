@@ -249,6 +249,13 @@ export async function seed(query: Query, disk: Disk) {
     [trip, close],
   )
 
+  const spots: [Id, number, number][] = [
+    ['ben_hill', -0.42, -0.3],
+    ['aigerim', 0.36, -0.52],
+    ['tomwood', 0.61, 0.33],
+  ]
+  for (const [person, p_x, p_y] of spots) await call(person, 'set_my_star', { p_x, p_y })
+
   // One long chat: 3,000 messages over two months, past the triggers that would date them today.
   await query('set local session_replication_role = replica')
   await query(

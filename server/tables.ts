@@ -130,7 +130,8 @@ export async function callRoutine(
     await query(`select ${call}${from && ` from${from}`}`, values)
     return { status: 204 }
   }
-  const answer = `select coalesce(to_json(x)::text, 'null') as row from${from && `${from},`} ${call} x`
+  // A name that no column of an answer has.
+  const answer = `select coalesce(to_json(its_answer)::text, 'null') as row from${from && `${from},`} ${call} its_answer`
   const rows = await query(answer, values)
   return routine.many ? shaped(rows, asked) : { status: 200, text: rows[0]?.row ?? 'null' }
 }

@@ -121,6 +121,7 @@ export const samples: Record<string, unknown> = {
   integer: 1,
   'integer[]': [0],
   bigint: 1,
+  'double precision': 1,
   boolean: true,
   json: {},
   jsonb: [],

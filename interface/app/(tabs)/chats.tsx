@@ -1,6 +1,12 @@
 import { PreviewMessages } from '@/features/chat-preview/entry'
 import { SecretRows } from '@/features/secret/entry'
+import { SkyInvitation } from '@/features/sky/entry'
 import { ChatsTab } from '@/ui/chat-list/ChatsTab'
 import { paneSlots } from '../pane-slots'
 
-export default () => <ChatsTab {...paneSlots} SecretRows={SecretRows} PreviewMessages={PreviewMessages} />
+export default () => (
+  <>
+    <ChatsTab {...paneSlots} SecretRows={SecretRows} PreviewMessages={PreviewMessages} />
+    <SkyInvitation />
+  </>
+)

@@ -9,6 +9,11 @@ export const inviteLink = (velmoId: string) => `https://${config.webHost}/u/${ve
 export const postLink = (handle: string, messageId: string) =>
   `https://${config.webHost}/c/${handle}/${messageId}`
 
+/** Everybody's stars, for whoever opens it in a browser. */
+export const skyLink = `https://${config.webHost}/stars/`
+
+export const starLink = (velmoId: string) => `${skyLink}@${encodeURIComponent(velmoId)}`
+
 export const TOKEN_RULE = /^[\w-]{20,40}$/
 
 /** The link by which one joins a group or a channel. */

@@ -19,6 +19,7 @@ import type { PollsApi } from './areas/polls'
 import type { PostQueueApi } from './areas/postQueue'
 import type { PrivacyApi } from './areas/privacy'
 import type { ScheduledApi } from './areas/scheduled'
+import type { SkyApi } from './areas/sky'
 import type { StickersApi } from './areas/stickers'
 import type { StoriesApi } from './areas/stories'
 import type { TopicsApi } from './areas/topics'
@@ -44,6 +45,7 @@ export interface Areas {
   people: PeopleApi
   account: AccountApi
   stories: StoriesApi
+  sky: SkyApi
   calls: CallsApi
   transcripts: TranscriptsApi
   messageTranslate: MessageTranslateApi
@@ -78,6 +80,7 @@ export interface MessengerApi
     PeopleApi,
     AccountApi,
     StoriesApi,
+    SkyApi,
     CallsApi,
     TranscriptsApi,
     MessageTranslateApi,

@@ -210,6 +210,12 @@ export const notReadyAreas: Areas = {
     addStory: refuse,
     removeStory: refuse,
   },
+  sky: {
+    loadSky: async () => ({ stars: [], mine: null }),
+    lightStar: refuse,
+    removeStar: refuse,
+    hasMyStar: nothing,
+  },
   calls: {
     activeCall: nothing,
     runningCall: nothing,

@@ -1,7 +1,7 @@
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { config } from '@/lib/config'
 import { askConfirm, notice } from '@/lib/dialogs'
+import { starLink } from '@/lib/links/invite'
 import type { StarMarkRecord } from '@/lib/messenger/areas/conversations'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { openWebLink } from '@/router/open-link'
@@ -41,7 +41,7 @@ export function StarMark({ userId, handle, size = 18 }: Props) {
       .filter(Boolean)
       .join('\n\n')
     if (!litAt || !handle) return notice(title, copy)
-    const open = () => void openWebLink(`https://${config.webHost}/stars/@${handle}`)
+    const open = () => void openWebLink(starLink(handle))
     askConfirm(title, copy, { label: starMark.open, onPress: open }, common.close)
   }
   return (

@@ -1,0 +1,3 @@
+import { SkyScreen } from '@/features/sky/entry'
+
+export default SkyScreen
