@@ -2,6 +2,7 @@
 import type { Database } from './database'
 import type { Disk } from './disk'
 import type { Live } from './live'
+import { isSqlError } from './refusal'
 
 type Job = () => Promise<void>
 
@@ -25,8 +26,22 @@ export function startJobs(
     await own(query => query('delete from app.dead_files where file = any ($1)', [names]))
   }
 
+  /** What was written for now, each in a transaction of its own: one that fails takes no other with it. */
+  async function sendDue() {
+    const resting = new Set()
+    for (const { id, person } of await own(query => query('select * from app.due()'))) {
+      if (resting.has(person)) continue
+      await own(query => query('select app.send_due($1)', [id])).catch(error => {
+        // They have sent too much of late: the next one would pass by those before it.
+        if (isSqlError(error) && error.code === 'VE030') resting.add(person)
+        else console.error('What was due was not sent:', error)
+      })
+    }
+  }
+
   async function tick() {
     await own(query => query('select app.tick()'))
+    await sendDue()
     if (grants) await own(query => query('select app.grant_admissions(), app.grant_badges()'))
     await channels.flush()
     await bury()

@@ -74,6 +74,8 @@ test('a mute shows at once, goes back when it is refused, and reaches the other 
   await page.unroute('**/rpc/set_muted')
   await sound(page).click()
   await expect.poll(() => sound(other).getAttribute('aria-checked')).toBe('false')
+  await sound(other).click()
+  await expect.poll(() => sound(page).getAttribute('aria-checked')).toBe('true')
 })
 
 test('only the server says that somebody is gone', async () => {

@@ -49,6 +49,15 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a film over the whole window', '/workspace?panel=films', press('A film that can’t be played')],
   ['search results', '/chats?q=%D1%81%D0%B5'],
   ['the calls', '/calls'],
+  ['the contacts', '/people'],
+  [
+    'the pictures of a group',
+    '/workspace?panel=avatar-galleries',
+    async page => {
+      await page.getByText('Whose').click()
+      await press('Open the photo')(page)
+    },
+  ],
   ['the settings', '/settings'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {

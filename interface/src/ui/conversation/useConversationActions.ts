@@ -1,15 +1,16 @@
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { conversationLink } from '@/lib/links/invite'
 import { AvatarPickError, pickAvatar } from '@/lib/media/pick-avatar'
 import type { Invite } from '@/lib/messenger/areas/invites'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
-import { toggleMuted } from '@/lib/messenger/mutes'
+import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { copyLink, shareLink } from '@/lib/share-sheet'
-import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { useChatListActions, useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { router } from '@/router/router'
@@ -38,6 +39,11 @@ export function useConversationActions(
   const primary = mayInvite ? invite.value : null
   const link = conversationLink(conversation, primary?.token)
 
+  const listed = useListedChat(({ id }) => id === conversation?.id)
+  // The list hears first of what another device has changed.
+  const known = listed ?? conversation
+  const muted = useMuted(known?.id ?? '', known?.muted)
+
   /** Until the record is fresh its switch would send the same again. */
   async function change(mark: string, save: () => Promise<unknown>, title: string, done?: string) {
     const work = async () => {
@@ -45,6 +51,12 @@ export function useConversationActions(
       await reload().catch(() => {})
     }
     if ((await attempt(work, { title, mark })) && done) notice(done)
+  }
+
+  function tellTrouble(error: unknown) {
+    if (error instanceof AvatarPickError) notice(avatars[error.reason], avatars[`${error.reason}Copy`])
+    else notice(common.error, errorText(error, common.retry))
+    return null
   }
 
   async function removeNow({ id }: ConversationView) {
@@ -59,19 +71,11 @@ export function useConversationActions(
     return {
       async toggleMute() {
         haptics.tap()
-        if (await attempt(() => toggleMuted(id, conversation.muted, api.setMuted)))
-          await reload().catch(() => {})
+        if (await attempt(() => toggleMuted(id, known?.muted, api.setMuted))) await reload().catch(() => {})
       },
-      changeAvatar() {
-        const add = async () => {
-          const picked = await pickAvatar()
-          if (picked) await api.addAvatar(id, picked.photo, picked.video)
-        }
-        const tellTrouble = (error: unknown) => {
-          if (!(error instanceof AvatarPickError)) throw error
-          notice(avatars[error.reason], avatars[`${error.reason}Copy`])
-        }
-        return change('avatar', () => add().catch(tellTrouble), common.error)
+      async changeAvatar() {
+        const picked = await pickAvatar().catch(tellTrouble)
+        if (picked) await change('avatar', () => api.addAvatar(id, picked.photo, picked.video), common.error)
       },
       /** Of a group: a channel has a screen for it. */
       async togglePublic() {
@@ -117,6 +121,7 @@ export function useConversationActions(
     link,
     /** The standing invite of a private channel, for those who manage it. */
     primary,
+    muted,
     busy,
     copyLink: () => void (link && copyLink(link, text.invite.copied)),
     share: () => void (link && shareLink(link, text.invite.copied)),

@@ -1,10 +1,8 @@
 import { useState } from 'react'
 import { startCall } from '@/features/call/entry'
 import { useI18n } from '@/i18n/i18n'
-import { useMuted } from '@/lib/messenger/mutes'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
@@ -58,9 +56,7 @@ export function AboutActions(props: Props) {
   const { conversation, actions, space } = props
   const { text } = useI18n()
   const { id, kind, title } = conversation
-  const row = useListedChat(chat => chat.id === id)
-  // The list hears first of what another device has changed.
-  const muted = useMuted(id, (row ?? conversation).muted)
+  const { muted } = actions
   const more = useMore(props)
   const [isOpen, open] = useState(false)
   return (
