@@ -2,17 +2,18 @@
 import type { Database } from './database'
 import type { Disk } from './disk'
 import type { Live } from './live'
+import { isSqlError } from './refusal'
 
 type Job = () => Promise<void>
 
-/** `slow`: what waits for others, so that nothing else waits for it. */
+/** `slow`: those that wait for others, so that nothing else waits for them. */
 export function startJobs(
   { own }: Database,
   channels: Live,
   disk: Disk,
   everyMs: number,
   grants: boolean,
-  slow: Job,
+  slow: readonly Job[],
 ) {
   /** Files whose last use is gone leave the disk before their rows are forgotten. */
   async function bury() {
@@ -25,8 +26,22 @@ export function startJobs(
     await own(query => query('delete from app.dead_files where file = any ($1)', [names]))
   }
 
+  /** What was written for now, each in a transaction of its own: one that fails takes no other with it. */
+  async function sendDue() {
+    const resting = new Set()
+    for (const { id, person } of await own(query => query('select * from app.due()'))) {
+      if (resting.has(person)) continue
+      await own(query => query('select app.send_due($1)', [id])).catch(error => {
+        // They have sent too much of late: the next one would pass by those before it.
+        if (isSqlError(error) && error.code === 'VE030') resting.add(person)
+        else console.error('What was due was not sent:', error)
+      })
+    }
+  }
+
   async function tick() {
     await own(query => query('select app.tick()'))
+    await sendDue()
     if (grants) await own(query => query('select app.grant_admissions(), app.grant_badges()'))
     await channels.flush()
     await bury()
@@ -41,8 +56,7 @@ export function startJobs(
     running.set(job, done)
   }
   const timer = setInterval(() => {
-    run(tick)
-    run(slow)
+    for (const job of [tick, ...slow]) run(job)
   }, everyMs)
 
   return {
@@ -51,7 +65,7 @@ export function startJobs(
       await own(query => query("update app.clock set shift = shift + $1 * interval '1 ms'", [ms]))
       await Promise.all(running.values())
       await tick()
-      await slow()
+      await Promise.all(slow.map(job => job()))
       await channels.flush()
     },
     async stop() {

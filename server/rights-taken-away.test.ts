@@ -106,6 +106,8 @@ async function furnish(conversation: string) {
       p_poster_receipt: null,
       p_other: ann.id,
       p_user: ann.id,
+      p_send_at: await server.inTime(86_400_000),
+      p_publish_at: await server.inTime(86_400_000),
       conversation_id: conversation,
       comment_id: comment?.[0]?.id,
       body: 'Words',
@@ -208,7 +210,7 @@ const passerBy: Reasons = { 'reads its posts': 'feed_react, see_posts' }
 const member: Reasons = {
   ...leaver,
   'writes like every member': `create_poll, forward_album, forward_album_in_topic, forward_file, forward_file_in_topic,
-    forward_text, forward_text_in_topic, insert call_sessions, insert messages, note_screenshot, send_album,
+    forward_text, forward_text_in_topic, insert call_sessions, insert messages, note_screenshot, schedule_message, send_album,
     send_album_in_topic, send_attachment, send_attachment_in_topic, send_file, send_file_in_topic`,
   'changes what is theirs': `close_poll, edit_message, rename_topic, replace_message_photo, set_message_effect,
     set_post_comments`,

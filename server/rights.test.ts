@@ -104,6 +104,8 @@ beforeAll(async () => {
     p_items: [{ path: photo, mime: '', size: 1, width: 1, height: 1 }],
     p_options: ['A', 'B'],
     p_effect: 'party',
+    p_send_at: await server.inTime(86_400_000),
+    p_publish_at: await server.inTime(86_400_000),
   }
 
   const tables = await server.own(query =>

@@ -57,6 +57,11 @@ export async function startTestServer(options: ServerOptions = {}) {
       if (error) throw error
       return signIn(velmoId)
     },
+    /** By the server's clock, as its answers write it. */
+    async inTime(ms: number): Promise<string> {
+      const sql = "select to_json(app.now() + $1 * interval '1 ms') as at"
+      return (await server.own(query => query(sql, [ms])))[0]!.at
+    },
     /** An open channel with these followers, or a closed one. */
     async makeChannel(
       title: string,
@@ -120,6 +125,7 @@ export const samples: Record<string, unknown> = {
   boolean: true,
   json: {},
   jsonb: [],
+  'timestamp with time zone': '2000-01-01T00:00:00Z',
 }
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>

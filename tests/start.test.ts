@@ -1,23 +1,34 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { good, startTestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
 import { front } from './support/moves'
 import { buildToWeigh } from './support/start-load'
 
-let built: Awaited<ReturnType<typeof buildToWeigh>>
-beforeAll(async () => {
-  built = await buildToWeigh()
-})
-afterAll(async () => {
-  await built.close()
-  await closeApp()
-})
+afterAll(closeApp)
 
 /** In KB gzip. Who passes it loads something later, or drops it: the message names what weighs most. */
 const LIMIT = 200
+/** The backend's client library comes on top. */
+const ONLINE_LIMIT = 255
 
-test.each(['en', 'ru'])('the scripts until the chat list is painted stay small (%s)', async language => {
-  const { size, largest } = await built.startLoad(language)
-  expect(size, `The start loads ${size.toFixed(1)} KB. Largest:\n${largest.join('\n')}\n`).toBeLessThan(LIMIT)
+const expectSmall = ({ size, largest }: { size: number; largest: string[] }, limit: number) =>
+  expect(size, `The start loads ${size.toFixed(1)} KB. Largest:\n${largest.join('\n')}\n`).toBeLessThan(limit)
+
+test('the scripts until the chat list is painted stay small', async () => {
+  const built = await buildToWeigh('production')
+  expectSmall(await built.startLoad('en'), LIMIT)
+  expectSmall(await built.startLoad('ru'), LIMIT)
+  await built.close()
+})
+
+test('they stay small with a backend too', async () => {
+  const server = await startTestServer()
+  const ann = await server.join('ann_lee')
+  await good(ann.db.rpc('create_group', { p_title: 'Hiking', p_member_ids: [] }))
+  const built = await buildToWeigh('online')
+  expectSmall(await built.startLoad('en', { server, person: ann, chat: 'Hiking' }), ONLINE_LIMIT)
+  await built.close()
+  await server.close()
 })
 
 const LATE_MS = 4000

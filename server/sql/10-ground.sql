@@ -66,6 +66,12 @@ insert into app.limits values
   ('messages', 30, '10 seconds'),
   ('comments', 10, '1 minute'),
   ('comment_units', 4000, null),
+  -- Of one reader that wait in one channel.
+  ('suggestions', 5, null),
+  -- Posts of a channel, and one person's messages in a chat.
+  ('planned', 100, null),
+  -- A message that couldn't go out for so long is kept back.
+  ('late', null, '1 hour'),
   ('groups', 10, '1 hour'),
   ('topics', 100, null),
   ('new_topics', 10, '1 hour'),
@@ -85,6 +91,8 @@ insert into app.limits values
   ('reports', 30, '1 hour'),
   -- After one's sign-up.
   ('naming_inviter', null, '7 days'),
+  ('transcripts', 50, '1 day'),
+  ('translations', 500, '1 day'),
   ('uploads', 120, '1 minute'),
   -- After their last byte.
   ('unfinished_uploads', null, '1 hour'),

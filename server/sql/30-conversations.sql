@@ -48,6 +48,7 @@ create index on conversation_members (user_id);
 create table app.member_state (
   conversation_id uuid not null,
   user_id uuid not null,
+  joined_at timestamptz not null default app.now(),
   read_at timestamptz not null default app.now(),
   marked_unread boolean not null default false,
   muted boolean not null default false,

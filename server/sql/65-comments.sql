@@ -123,8 +123,10 @@ end $$;
 create table app.views (
   message_id uuid not null references messages on delete cascade,
   user_id uuid not null references app.people on delete cascade,
+  seen_at timestamptz not null default app.now(),
   primary key (message_id, user_id)
 );
+create index on app.views (message_id, seen_at);
 
 create function see_posts(p_messages uuid[]) returns table (post uuid, seen int) language plpgsql security definer as $$
 declare posts constant uuid[] := array(

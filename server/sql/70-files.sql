@@ -114,7 +114,7 @@ $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 -- Each area that holds files is asked here: all others go after two days.
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
-    when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path))
+    when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
@@ -134,6 +134,7 @@ $$;
 create function app.uuid_or_null(value text) returns uuid language sql immutable as $$
   select case when value ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then value::uuid end
 $$;
+grant execute on function app.uuid_or_null(text) to authenticated;
 
 create function app.need_room(bytes bigint) returns void language plpgsql stable security definer as $$
 declare used bigint;
@@ -155,10 +156,17 @@ end $$;
 
 create function app.store_file(bucket text, path text, mime text, size bigint, replace boolean) returns uuid
 language plpgsql security definer as $$
-declare stored app.stored_files;
+declare
+  stored app.stored_files;
+  chat uuid;
 begin
   if bucket = 'attachments' then
-    perform app.need_voice(app.uuid_or_null(split_part(path, '/', 1)));
+    chat := app.uuid_or_null(split_part(path, '/', 1));
+    if app.may_suggest(chat) and starts_with(path, app.suggestion_folder(chat)) then
+      perform app.need_welcome(chat);
+    else
+      perform app.need_voice(chat);
+    end if;
   end if;
   if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
@@ -186,7 +194,7 @@ language sql stable security definer as $$
   left join message_attachments a on a.storage_path = app.whole_path(f.path)
   left join messages m on m.id = a.message_id
   where f.bucket = 'attachments' and f.path = any (paths)
-    and case when m.id is null then f.owner_id = app.me() else app.may_see_media(m) end
+    and case when m.id is null then f.owner_id = app.me() or app.may_see_waiting(f.path) else app.may_see_media(m) end
 $$;
 
 -- What may not be forwarded may not be copied on the server either.

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -6,7 +6,9 @@ import type { BrowserContext } from 'playwright-core'
 import { build, type Plugin, type Rolldown } from 'vite'
 import { root } from '../../scripts/ensure.mjs'
 import { serve } from '../../scripts/serve.mjs'
+import type { Somebody, TestServer } from '../../server/testing'
 import { newPerson, openApp } from './app'
+import { sessionOf } from './online'
 
 declare global {
   interface Window {
@@ -15,18 +17,18 @@ declare global {
   }
 }
 
-/** Notes when the demo's chat list is there. Call it before the page opens. */
-export const watchList = (context: BrowserContext) =>
-  context.addInitScript(() => {
+/** Notes when the chat list is there: the demo's, or one with this name in it. Call it before the page opens. */
+export const watchList = (context: BrowserContext, name = 'Айгерим Омарова') =>
+  context.addInitScript(name => {
     const note = (time: number) => {
       window.shownAt = time
     }
     const look = () => {
-      const shown = document.getElementById('root')?.textContent?.includes('Айгерим Омарова')
+      const shown = document.getElementById('root')?.textContent?.includes(name)
       requestAnimationFrame(shown ? note : look)
     }
     requestAnimationFrame(look)
-  })
+  }, name)
 
 type Imports = { static: readonly string[]; late: readonly string[] }
 
@@ -66,6 +68,14 @@ function waysFrom(first: string, imports: Map<string, Imports>, loaded: Set<stri
 
 const gzipped = (code: string | Uint8Array) => gzipSync(code).length / 1024
 
+/** Gives out this build in place of the one that the backend serves. */
+const servePage = (context: BrowserContext, folder: string) =>
+  context.route('**/*', (route, request) => {
+    const page = request.isNavigationRequest()
+    const path = join(folder, page ? 'index.html' : new URL(request.url()).pathname)
+    return page || existsSync(path) ? route.fulfill({ path }) : route.fallback()
+  })
+
 /** Each module's part of what its file weighs. */
 function weigh(chunk: Rolldown.OutputChunk): [id: string, size: number][] {
   const alone = Object.entries(chunk.modules).map(([id, { code }]) => [id, gzipped(code ?? '')] as const)
@@ -74,7 +84,7 @@ function weigh(chunk: Rolldown.OutputChunk): [id: string, size: number][] {
 }
 
 /** A build of its own, to be opened and to be asked what is in it. */
-export async function buildToWeigh() {
+export async function buildToWeigh(mode: 'production' | 'online') {
   const folder = mkdtempSync(join(tmpdir(), 'velmo-start-'))
   const imports = new Map<string, Imports>()
   // Vitest asks for the views' development build, which weighs twice as much.
@@ -82,8 +92,9 @@ export async function buildToWeigh() {
   const built = (await build({
     configFile: join(root, 'vite.config.ts'),
     logLevel: 'error',
-    build: { outDir: folder },
-    plugins: [noteImports(imports)],
+    mode,
+    // As the last plugin, since a mode may name a folder of its own.
+    plugins: [noteImports(imports), { name: 'velmo-folder', config: () => ({ build: { outDir: folder } }) }],
   })) as Rolldown.RolldownOutput
   const chunks = built.output.filter(file => file.type === 'chunk')
   const first = [...imports.keys()].find(id => id.endsWith('interface/main.tsx'))!
@@ -91,13 +102,24 @@ export async function buildToWeigh() {
 
   return {
     /** The scripts that a first visit asks for until the chat list is painted, in KB gzip. */
-    async startLoad(language: string) {
+    async startLoad(language: string, signedIn?: { server: TestServer; person: Somebody; chat: string }) {
       const context = await newPerson({
-        storage: { 'velmo.language': language, 'velmo.language.chosen': '1' },
+        storage: {
+          'velmo.language': language,
+          'velmo.language.chosen': '1',
+          ...(signedIn && sessionOf(signedIn.person)),
+        },
       })
-      await watchList(context)
-      const page = await openApp({ context, url: server.url })
+      await watchList(context, signedIn?.chat)
+      if (signedIn) await servePage(context, folder)
+      const page = await openApp({ context, url: signedIn?.server.url ?? server.url })
       await page.waitForFunction(() => window.shownAt)
+      // The second start has its list at hand; the first one uses the wait for the backend to load what comes later.
+      if (signedIn) {
+        await page.waitForFunction(name => JSON.stringify({ ...localStorage }).includes(name), signedIn.chat)
+        await page.reload()
+        await page.waitForFunction(() => window.shownAt)
+      }
       const files = await page.evaluate(() =>
         performance
           .getEntriesByType('resource')

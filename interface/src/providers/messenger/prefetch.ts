@@ -1,8 +1,9 @@
 import { appActive } from '@/lib/app-active'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { type ChatEntry, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
+import { type ChatEntry, dropExpired, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
 import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
+import { withoutExpired } from '@/lib/messenger/chat-merge'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -17,6 +18,7 @@ const HOLD_MS = 5000
 const LONG_ABSENCE_MS = 20_000
 const QUIET_MS = 4000
 const SAME_MOMENT_MS = 1000
+const SWEEP_MS = 60_000
 
 type Job = { api: MessengerApi; chatId: string; language: string }
 
@@ -26,6 +28,7 @@ let running = 0
 const queuedFor = new Map<string, string>()
 const queuedAt = new Map<string, number>()
 let holdUntil = 0
+let sweptAt = 0
 let openIds = ''
 let openSince = 0
 let stopWaiting: (() => void) | null = null
@@ -69,6 +72,10 @@ export function warmChats(api: MessengerApi, rows: readonly ConversationRow[], l
   for (const start of [...waiting]) start()
 
   const now = Date.now()
+  if (now - sweptAt >= SWEEP_MS) {
+    sweptAt = now
+    dropExpired(messages => withoutExpired(messages, now))
+  }
   holdUntil ||= now + HOLD_MS
   for (const job of queue) if (job.api !== api) forget(job.chatId)
   queue = queue.filter(job => job.api === api)
@@ -175,7 +182,10 @@ async function warmTranslations(
   language: string,
   stillMine: () => boolean,
 ) {
-  const texts = messages.filter(({ body, sticker, system }) => body && !sticker && !system)
+  const texts = messages.filter(
+    // What deletes itself isn't kept in the page's storage.
+    ({ body, sticker, system, expiresAt }) => body && !sticker && !system && !expiresAt,
+  )
   const keyOf = new Map(texts.map(message => [message.id, translationKey(language, message)]))
   const known = readTranslations([...keyOf.values()])
   const missing = texts.map(({ id }) => id).filter(id => !((keyOf.get(id) ?? '') in known))

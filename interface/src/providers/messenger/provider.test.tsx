@@ -75,7 +75,7 @@ it('is empty with a backend while nobody is signed in, and stores no demo', asyn
   const app = await start()
   await app.nobody()
   expect(await app.last().listConversations()).toEqual([])
-  await expect(app.last().sendMessage('c-family', 'Hello')).rejects.toThrow('no_access')
+  await expect(app.last().sendMessage('c-family', 'Hello')).rejects.toThrow('not_ready')
   expect(localStorage.getItem('kiv.demo.state.v2')).toBeNull()
 })
 

@@ -1,9 +1,10 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { backendClient } from '@/lib/backend/client'
-import { config } from '@/lib/config'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
+import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { ConversationsStore } from './chat-list/chat-list'
 import { MessengerContext } from './context'
@@ -16,10 +17,16 @@ import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
 import { tellPresence } from './tell-presence'
 
-/** In whose name the messenger stands ready while nobody is signed in. */
+/** In whose name the demo stands ready while nobody is signed in. */
 const guest: Profile = { id: 'guest', velmoId: 'guest', displayName: 'Velmo', avatarColor: '#1B6EF3' }
 
-/** What was written and not sent goes out, whatever is open. The start doesn't wait for what that takes. */
+/** A build for a backend leaves the demo out. */
+const createDemo = import.meta.env.VELMO_BACKEND_URL ? () => null : createLocalApi
+
+/** The chat list is painted by then. */
+const SEND_AFTER_MS = 200
+
+/** What was written and not sent goes out, whatever is open. */
 function sendWaiting(api: MessengerApi): () => void {
   let stop: (() => void) | null = () => {}
   void import('./chat/texts').then(
@@ -50,14 +57,20 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     const online = profile && createRemoteApi(backendClient, profile)
     const remote = online && withReviewSignals(online)
-    const local = remote ? null : createLocalApi(profile ?? guest, { demo: !config.backendUrl })
-    const built = (remote ?? local)!
+    const local = remote ? null : createDemo(profile ?? guest)
+    const built = remote ?? local ?? { ...notReady, placeholder: true }
     nameAccount(built, profile?.id ?? null)
     setApi(built)
     return local?.dispose
   }, [profile?.id, profile?.displayName, profile?.avatarColor, profile?.nameColor])
 
-  useEffect(() => (api?.mode === 'online' ? sendWaiting(api) : undefined), [api])
+  useEffect(() => {
+    if (api?.mode !== 'online') return
+    let stop = later(SEND_AFTER_MS, () => {
+      stop = sendWaiting(api)
+    })
+    return () => stop()
+  }, [api])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {

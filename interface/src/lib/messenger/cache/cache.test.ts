@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { withoutExpired } from '@/lib/messenger/chat-merge'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 
@@ -190,4 +191,18 @@ it.each(['{}', '[]', 'null', '{half', '"text"', '[1]'])('starts with %s under ev
   settle()
   expect(chats.readChat('x')?.messages).toHaveLength(1)
   expect(chats.savedNewest()).toEqual({ x: 'time of m' })
+})
+
+it('keeps no word of what has deleted itself, though its chat stays closed', () => {
+  const now = Date.now()
+  const until = (ms: number) => ({ expiresAt: new Date(now + ms).toISOString() })
+  write('x', message('stays'), message('soon gone', until(300_000)), message('later gone', until(3_600_000)))
+  settle()
+  chats.dropExpired(messages => withoutExpired(messages, now + 299_000))
+  settle()
+  expect(chats.readChat('x')!.messages.map(({ id }) => id)).toEqual(['stays', 'soon gone', 'later gone'])
+  chats.dropExpired(messages => withoutExpired(messages, now + 301_000))
+  settle()
+  expect(page.kept.get('velmo.cache.chat.x')).not.toContain('soon gone')
+  expect(chats.readChat('x')!.messages.map(({ id }) => id)).toEqual(['stays', 'later gone'])
 })

@@ -141,6 +141,18 @@ function storeWaiting() {
   })
 }
 
+/** Takes messages out of the storage whose time is over, also of chats that nobody opens again. */
+export function dropExpired(withoutExpired: (messages: readonly MessageView[]) => readonly MessageView[]) {
+  const dropOf = (chatId: string) => () => {
+    if (waiting.has(chatId) || !storage.get(keyOf(chatId))?.includes('"expiresAt":"')) return
+    const entry = readChat(chatId)
+    if (!entry) return
+    const messages = withoutExpired(entry.messages)
+    if (messages !== entry.messages) storeEntry(chatId, { ...entry, messages })
+  }
+  writeNext(...readIndex().map(dropOf))
+}
+
 onMakeRoom(() => evictOldest() || dropHalfOfTranslations())
 
 /** Keys of the signed-in account: `light` ones are put by while another one is here, `heavy` ones removed. */

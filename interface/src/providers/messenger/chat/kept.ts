@@ -1,5 +1,5 @@
 import { readChat } from '@/lib/messenger/cache/chats'
-import { isUnsent } from '@/lib/messenger/chat-merge'
+import { isUnsent, withoutExpired } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import { laterOf } from '@/lib/messenger/order'
@@ -10,7 +10,7 @@ export function readKept(chatId: string, topic: string | null | undefined) {
   const key = chatKey(chatId, topic)
   const entry = CHAT_CACHE.get(key) ?? (topic === undefined ? readChat(chatId) : null)
   const waiting = new Map(unsentOf(key).map(message => [message.id, message]))
-  const messages = (entry?.messages ?? []).flatMap(message => {
+  const messages = withoutExpired(entry?.messages ?? [], Date.now()).flatMap(message => {
     if (!isUnsent(message)) return message
     const unsent = waiting.get(message.id)
     waiting.delete(message.id)

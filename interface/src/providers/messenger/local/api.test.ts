@@ -152,16 +152,6 @@ it('stays reset, whatever the living object still does', async () => {
   expect(await bodies(createLocalApi(me), 'c-daniyar')).toHaveLength(1)
 })
 
-it('is empty and keeps nothing while nobody is signed in', async () => {
-  await createLocalApi(me).markUnread('c-family')
-  const api = createLocalApi(me, { demo: false })
-  expect(api).toMatchObject({ mode: 'demo', placeholder: true })
-  expect([await api.listConversations(), await api.personNotes()]).toEqual([[], {}])
-  await expect(api.sendMessage('c-family', 'Hello')).rejects.toThrow('no_access')
-  await api.savedChat()
-  expect(kept.has(KEY)).toBe(false)
-})
-
 it('keeps notes and names over a new name of mine, not over an account', async () => {
   const api = createLocalApi(me)
   nameAccount(api, 'a')

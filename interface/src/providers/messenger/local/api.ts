@@ -1,7 +1,6 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { account } from './account'
 import { bots } from './bots'
 import { calls } from './calls'
 import { chatImport } from './chatImport'
@@ -12,37 +11,37 @@ import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
 import { games } from './games'
 import { gifs } from './gifs'
-import { invites } from './invites'
 import { lateArea } from './late-area'
-import { media } from './media'
 import { messages } from './messages'
 import { people } from './people'
-import { pins } from './pins'
 import { postQueue } from './postQueue'
-import { privacy } from './privacy'
 import { stickers } from './stickers'
 import { stories } from './stories'
-import { topics } from './topics'
 import { translations } from './translations'
 import { typing } from './typing'
 
 /** What an area leaves out answers as `notReady` does. */
-const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } = {
+const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } => ({
   conversations,
   messages,
-  media,
+  media: lateArea('media', async () => (await import('./media')).media),
   typing,
   comments,
-  pins,
+  pins: lateArea('pins', async () => (await import('./pins')).pins),
   translations,
-  topics,
+  topics: lateArea('topics', async () => (await import('./topics')).topics),
   channels: lateArea('channels', async () => (await import('./channels')).channels),
   postQueue,
   scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
   admin: lateArea('admin', async () => (await import('./admin')).admin),
-  invites,
+  invites: lateArea('invites', async () => (await import('./invites')).invites),
   people,
-  account,
+  account: services => ({
+    ...lateArea('account', async () => (await import('./account')).account)(services),
+    // Asked while the list is painted.
+    touchPresence: () => {},
+    inviterPending: async () => false,
+  }),
   stories,
   sky: lateArea('sky', async () => (await import('./sky')).sky),
   calls,
@@ -56,23 +55,20 @@ const areas: { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[
   gifs,
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
-  privacy,
+  privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
   chatImport,
   bots,
-}
+})
 
 export type LocalApi = MessengerApi & {
   /** Ends its timers. Call it before another object takes its place. */
   dispose(): void
 }
 
-/**
- * The messenger without a server. With `demo` it holds a small world that lives in the page's storage and answers;
- * without, it is an empty account that keeps nothing.
- */
-export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi {
-  const services = createServices(profile, demo)
-  const built = Object.values(areas).flatMap(area => Object.entries(area(services)))
+/** The messenger without a server: a small world that lives in the page's storage and answers. */
+export function createLocalApi(profile: Profile): LocalApi {
+  const services = createServices(profile)
+  const built = Object.values(areas()).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,
     (...args: unknown[]) => {
@@ -83,7 +79,6 @@ export function createLocalApi(profile: Profile, { demo = true } = {}): LocalApi
   const stopListening = onOthers(services.takeOthers)
   return Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
-    placeholder: !demo,
     dispose() {
       stopListening()
       services.timers.end()

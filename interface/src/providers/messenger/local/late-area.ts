@@ -13,7 +13,7 @@ export const lateArea =
       async () => {
         const make = await load()
         // Its timers would run on beside those of the next object.
-        if (services.timers.ended()) throw new Error('not_ready')
+        if (services.timers.ended()) throw new Error('aborted')
         return make(services)
       },
       services.takeOthers,

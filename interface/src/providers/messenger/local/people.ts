@@ -22,7 +22,7 @@ function put(table: Map<string, string>, userId: string, text: string) {
   else table.delete(userId)
 }
 
-export function people({ demo, profile, state, galleries, persist, personOf }: DemoServices) {
+export function people({ profile, state, galleries, persist, personOf }: DemoServices) {
   const withPicture = (person: DemoPerson): Person => ({
     ...person,
     avatarUrl: person.avatarUrl ?? galleries.mainOf(person.id),
@@ -76,7 +76,7 @@ export function people({ demo, profile, state, galleries, persist, personOf }: D
       state.blocked = state.blocked.filter(id => id !== userId)
       persist()
     },
-    personNotes: async () => (demo ? Object.fromEntries(notes) : {}),
+    personNotes: async () => Object.fromEntries(notes),
     setPersonNote: async (userId, note) => put(notes, userId, cutText(note.trim(), 0, 80)),
     contactNames: async () => Object.fromEntries(names),
     setContactName: async (userId, name) =>

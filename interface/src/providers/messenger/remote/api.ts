@@ -2,22 +2,13 @@ import type { BackendClient } from '@/lib/backend/client'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { account } from './account'
-import { calls } from './calls'
-import { channels } from './channels'
+import { late } from '@/providers/messenger/late-area'
 import { comments } from './comments'
 import { conversations } from './conversations'
+import { flags } from './core/flags'
 import type { Remote } from './core/remote'
 import { folders } from './folders'
-import { media } from './media'
-import { messages } from './messages'
 import { people } from './people'
-import { pins } from './pins'
-import { polls } from './polls'
-import { privacy } from './privacy'
-import { sky } from './sky'
-import { topics } from './topics'
-import { translations } from './translations'
 import { typing } from './typing'
 
 // So a demo ships nothing of what is laid together here.
@@ -31,22 +22,25 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   const remote: Remote = { db, me }
   return {
     ...notReady,
-    ...account(remote),
-    ...calls(remote),
-    ...channels(remote),
+    ...late('account', async () => (await import('./account')).account(remote)),
+    ...late('calls', async () => (await import('./calls')).calls(remote)),
+    ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
-    ...media(remote),
-    ...messages(remote),
+    ...late('media', async () => (await import('./media')).media(remote)),
+    ...late('messages', async () => (await import('./messages')).messages(remote)),
+    ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
     ...people(remote),
-    ...pins(remote),
-    ...polls(remote),
-    ...privacy(remote),
-    ...sky(remote),
-    ...topics(remote),
-    ...translations(remote),
+    ...late('pins', async () => (await import('./pins')).pins(remote)),
+    ...late('polls', async () => (await import('./polls')).polls(remote)),
+    ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
+    ...late('sky', async () => (await import('./sky')).sky(remote)),
+    ...late('topics', async () => (await import('./topics')).topics(remote)),
+    ...late('transcripts', async () => (await import('./transcripts')).transcripts(remote)),
+    ...late('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),
+    canHideMessages: () => flags.hideMessages,
     mode: 'online',
   }
 }

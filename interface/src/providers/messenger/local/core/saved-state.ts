@@ -71,12 +71,6 @@ function wipe() {
   current = null
 }
 
-/** For while nobody is signed in: it begins empty, and nothing of it or of a demo before it is kept. */
-export function openEmpty(): DemoState {
-  wipe()
-  return { people: [], blocked: [], conversations: [], messages: [], calls: [] }
-}
-
 /** A full storage stops nobody: the state lives on in memory. */
 export function saveState(state: DemoState) {
   if (state !== current || !storage.setJson(KEY, state)) return

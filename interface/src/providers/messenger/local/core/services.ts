@@ -16,15 +16,13 @@ import {
   ME,
   type StoredMessage,
 } from './records'
-import { openDemo, openEmpty, readOthers, saveState, sweepUnsaved } from './saved-state'
+import { openDemo, readOthers, saveState, sweepUnsaved } from './saved-state'
 import { outsideConversations } from './seed'
 import { createTimers } from './timers'
 import { createMessageViews } from './views'
 
 /** What the areas of the demo are written against; one record for each API object. */
 export type DemoServices = {
-  /** False: the empty object for while nobody is signed in. */
-  demo: boolean
   profile: Profile
   /** The state itself. Its messages are changed through `messages` alone. */
   state: DemoState
@@ -106,8 +104,8 @@ export function quoteOf(messages: MessageBook, replyToId?: string | null, quote?
   return words && replyToId && messages.find(replyToId)?.body.includes(words) ? words : null
 }
 
-export function createServices(profile: Profile, demo: boolean): DemoServices {
-  const state = demo ? openDemo() : openEmpty()
+export function createServices(profile: Profile): DemoServices {
+  const state = openDemo()
   const messages = createMessageBook(state)
   const listChanged = createEmitter()
   const messageAdded = createEmitter<MessageView>()
@@ -159,10 +157,9 @@ export function createServices(profile: Profile, demo: boolean): DemoServices {
   const announce = (message: DemoMessage) => messageAdded.emit(add(message))
 
   const timers = createTimers(takeOthers)
-  if (demo) timers.later(SWEEP_AFTER_MS, sweepUnsaved)
+  timers.later(SWEEP_AFTER_MS, sweepUnsaved)
 
   return {
-    demo,
     profile,
     state,
     messages,

@@ -31,7 +31,13 @@ export type RemotePerson = Awaited<ReturnType<RemoteServer['join']>>
 
 /** What they watch is heard from now on. */
 export const listening = (...people: RemotePerson[]) =>
-  until(() => people.every(({ db }) => db.getChannels().every(({ state }) => state === 'joined')))
+  until(() =>
+    people.every(({ db }) => {
+      const channels = db.getChannels()
+      // None yet: the area that opens them is still loading.
+      return channels.length > 0 && channels.every(({ state }) => state === 'joined')
+    }),
+  )
 
 /** Two people with a direct chat, for all tests of a file. */
 export function twoPeople() {
