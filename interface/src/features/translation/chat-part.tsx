@@ -39,8 +39,8 @@ function Follow() {
 
   const isOn = useStore(mtVersion, () => isAutoTranslate(body.id))
   useEffect(() => {
-    const items = messages.filter(message => isCandidate(body, message))
-    auto.see(isOn && target ? { api, target, items } : null)
+    if (!isOn || !target) return auto.see(null)
+    auto.see({ api, target, items: messages.filter(message => isCandidate(body, message)) })
   }, [body, auto, api, target, messages, isOn])
   useEffect(() => () => auto.see(null), [auto])
   return null
