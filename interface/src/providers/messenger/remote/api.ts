@@ -23,6 +23,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   return {
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
+    ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
