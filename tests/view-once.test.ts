@@ -79,7 +79,7 @@ test('a photo for three seconds is seen for three, though its bytes take five, a
 test('a photo until it is closed shows though its link is lost at first, and is gone from both chats once it is', async () => {
   await sendOnce('View once')
   await theirs.route(/object\/sign\//, route => route.abort(), { times: 1 })
-  await tile(theirs).click()
+  await tile(theirs).press('Enter')
   await photo(theirs).waitFor()
   await tile(mine).getByText('Opens once').waitFor()
   await theirs.keyboard.press('Escape')

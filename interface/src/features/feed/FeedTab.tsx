@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ForwardSheet } from '@/features/message-actions/entry'
+import { type Reported, ReportSheet } from '@/features/person-sheets/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import { useTabBarSpace } from '@/lib/layout'
@@ -9,7 +10,7 @@ import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
 import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
 import type { PaneSlots } from '@/ui/chat-list/slots'
-import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Failed, Loading } from '@/ui/kit/states'
@@ -134,15 +135,24 @@ function Hidden({ channels, onPick }: HiddenProps) {
 type MenuProps = { post: FeedPost | null; onHide: (post: FeedPost) => void; onClose: () => void }
 
 function PostMenu({ post, onHide, onClose }: MenuProps) {
-  const { browse } = useI18n().text
+  const { browse, chat } = useI18n().text
+  const [reported, report] = useState<Reported | null>(null)
+  const actions: SheetAction[] = post
+    ? [
+        { key: 'hide', label: browse.hide, icon: 'eye-off-outline', onPress: () => onHide(post) },
+        {
+          key: 'report',
+          label: chat.report,
+          icon: 'flag-outline',
+          danger: true,
+          onPress: () => report({ personId: null, conversationId: post.conversationId, messageId: post.id }),
+        },
+      ]
+    : []
   return (
-    <ActionSheet
-      visible={post !== null}
-      title={post?.title}
-      actions={[
-        { key: 'hide', label: browse.hide, icon: 'eye-off-outline', onPress: () => post && onHide(post) },
-      ]}
-      onClose={onClose}
-    />
+    <>
+      <ActionSheet visible={post !== null} title={post?.title} actions={actions} onClose={onClose} />
+      <ReportSheet reported={reported} onClose={() => report(null)} />
+    </>
   )
 }

@@ -47,20 +47,6 @@ export const ThreadPost = memoPost(function ThreadPost({ post, joining, on }: Pr
         onLongPress={() => on.menu(post)}
         onMenu={() => on.menu(post)}
       >
-        <div className={`${css.side} ${topReply ? css.thread : ''}`}>
-          <ChannelAvatar of={post} size={36} />
-          {!joined && (
-            <Pressable
-              className={css.plus}
-              hitSlop={8}
-              accessibilityLabel={text.browse.subscribe}
-              aria-busy={joining || undefined}
-              onPress={() => on.subscribe(post)}
-            >
-              {joining ? <Spinner size={12} /> : <Icon name="add" size={14} />}
-            </Pressable>
-          )}
-        </div>
         <div className={css.main}>
           <div className={css.head}>
             <Pressable
@@ -85,6 +71,20 @@ export const ThreadPost = memoPost(function ThreadPost({ post, joining, on }: Pr
           </div>
           <Content post={post} />
           <Actions post={post} on={on} />
+        </div>
+        <div className={`${css.side} ${topReply ? css.thread : ''}`}>
+          <ChannelAvatar of={post} size={36} />
+          {!joined && (
+            <Pressable
+              className={css.plus}
+              hitSlop={8}
+              accessibilityLabel={text.browse.subscribe}
+              aria-busy={joining || undefined}
+              onPress={() => on.subscribe(post)}
+            >
+              {joining ? <Spinner size={12} /> : <Icon name="add" size={14} />}
+            </Pressable>
+          )}
         </div>
       </Pressable>
       {topReply && <Replies post={post} onReply={() => on.reply(post)} />}

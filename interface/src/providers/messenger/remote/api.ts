@@ -23,6 +23,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   return {
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
+    ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
@@ -30,6 +31,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...folders(remote),
     ...late('media', async () => (await import('./media')).media(remote)),
     ...late('messages', async () => (await import('./messages')).messages(remote)),
+    ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
     ...people(remote),
     ...late('pins', async () => (await import('./pins')).pins(remote)),
     ...late('polls', async () => (await import('./polls')).polls(remote)),
@@ -38,6 +40,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('scheduled', async () => (await import('./scheduled')).scheduled(remote)),
     ...late('sky', async () => (await import('./sky')).sky(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
+    ...late('transcripts', async () => (await import('./transcripts')).transcripts(remote)),
     ...late('translations', async () => (await import('./translations')).translations(remote)),
     ...typing(remote),
     canHideMessages: () => flags.hideMessages,

@@ -6,6 +6,7 @@ import { createPhotoQueue } from './core/photo-queue'
 import { leavePost } from './core/posting'
 import { missingFunction, missingTable, type Refusal } from './core/refusals'
 import type { Remote } from './core/remote'
+import { setColumns } from './core/settings'
 import { askAs } from './media/sent'
 
 const MOST = 200
@@ -70,10 +71,7 @@ export function postQueue(remote: Remote) {
   }
 
   return {
-    async setChannelSuggestions(conversationId, on) {
-      const { error } = await db.from('conversations').update({ suggestions_on: on }).eq('id', conversationId)
-      if (error) throw error
-    },
+    setChannelSuggestions: (conversationId, on) => setColumns(db, conversationId, { suggestions_on: on }),
     suggestPost: (conversationId, text, photos, onUploaded) =>
       leavePost(remote, {
         text,

@@ -4,6 +4,7 @@ import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { missingFunction, rpcFailure } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
+import { setColumns } from '@/providers/messenger/remote/core/settings'
 import { coversOf, feedPostsOf } from './feed-posts'
 import { badgeStateOf, feedStateOf, mirrorOf } from './states'
 
@@ -51,10 +52,7 @@ export function operations(remote: Remote) {
         throw rpcFailure(error)
       })
     },
-    async setChannelComments(conversationId, off) {
-      const { error } = await db.from('conversations').update({ comments_off: off }).eq('id', conversationId)
-      if (error) throw error
-    },
+    setChannelComments: (conversationId, off) => setColumns(db, conversationId, { comments_off: off }),
     setChannelLanguage: (conversationId, language) =>
       change('set_channel_language', { p_conversation: conversationId, p_language: language }).catch(
         error => {
