@@ -3,7 +3,7 @@ import { randomInt } from 'node:crypto'
 import { type Account, type Accounts, goodPassword, isVelmoId } from './accounts'
 import type { Database, Row } from './database'
 import { hashSecret, isSecret } from './passwords'
-import { notSignedIn, Refusal } from './refusal'
+import { notSignedIn, Refusal, refused } from './refusal'
 import type { Answer, Request } from './web'
 import { newPhrase, plainPhrase } from './words'
 
@@ -18,9 +18,6 @@ export const avatarColors = [
   '#3BA55C',
 ]
 
-/** Codes that the interface doesn't know are shown through `error`. */
-const refused = (code: string, status = 400) => new Refusal(status, { code, error: code })
-
 /** What a function says when it fails on the server's side. */
 const failures: Record<string, string> = {
   'register-id': 'create_failed',
@@ -28,7 +25,10 @@ const failures: Record<string, string> = {
   'delete-account': 'delete_failed',
 }
 
-export function functions(database: Database, accounts: Accounts) {
+type Work = (request: Request, body: Row) => Promise<unknown>
+
+/** `others`: those that have a file of their own, by name. */
+export function functions(database: Database, accounts: Accounts, others: Record<string, Work>) {
   const { own } = database
 
   async function me(request: Request): Promise<Account> {
@@ -45,7 +45,9 @@ export function functions(database: Database, accounts: Accounts) {
     await accounts.forgetTries('passwords', account.id)
   }
 
-  const all: Record<string, (request: Request, body: Row) => Promise<unknown>> = {
+  const all: Record<string, Work> = {
+    ...others,
+
     async 'register-id'({ address }, { velmoId, password, displayName }) {
       if (typeof velmoId !== 'string' || typeof displayName !== 'string') throw refused('bad_request')
       if (!goodPassword(password)) throw refused('password_length')

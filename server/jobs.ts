@@ -6,14 +6,14 @@ import { isSqlError } from './refusal'
 
 type Job = () => Promise<void>
 
-/** `slow`: what waits for others, so that nothing else waits for it. */
+/** `slow`: those that wait for others, so that nothing else waits for them. */
 export function startJobs(
   { own }: Database,
   channels: Live,
   disk: Disk,
   everyMs: number,
   grants: boolean,
-  slow: Job,
+  slow: readonly Job[],
 ) {
   /** Files whose last use is gone leave the disk before their rows are forgotten. */
   async function bury() {
@@ -56,8 +56,7 @@ export function startJobs(
     running.set(job, done)
   }
   const timer = setInterval(() => {
-    run(tick)
-    run(slow)
+    for (const job of [tick, ...slow]) run(job)
   }, everyMs)
 
   return {
@@ -66,7 +65,7 @@ export function startJobs(
       await own(query => query("update app.clock set shift = shift + $1 * interval '1 ms'", [ms]))
       await Promise.all(running.values())
       await tick()
-      await slow()
+      await Promise.all(slow.map(job => job()))
       await channels.flush()
     },
     async stop() {

@@ -22,6 +22,8 @@ export default async function main(options: string[]) {
     scanner: process.env.VELMO_SCANNER,
     grants: process.env.VELMO_REVIEW !== 'on',
     mirror: process.env.VELMO_MIRROR_URL,
+    translator: process.env.VELMO_TRANSLATE_URL,
+    speech: process.env.VELMO_SPEECH_URL,
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))

@@ -12,6 +12,9 @@ export class Refusal extends Error {
 export const refuse = (status: number, code: string, message: string, details: string | null = null) =>
   new Refusal(status, { code, message, details, hint: null })
 
+/** What functions refuse. Codes that the interface doesn't know are shown through `error`. */
+export const refused = (code: string, status = 400) => new Refusal(status, { code, error: code })
+
 /** What the accounts service refuses, in a form of its own. */
 export const denied = (status: number, error_code: string, msg: string) =>
   new Refusal(status, { code: status, error_code, msg })

@@ -168,6 +168,7 @@ export async function seed(query: Query, disk: Disk) {
     p_title: 'Mountain weekend',
     p_member_ids: [ids.tomwood, ids.aigerim, ids.nadia_k, ids.ben_hill],
   })
+  await query('update conversations set translate = true where id = $1', [trip])
   await say('quietfox', trip, 'So, who’s coming on Saturday?')
   const lift = await say('ben_hill', trip, 'Me! And I have room for two in the car.')
   await react('quietfox', lift, '❤️')

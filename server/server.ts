@@ -18,9 +18,11 @@ import { mirror } from './mirror'
 import { page, tile } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
+import { transcribeVoice } from './speech'
 import { storage } from './storage'
 import { askTable, callRoutine } from './tables'
 import { tokensOf } from './tokens'
+import { translateMessages, translateNew, translator } from './translator'
 import type { Answer, Request } from './web'
 
 export type Settings = {
@@ -36,6 +38,9 @@ export type Settings = {
   grants: boolean
   /** The address of the service that knows outside channels; without one none is copied. */
   mirror: string
+  /** The addresses of services that translate texts and recognise speech; without them the server makes something up. */
+  translator: string
+  speech: string
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -64,6 +69,8 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     scanner: '',
     grants: false,
     mirror: '',
+    translator: '',
+    speech: '',
     ...options,
   }
   const database = openDatabase(copy)
@@ -76,7 +83,9 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   await database.own(query => query('delete from app.call_seats'))
   const channels = live(database, tokens, catalog, relay.endSeat)
   const copyPosts = settings.mirror ? mirror(database, stored, settings.mirror) : async () => {}
-  const jobs = startJobs(database, channels, stored, 1000, settings.grants, copyPosts)
+  const translate = translator(settings.translator)
+  const slow = [copyPosts, translateNew(database, translate)]
+  const jobs = startJobs(database, channels, stored, 1000, settings.grants, slow)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
   const once = lostAnswers()
@@ -138,11 +147,15 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     return { status: 204 }
   }
 
+  const asked = {
+    'translate-message': translateMessages(database, translate),
+    'transcribe-voice': transcribeVoice(database, stored, settings.speech),
+  }
   const areas: [prefix: string, answer: (rest: string, request: Request) => Promise<Answer>][] = [
     ['/sb/rest/v1/', data],
     ['/sb/auth/v1/', signIn(database, people, tokens, settings)],
     ['/sb/functions/v1/call-token', callToken(database, tokens, settings)],
-    ['/sb/functions/v1/', functions(database, people)],
+    ['/sb/functions/v1/', functions(database, people, asked)],
     ['/sb/storage/v1/object/', storage(database, tokens, stored)],
     ['/sb/realtime/v1/api/broadcast', broadcast],
     ['/v1/', (rest, request) => service(`v1/${rest}`, request)],

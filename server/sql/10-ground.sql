@@ -91,6 +91,8 @@ insert into app.limits values
   ('reports', 30, '1 hour'),
   -- After one's sign-up.
   ('naming_inviter', null, '7 days'),
+  ('transcripts', 50, '1 day'),
+  ('translations', 500, '1 day'),
   ('uploads', 120, '1 minute'),
   -- After their last byte.
   ('unfinished_uploads', null, '1 hour'),

@@ -20,3 +20,44 @@ create function app.drop_translations() returns trigger language plpgsql securit
 end $$;
 create trigger drop_translations before update of body on messages
   for each row when (old.body is distinct from new.body) execute function app.drop_translations();
+
+-- Texts that the server translates by itself, and from when on: whoever writes often corrects a word first.
+create table app.to_translate (
+  message_id uuid primary key references messages on delete cascade,
+  due timestamptz not null
+);
+create index on app.to_translate (due);
+
+create function app.erase_to_translate(ids uuid[]) returns void language sql as
+$$ delete from app.to_translate where message_id = any (ids) $$;
+
+create function app.queue_translation() returns trigger language plpgsql security definer as $$ begin
+  insert into app.to_translate
+  select new.id, app.now() + interval '5 seconds' from conversations c
+  where c.id = new.conversation_id and (c.kind = 'channel' or (c.kind = 'group' and c.translate))
+  on conflict (message_id) do update set due = excluded.due;
+  return null;
+end $$;
+create trigger queue_new after insert on messages for each row
+  when (new.body <> '' and new.message_type not in ('sticker', 'system', 'poll') and not new.view_once)
+  execute function app.queue_translation();
+create trigger queue_edited after update of body on messages for each row
+  when (old.body is distinct from new.body and new.body <> ''
+    and new.message_type not in ('sticker', 'system', 'poll') and not new.view_once)
+  execute function app.queue_translation();
+
+create function app.due_translations() returns table (id uuid, body text, due timestamptz) language sql stable as $$
+  select m.id, m.body, t.due from app.to_translate t join messages m on m.id = t.message_id
+  where t.due <= app.now() and m.body <> '' order by t.due limit 20
+$$;
+
+-- `texts`: by language. Those of words that were edited meanwhile are of no use; the new ones wait for their own turn.
+create function app.keep_translations(message uuid, was text, waited timestamptz, texts jsonb) returns void
+language plpgsql as $$ begin
+  perform from messages m where m.id = message and m.body = was for no key update;
+  if found then
+    insert into message_translations select message, t.key, t.value from jsonb_each_text(texts) t
+    on conflict do nothing;
+  end if;
+  delete from app.to_translate where message_id = message and due = waited;
+end $$;

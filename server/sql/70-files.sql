@@ -134,6 +134,7 @@ $$;
 create function app.uuid_or_null(value text) returns uuid language sql immutable as $$
   select case when value ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then value::uuid end
 $$;
+grant execute on function app.uuid_or_null(text) to authenticated;
 
 create function app.need_room(bytes bigint) returns void language plpgsql stable security definer as $$
 declare used bigint;

@@ -12,6 +12,8 @@ export const config = {
   /** The backend's address up to and with `/sb`; empty: the app runs its demo. */
   backendUrl: whole(import.meta.env.VELMO_BACKEND_URL ?? ''),
   backendKey: import.meta.env.VELMO_BACKEND_KEY ?? '',
+  /** Passes on the secret chats of a build without a backend; empty: such a build has none. */
+  secretRelay: (import.meta.env.VELMO_SECRET_RELAY ?? '').replace(/\/+$/, ''),
   /** With a user ID before it, the address that the accounts service knows a person by. */
   accountsDomain: import.meta.env.VELMO_ACCOUNTS_DOMAIN ?? 'accounts.velmo.example',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */

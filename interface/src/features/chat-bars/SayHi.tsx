@@ -32,5 +32,7 @@ export function SayHi() {
     body.scrollToNewest()
     await attempt(() => body.now().session.sendSticker(WAVE_STICKER, null))
   }
-  return isOpen && !hasWritten && !hidden && <SayHiBar edge={composerEdge} onWave={wave} onHide={hide} />
+  // Whoever is silent in a topic may have greeted everybody in the general one.
+  const isHere = !body.topicId && isOpen
+  return isHere && !hasWritten && !hidden && <SayHiBar edge={composerEdge} onWave={wave} onHide={hide} />
 }

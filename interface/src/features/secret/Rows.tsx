@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useAuth } from '@/providers/auth/auth'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -5,9 +6,9 @@ import { badgeText } from '@/ui/kit/Badge'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
-import { idOf, type SecretEntry } from './engine/records'
+import type { SecretEntry } from './engine/records'
 import { usePeer } from './peer'
-import { peerOf } from './peer-of'
+import { peerOf, secretUserId } from './peer-of'
 import css from './Rows.module.css'
 import { useSecret } from './state'
 import { useSecretTexts } from './texts'
@@ -25,7 +26,7 @@ export function Rows() {
         {texts.section}
       </Txt>
       {entries.map(entry => (
-        <SecretRow key={idOf(entry)} entry={entry} />
+        <SecretRow key={entry.id} entry={entry} />
       ))}
     </div>
   )
@@ -41,11 +42,11 @@ function useWords(entry: SecretEntry): { words: string; unread?: number; dimmed?
   return { words: lastText || texts.phoneOnly, unread }
 }
 
-function SecretRow({ entry }: { entry: SecretEntry }) {
-  const me = useAuth().profile?.id
+const SecretRow = memo(function SecretRow({ entry }: { entry: SecretEntry }) {
+  const me = secretUserId(useAuth().profile)
   const { name, label, color, avatarUrl } = usePeer(peerOf(entry, me))
   const { words, unread = 0, dimmed } = useWords(entry)
-  const open = () => router.push({ pathname: '/secret/[id]', params: { id: idOf(entry) } })
+  const open = () => router.push({ pathname: '/secret/[id]', params: { id: entry.id } })
   return (
     <Pressable
       className={`${css.row} ${dimmed ? css.dimmed : ''}`}
@@ -72,4 +73,4 @@ function SecretRow({ entry }: { entry: SecretEntry }) {
       {unread > 0 && <span className={css.unread}>{badgeText(unread)}</span>}
     </Pressable>
   )
-}
+})

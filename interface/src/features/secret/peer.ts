@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Person } from '@/lib/messenger/records/person'
 import { useMessenger } from '@/providers/messenger/context'
+import { DEMO } from './peer-of'
 
 export const SECRET_GREEN = '#22A35A'
 
@@ -26,7 +27,7 @@ export function usePeer(userId: string | null) {
     }
   }, [api, userId])
   const person = userId ? known.get(userId) : null
-  const name = person?.displayName || '…'
+  const name = person?.displayName || (userId?.startsWith(DEMO) ? userId.slice(DEMO.length) : '…')
   return {
     name,
     label: [...name.trim()][0]?.toUpperCase() ?? '·',

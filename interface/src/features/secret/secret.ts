@@ -1,10 +1,12 @@
 import { type BackendClient, backendClient } from '@/lib/backend/client'
+import { config } from '@/lib/config'
 import type { Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { createEngine, type Engine, type FileToSend, fingerprintOf } from './engine/engine'
 import { createLead, SecretUnavailable } from './engine/lead'
 import type { SecretChatRow, SecretMessage } from './engine/records'
-import { makeTransport } from './engine/transport'
+import { makeRelay } from './engine/relay'
+import { makeTransport, type SecretTransport } from './engine/transport'
 import { openVault, wipeVault } from './engine/vault'
 import { secretState, stopped } from './state'
 import { secretSupported } from './supported'
@@ -18,10 +20,27 @@ const AGAIN_MS = 60_000
 let user: string | null = null
 let engine: Engine | null = null
 let stopWaiting = () => {}
+/** Whatever was being opened for an earlier one is let go. */
+let latest = 0
 /** The chat on the screen, also while the engine starts. */
 let focused: string | null = null
 
+function transportOf(userId: string, db: BackendClient | null): SecretTransport | null {
+  if (db) return makeTransport(db, userId)
+  return import.meta.env.VELMO_SECRET_RELAY ? makeRelay(config.secretRelay, userId) : null
+}
+
+let staysHere = false
+
+/** The browser may otherwise delete the chats when it needs the space. Some ask the person first. */
+function keepHere() {
+  if (staysHere || !secretState.get().entries.some(({ kind }) => kind === 'here')) return
+  staysHere = true
+  void navigator.storage?.persist?.().catch(() => {})
+}
+
 function stop() {
+  latest += 1
   stopWaiting()
   engine?.stop()
   engine = null
@@ -35,19 +54,21 @@ function tryLater(userId: string) {
 }
 
 async function open(userId: string) {
-  const isCurrent = () => user === userId
+  const mine = latest
+  const isCurrent = () => latest === mine
   try {
     const vault = await openVault(userId)
     const made = await createEngine({
       vault,
-      transport: makeTransport(backendClient!, userId),
+      transport: transportOf(userId, backendClient)!,
       lead: work => createLead(`velmo-secret-${userId}`, work),
     })
     if (!isCurrent()) return made.stop()
     engine = made
     const show = () => {
-      if (engine === made)
-        secretState.set({ ready: true, supported: true, failed: false, entries: made.entries.get() })
+      if (engine !== made) return
+      secretState.set({ ready: true, supported: true, failed: false, entries: made.entries.get() })
+      keepHere()
     }
     made.entries.subscribe(show)
     show()
@@ -81,7 +102,7 @@ export async function forgetSecret(
   let closing: Promise<unknown> = Promise.resolve()
   const closeAll = async (chats: readonly string[]) => {
     const db = await signedIn
-    const transport = db && makeTransport(db, userId)
+    const transport = transportOf(userId, db)
     await Promise.allSettled(chats.map(id => transport?.close(id)))
   }
   await wipeVault(userId, chats => {

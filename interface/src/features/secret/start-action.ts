@@ -1,4 +1,5 @@
 import { currentText } from '@/i18n/i18n'
+import { backendClient } from '@/lib/backend/client'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -23,13 +24,13 @@ export function askToStart({ api, language, peer, hasDm }: Wish) {
 
   async function start() {
     try {
-      if (!hasDm) await api.openDm(peer)
+      if (!hasDm && backendClient) await api.openDm(peer)
       const id = await startSecretChat(peer)
       router.push({ pathname: '/secret/[id]', params: { id } })
     } catch (error) {
       const { common } = currentText()
       const code = errorCode(error)
-      if (code === 'VE093') notice(texts.title, texts.needDm)
+      if (code === 'VE093' || (error as Error).message === 'no_dm') notice(texts.title, texts.needDm)
       else if (code === 'VE094') notice(texts.title, texts.tooMany)
       else notice(common.error, errorText(error, common.retry))
     }

@@ -1,4 +1,4 @@
-import { use, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { use, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useWindowSize } from '@/lib/layout'
 import { useErrorText } from '@/providers/messenger/answers'
@@ -75,6 +75,7 @@ export function SharedMediaScreen() {
         />
       }
     >
+      <TopOf tab={tab} />
       {items.length > 0 &&
         (tab === 'photos' ? (
           <Tiles items={items} columns={columns} onOpen={open} />
@@ -90,6 +91,14 @@ export function SharedMediaScreen() {
       {viewer}
     </Screen>
   )
+}
+
+/** Each tab begins at its newest, however far the last one was scrolled. */
+function TopOf({ tab }: { tab: MediaTab }) {
+  const scroller = use(ScrollerContext)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each tab
+  useLayoutEffect(() => void scroller?.current?.scrollTo(0, 0), [scroller, tab])
+  return null
 }
 
 type TilesProps = {

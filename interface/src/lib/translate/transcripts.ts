@@ -5,7 +5,7 @@ import { createStore, useStore } from '@/lib/store'
 
 type Loading = { phase: 'loading' }
 type Failed = { phase: 'error'; message: string }
-type TranscriptTranslation = Loading | Failed | { phase: 'done'; text: string; shown: boolean }
+export type TranscriptTranslation = Loading | Failed | { phase: 'done'; text: string; shown: boolean }
 type Done = { phase: 'done'; text: string; shown: boolean; translation?: TranscriptTranslation }
 
 export type Transcript = Loading | Failed | Done

@@ -3,7 +3,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { TranslationResult } from '@/lib/messenger/areas/messageTranslate'
 import { isDraft } from '@/lib/messenger/ids'
 import { createSetting } from '@/lib/storage/setting'
-import { createStore, useStore } from '@/lib/store'
+import { createStore, type Readable, useStore } from '@/lib/store'
 
 type Kind = 'message' | 'comment'
 type Item = { id: string; editedAt?: string | null }
@@ -24,8 +24,9 @@ let available = true
 export const mtKey = (kind: Kind, language: string, { id, editedAt }: Item) =>
   `${kind}:${language}:${id}:${editedAt ?? ''}`
 
-/** Draws the view again after each change; it then reads what it needs with `mtEntry`. */
-export const useMtVersion = () => useStore(version)
+/** For whoever looks at many at a time. */
+export const mtVersion: Readable<number> = version
+export const useMtEntry = (key: string | null) => useStore(version, () => (key ? mtEntry(key) : undefined))
 export const mtEntry = (key: string): Translation | undefined => translations.get(key)
 
 /** False once the server has said that it can't translate. */

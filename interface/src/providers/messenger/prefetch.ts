@@ -182,7 +182,10 @@ async function warmTranslations(
   language: string,
   stillMine: () => boolean,
 ) {
-  const texts = messages.filter(({ body, sticker, system }) => body && !sticker && !system)
+  const texts = messages.filter(
+    // What deletes itself isn't kept in the page's storage.
+    ({ body, sticker, system, expiresAt }) => body && !sticker && !system && !expiresAt,
+  )
   const keyOf = new Map(texts.map(message => [message.id, translationKey(language, message)]))
   const known = readTranslations([...keyOf.values()])
   const missing = texts.map(({ id }) => id).filter(id => !((keyOf.get(id) ?? '') in known))

@@ -54,7 +54,7 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
       key: 'secret',
       icon: 'lock-closed',
       label: secret.label,
-      onPress: () => secret.start(person.id, Boolean(chat)),
+      onPress: () => void attempt(() => secret.start(person.id, Boolean(chat))),
     })
   if (conversationId)
     more.push({

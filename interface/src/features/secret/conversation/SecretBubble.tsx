@@ -51,13 +51,18 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
     )
   const failed = mine && status === 'failed'
   const menu = () => onMenu(message)
+  function press({ detail }: { detail: number }) {
+    if (failed) void retrySecret(message).catch(() => {})
+    // By keyboard, which may have no key for menus.
+    else if (!detail) menu()
+  }
   return (
     <div className={`${css.line} ${mine ? css.own : ''}`}>
       <Pressable
         accessibilityRole={kind === 'text' ? 'button' : 'none'}
         className={`${css.bubble} ${mine ? css.mine : css.theirs}`}
         data-testid={`secret-bubble-${kind}`}
-        onPress={() => failed && void retrySecret(message).catch(() => {})}
+        onPress={press}
         onMenu={menu}
       >
         {reply && <Quote id={reply} messages={messages} />}

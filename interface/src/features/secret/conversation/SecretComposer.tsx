@@ -1,6 +1,7 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { pickFiles } from '@/lib/media/pick'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { Icon } from '@/ui/kit/Icon'
@@ -28,12 +29,19 @@ export function SecretComposer({ chat, reply, onReply }: Props) {
   const [attaching, attach] = useState(false)
   const words = typed.trim()
 
-  function send() {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens the chat or answers a message writes next
+  useEffect(() => {
+    if (worksWithoutFinger()) field.current?.focus()
+  }, [reply])
+
+  async function send() {
     if (!words) return
     type('')
     onReply(null)
     field.current?.focus()
-    void attempt(() => sendSecretText(chat, words, reply?.id))
+    const well = await attempt(() => sendSecretText(chat, words, reply?.id))
+    // It was stored nowhere: the words are here alone.
+    if (!well) type(now => now || words)
   }
 
   async function pick(kind: 'photo' | 'file') {
@@ -86,7 +94,7 @@ export function SecretComposer({ chat, reply, onReply }: Props) {
           data-testid="secret-send"
           // An on-screen keyboard stays.
           onMouseDown={event => event.preventDefault()}
-          onPress={send}
+          onPress={() => void send()}
         >
           <Icon name="arrow-up" size={22} />
         </Pressable>

@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { copyText } from '@/lib/clipboard'
 import { useStore } from '@/lib/store'
-import { MessageList } from '@/ui/chat/MessageList'
+import { MessageList, type MessageListHandle } from '@/ui/chat/MessageList'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { Loading } from '@/ui/kit/states'
 import type { SecretMessage } from '../engine/records'
@@ -34,6 +34,12 @@ export function SecretConversation({ chat, onOpenPhoto }: Props) {
   const [reply, setReply] = useState<SecretMessage | null>(null)
   const [chosen, choose] = useState<SecretMessage | null>(null)
   const rows = useMemo((): Row[] => [...(list ?? []).toReversed(), INTRO], [list])
+  const newest = list?.at(-1)
+  const scroller = useRef<MessageListHandle>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each message
+  useEffect(() => {
+    if (newest?.mine) scroller.current?.toNewest(true)
+  }, [newest?.id])
   const answered = reply && list?.some(({ id }) => id === reply.id) ? reply : null
 
   const draw = useCallback(
@@ -62,7 +68,7 @@ export function SecretConversation({ chat, onOpenPhoto }: Props) {
     <div className={css.conversation}>
       <div className={css.messages}>
         {list ? (
-          <MessageList rows={rows} keyOf={keyOf}>
+          <MessageList ref={scroller} rows={rows} keyOf={keyOf}>
             {draw}
           </MessageList>
         ) : (

@@ -223,6 +223,14 @@ test('what can’t be stored stays at the server and is read the next time', asy
   expect(await bob.texts(chat)).toEqual(['Once'])
 })
 
+test('more than fits into one answer is taken in parts', async () => {
+  const { ann, bob, chat } = await openChat()
+  const long = 'я'.repeat(20_000)
+  for (let n = 0; n < 90; n++) await ann.engine.sendText(chat, long)
+  await bob.engine.sync()
+  expect((await bob.messages(chat)).length).toBe(90)
+})
+
 test('a peer that sends anything gets nothing past the reader', async () => {
   const { ann, bob, chat } = await openChat()
   await bob.engine.sendText(chat, 'Mine')
@@ -341,8 +349,8 @@ test('five hundred messages over a bad line, with closed pages and taps: both ha
       if (chance(0.1)) return offline()
     }
     device.line.inbox = async ids => {
-      const bodies = await real.inbox(ids)
-      return chance(0.3) ? bodies.reverse() : bodies
+      const { bodies, more } = await real.inbox(ids)
+      return { bodies: chance(0.3) ? bodies.toReversed() : bodies, more }
     }
     device.line.ack = async ids => (chance(0.2) ? offline() : real.ack(ids))
     device.line.upload = async (...given) => (chance(0.2) ? offline() : real.upload(...given))

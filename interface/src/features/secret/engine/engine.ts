@@ -1,20 +1,20 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
 import { isHere, watchHere } from '@/lib/here'
+import { keepSame } from '@/lib/messenger/same-fields'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { createStore } from '@/lib/store'
 import { boundedWait } from '@/lib/timers'
 import { createAttachments, createViews } from './attachments'
 import { sealAside } from './files'
 import { type Changed, createHeld } from './held'
-import type { Lead } from './lead'
-import { SecretUnavailable } from './lead'
+import { type createLead, type Lead, SecretUnavailable } from './lead'
 import { type MessageKind, TEXT_LIMIT } from './payload'
 import { chatFingerprint, type Fingerprint, newMessageId } from './protocol'
 import { countAnew, receive, withDeleted } from './receiving'
 import type { SecretChat, SecretChatRow, SecretEntry, SecretMessage } from './records'
 import { createPost, sealMessage, withOne } from './sending'
 import { createChats, isRequest } from './syncing'
-import { INBOX, type SecretBody, type SecretTransport } from './transport'
+import type { SecretBody, SecretTransport } from './transport'
 import { fileReference, type SecretVault } from './vault'
 
 /** 20 MiB. */
@@ -39,24 +39,31 @@ export type FileToSend = {
 }
 
 /** What tabs tell each other. */
-type News = { changed?: Changed; rows?: readonly SecretChatRow[]; wantsRows?: true }
+type News = {
+  changed?: Changed
+  rows?: readonly SecretChatRow[]
+  wantsRows?: true
+  gaveWay?: readonly [id: string, to: string]
+}
 
 type Options = {
   vault: SecretVault
   transport: SecretTransport
-  lead(work: Parameters<typeof import('./lead').createLead>[1]): Lead
+  lead(work: Parameters<typeof createLead>[1]): Lead
 }
 
 /** How long a tab that lets go waits for what it is sending. */
 const LAST_SENDS_MS = 5000
 
 /** The secret chats of one person in this tab. */
-export async function createEngine({ vault, transport, lead: createLead }: Options) {
+export async function createEngine({ vault, transport, lead: queue }: Options) {
   const { me } = transport
   const entries = createStore<readonly SecretEntry[]>([])
   let serverRows: readonly SecretChatRow[] = []
   let focused: string | null = null
   let stopWatching = () => {}
+  /** This tab runs the chats, and knows better than the others. */
+  let leads = false
 
   const looks = (chat: string) => focused === chat && isHere() && !readsBlocked()
 
@@ -65,13 +72,15 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       entry.kind === 'here' ? (entry.chat.lastAt ?? entry.chat.createdAt) : Date.parse(entry.row.created_at)
     const others = serverRows.filter(({ id, state }) => state !== 'closed' && !held.chats.has(id))
     const all: SecretEntry[] = [
-      ...[...held.chats.values()].map(chat => ({ kind: 'here' as const, chat })),
+      ...[...held.chats.values()].map(chat => ({ id: chat.id, kind: 'here' as const, chat })),
       ...others.map(row => ({
+        id: row.id,
         kind: isRequest(row) && row.peer === me ? ('request' as const) : ('elsewhere' as const),
         row,
       })),
     ]
-    entries.set(all.sort((one, other) => timeOf(other) - timeOf(one)))
+    all.sort((one, other) => timeOf(other) - timeOf(one))
+    entries.set(keepSame(entries.get(), all))
   }
 
   let lead: Lead
@@ -80,12 +89,18 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
   const rows = {
     get: () => serverRows,
     set(next: readonly SecretChatRow[]) {
-      serverRows = next
+      serverRows = keepSame(serverRows, next)
       tell({ rows: next })
       show()
     },
   }
-  const chats = createChats({ held, transport, rows })
+  /** Own requests that gave way, and what took their place. */
+  const replaced = new Map<string, string>()
+  const gaveWay = (id: string, to: string) => {
+    replaced.set(id, to)
+    tell({ gaveWay: [id, to] })
+  }
+  const chats = createChats({ held, transport, rows, gaveWay })
   const post = createPost({ held, vault, transport })
   const attachments = createAttachments({ held, vault, transport })
   const views = createViews(vault)
@@ -102,7 +117,7 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
     const inbox = await transport.inbox(open)
     let taken = 0
     for (const id of open) {
-      const bodies = inbox.filter(({ chat_id }) => chat_id === id)
+      const bodies = inbox.bodies.filter(({ chat_id }) => chat_id === id)
       // One chat that can't be stored holds up no other.
       if (bodies.length)
         await take(id, bodies).then(
@@ -110,7 +125,7 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
           () => {},
         )
     }
-    if (taken && inbox.length >= INBOX) again = true
+    if (taken && inbox.more) again = true
   }
 
   async function syncOnce() {
@@ -162,8 +177,9 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
   await held.load()
   show()
 
-  lead = createLead({
+  lead = queue({
     async begin() {
+      leads = true
       await held.begin()
       show()
       await settleLeft()
@@ -175,13 +191,18 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
       stopWatching()
       await boundedWait(post.idle(), LAST_SENDS_MS)
       await held.finish()
+      leads = false
     },
     hear(said) {
-      const { changed, rows: read, wantsRows } = said as News
+      const { changed, rows: read, wantsRows, gaveWay } = said as News
+      if (leads) {
+        if (wantsRows) tell({ rows: serverRows })
+        return
+      }
+      if (gaveWay) replaced.set(...gaveWay)
       if (changed) held.hear(changed)
-      if (wantsRows) tell({ rows: serverRows })
       if (!read) return
-      serverRows = read
+      serverRows = keepSame(serverRows, read)
       show()
     },
   })
@@ -220,7 +241,7 @@ export async function createEngine({ vault, transport, lead: createLead }: Optio
     viewUrl: views.viewUrl,
     dropViews: views.dropViews,
     chat: (id: string) => held.chats.get(id) ?? null,
-    replacement: chats.replacement,
+    replacement: (id: string) => replaced.get(id) ?? null,
 
     async start(peer: string) {
       await lead.take()

@@ -71,14 +71,13 @@ export type SecretChatRow = {
   closed_by: string | null
 }
 
-export type SecretEntry =
+export type SecretEntry = { id: string } & (
   | { kind: 'here'; chat: SecretChat }
   /** Somebody asks, and this device may accept. */
   | { kind: 'request'; row: SecretChatRow }
   /** It lives on another device of this person. */
   | { kind: 'elsewhere'; row: SecretChatRow }
-
-export const idOf = (entry: SecretEntry) => (entry.kind === 'here' ? entry.chat.id : entry.row.id)
+)
 
 /** In the order in which a chat shows them, equal on both sides. */
 export const inOrder = (one: SecretMessage, other: SecretMessage) =>

@@ -6,7 +6,14 @@ import type { SecretTransport } from './transport'
 
 // How chats begin and end: what the server's rows say, and what this device holds.
 
-type Options = { held: Held; transport: SecretTransport /** The server's rows, as last read. */; rows: Rows }
+type Options = {
+  held: Held
+  transport: SecretTransport
+  /** The server's rows, as last read. */
+  rows: Rows
+  /** An own request was withdrawn for one of the other person. */
+  gaveWay(id: string, to: string): void
+}
 export type Rows = { get(): readonly SecretChatRow[]; set(next: readonly SecretChatRow[]): void }
 
 const ASKED_KEPT_MS = 30 * 86_400_000
@@ -20,11 +27,9 @@ const refused = (error: unknown) => {
 /** Without a sound key nobody can accept it. */
 export const isRequest = (row: SecretChatRow) => row.state === 'requested' && row.initiator_key !== ''
 
-export function createChats({ held, transport, rows }: Options) {
+export function createChats({ held, transport, rows, gaveWay }: Options) {
   const { me } = transport
   const { chats, asked } = held
-  /** Own requests that gave way, and what took their place. */
-  const replaced = new Map<string, string>()
   const starting = new Map<string, Promise<string>>()
   /** Chats that the last sync found nowhere. */
   let missing = new Set<string>()
@@ -140,7 +145,7 @@ export function createChats({ held, transport, rows }: Options) {
     const other = rows.get().find(row => asksMe(row, peer))
     if (!other || other.id > id || !(await accept(other))) return
     await transport.close(id).catch(() => {})
-    replaced.set(id, other.id)
+    gaveWay(id, other.id)
     await forget(id)
   }
 
@@ -214,6 +219,5 @@ export function createChats({ held, transport, rows }: Options) {
       if (chats.get(id)?.state !== 'closed') await transport.close(id).catch(() => {})
       await forget(id)
     },
-    replacement: (id: string) => replaced.get(id) ?? null,
   }
 }

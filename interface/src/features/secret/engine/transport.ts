@@ -13,12 +13,15 @@ import type { SecretChatRow } from './records'
 
 type Bytes = Uint8Array<ArrayBuffer>
 export type SecretBody = { id: string; chat_id: string; body: string }
+/** `more`: others follow once these were taken. */
+export type Inbox = { bodies: readonly SecretBody[]; more: boolean }
 
 const BUCKET = 'secret-files'
 const CHAT_COLUMNS = 'id, initiator, peer, initiator_key, peer_key, state, created_at, closed_by'
 const NEWEST = 200
-/** So many bodies come at once, the oldest. */
-export const INBOX = 500
+/** So many bodies are asked for at once, and fewer where the answer would be too large. */
+const AT_ONCE = [500, 50, 5]
+const TOO_LARGE = '54000'
 /** As many ids as fit into an address. */
 const IDS = 100
 const SYNC_MS = 20_000
@@ -28,7 +31,7 @@ const LINK_SECONDS = 600
 const keyOrNull = (text: unknown) => (bytesOf(text, 32) ? (text as string) : null)
 
 /** A row with a key that is none stands for itself: it must not hold up the others. */
-function readRow(row: SecretChatRow): SecretChatRow {
+export function readRow(row: SecretChatRow): SecretChatRow {
   return { ...row, initiator_key: keyOrNull(row.initiator_key) ?? '', peer_key: keyOrNull(row.peer_key) }
 }
 
@@ -41,6 +44,18 @@ export function makeTransport(db: BackendClient, me: string) {
   const bucket = () => db.storage.from(BUCKET)
   async function ofEach<T>(ids: readonly string[], read: (ids: string[]) => Promise<T[]>): Promise<T[]> {
     return (await Promise.all(inChunks(ids, IDS).map(read))).flat()
+  }
+
+  async function oldest(ids: string[], [most = 1, ...fewer] = AT_ONCE): Promise<Inbox> {
+    const { data, error } = await messages()
+      .select('id, chat_id, sender, body, created_at')
+      .in('chat_id', ids)
+      .neq('sender', me)
+      .order('created_at')
+      .limit(most)
+    if (error?.code === TOO_LARGE && fewer.length) return oldest(ids, fewer)
+    if (error) throw error
+    return { bodies: data, more: data.length >= most }
   }
 
   return {
@@ -63,30 +78,25 @@ export function makeTransport(db: BackendClient, me: string) {
       String(await answerOf(db.rpc('start_secret_chat', { p_peer: peer, p_key: key }))),
     accept: async (chat: string, key: string) =>
       (await answerOf(db.rpc('accept_secret_chat', { p_chat: chat, p_key: key }))) === true,
-    close: async (chat: string) => void (await answerOf(db.rpc('close_secret_chat', { p_chat: chat }))),
+    async close(chat: string) {
+      await answerOf(db.rpc('close_secret_chat', { p_chat: chat }))
+    },
     async send(chat: string, body: string, silent: boolean) {
       await answerOf(messages().insert({ chat_id: chat, body, ...(silent && { silent }) }))
     },
     /** What waits for this device in these chats, in the order in which it was sent. */
-    inbox: (held: readonly string[]): Promise<SecretBody[]> =>
-      ofEach(held, ids =>
-        answerOf(
-          messages()
-            .select('id, chat_id, sender, body, created_at')
-            .in('chat_id', ids)
-            .neq('sender', me)
-            .order('created_at')
-            .limit(INBOX),
-        ),
-      ),
-    ack: async (ids: readonly string[]) =>
-      void (await ofEach(ids, async some => [await answerOf(messages().delete().in('id', some))])),
+    async inbox(held: readonly string[]): Promise<Inbox> {
+      const parts = await Promise.all(inChunks(held, IDS).map(ids => oldest(ids)))
+      return { bodies: parts.flatMap(({ bodies }) => bodies), more: parts.some(({ more }) => more) }
+    },
+    async ack(ids: readonly string[]) {
+      await ofEach(ids, async some => [await answerOf(messages().delete().in('id', some))])
+    },
     async upload(chat: string, data: Bytes): Promise<string> {
       const path = `${chat}/${toHex(secureRandomBytes(16))}`
-      const { error } = await bucket().upload(path, data, {
-        contentType: 'application/octet-stream',
-        upsert: false,
-      })
+      // The browser would copy plain bytes into the request while the page stands still.
+      const body = new Blob([data], { type: 'application/octet-stream' })
+      const { error } = await bucket().upload(path, body, { upsert: false })
       if (error) throw error
       return path
     },
@@ -97,10 +107,11 @@ export function makeTransport(db: BackendClient, me: string) {
       if (!answer.ok) throw new Error(`download ${answer.status}`)
       return new Uint8Array(await answer.arrayBuffer())
     },
-    removeFile: async (path: string) =>
-      void (await bucket()
+    async removeFile(path: string) {
+      await bucket()
         .remove([path])
-        .catch(() => {})),
+        .catch(() => {})
+    },
     /** Calls after every change at the server, and now and then in case one was lost. */
     watch(heard: () => void): () => void {
       let channel: ReturnType<BackendClient['channel']> | undefined

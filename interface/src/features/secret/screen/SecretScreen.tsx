@@ -13,9 +13,9 @@ import { Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { SecretConversation } from '../conversation/SecretConversation'
-import { idOf, type SecretEntry } from '../engine/records'
+import type { SecretEntry } from '../engine/records'
 import { usePeer } from '../peer'
-import { peerOf } from '../peer-of'
+import { peerOf, secretUserId } from '../peer-of'
 import {
   closeSecretChat,
   dropViews,
@@ -36,7 +36,7 @@ import { SecretVerify } from './SecretVerify'
 /** The chat with that id, or the one that took its place when both people had asked. */
 function useEntry(id: string): SecretEntry | undefined {
   const { entries } = useSecret()
-  const entry = entries.find(each => idOf(each) === id)
+  const entry = entries.find(each => each.id === id)
   const instead = entry ? null : secretReplacement(id)
   useEffect(() => {
     if (instead) router.replace({ pathname: '/secret/[id]', params: { id: instead } })
@@ -60,7 +60,7 @@ export function SecretScreen() {
   const id = textOf(useParams().id) ?? ''
   const texts = useSecretTexts()
   const { attempt } = useAttempt()
-  const me = useAuth().profile?.id
+  const me = secretUserId(useAuth().profile)
   const entry = useEntry(id)
   const peer = usePeer(entry ? peerOf(entry, me) : null)
   const [menu, openMenu] = useState(false)

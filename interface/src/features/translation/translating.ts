@@ -1,0 +1,75 @@
+import { translationKey } from '@/lib/messenger/cache/translations'
+import { isDraft } from '@/lib/messenger/ids'
+import { canDo } from '@/lib/messenger/not-ready'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { createStore } from '@/lib/store'
+import { showToast } from '@/lib/toast'
+import { isAutoTranslate, mtAvailable, setAutoTranslate } from '@/lib/translate/translations'
+import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
+import { perChat } from '@/ui/chat/parts'
+import { createAuto, type Offer, offerFor, translateOrTurn } from './asked'
+import { createStored } from './stored'
+
+/** Into what this person has texts translated: by the server itself, and when they ask for it. */
+type Languages = { content: string; target: string | null }
+
+export const translatingOf = perChat(() => ({
+  stored: createStored(),
+  auto: createAuto('message'),
+  /** Ids of messages whose own words the reader wanted back. */
+  originals: createStore<ReadonlySet<string>>(new Set()),
+  languages: createStore<Languages>({ content: '', target: null }),
+}))
+
+/** The server translates what is written here by itself. */
+export const isTranslated = ({ conversation }: Pick<ChatNow, 'conversation'>) =>
+  conversation?.kind === 'channel' || (conversation?.kind === 'group' && conversation.translate !== false)
+
+const storedOf = (body: ChatBody, message: MessageView) => {
+  const { stored, languages } = translatingOf(body)
+  return stored.texts.get()[translationKey(languages.get().content, message)]
+}
+
+/** What may be translated on demand. */
+export const isCandidate = (body: ChatBody, message: MessageView) => {
+  const { id, sticker, system, poll, viewOnce } = message
+  if (!message.body || sticker || system || poll || viewOnce || isDraft(id)) return false
+  return storedOf(body, message) === undefined
+}
+
+export function offerOf(body: ChatBody, message: MessageView): Offer {
+  const { originals, languages } = translatingOf(body)
+  if (storedOf(body, message) !== undefined)
+    return originals.get().has(message.id) ? 'translation' : 'original'
+  const { target } = languages.get()
+  if (!canDo(body.api(), 'translateMessages') || !isCandidate(body, message)) return null
+  return offerFor('message', message, target)
+}
+
+/** Translates a message, or turns between the translation and its own words. */
+export function turn(body: ChatBody, id: string) {
+  const message = messageNow(body, id)
+  if (!message) return
+  const { originals, languages } = translatingOf(body)
+  const { target } = languages.get()
+  if (storedOf(body, message) === undefined) {
+    if (target) void translateOrTurn(body.api(), 'message', message, target)
+    return
+  }
+  const next = new Set(originals.get())
+  if (!next.delete(id)) next.add(id)
+  originals.set(next)
+}
+
+export const mayTranslateChat = (body: ChatBody) =>
+  translatingOf(body).languages.get().target !== null &&
+  mtAvailable() &&
+  canDo(body.api(), 'translateMessages')
+
+export function switchChat(body: ChatBody) {
+  const on = !isAutoTranslate(body.id)
+  translatingOf(body).auto.startOver()
+  setAutoTranslate(body.id, on)
+  if (on) showToast({ text: body.text().chat.translateChatOn })
+}
