@@ -93,6 +93,34 @@ test('only the server says that somebody is gone', async () => {
   await page.getByRole('heading', { name: 'Cat Fox' }).waitFor()
 })
 
+test('one finds out who somebody is, writes to them, and blocks them', async () => {
+  await good(bob.db.from('profiles').update({ bio: 'Hills and lakes' }).eq('id', bob.id).select())
+  expect((await bob.db.rpc('set_my_star', { p_x: 0.5, p_y: 0.5 })).error).toBe(null)
+  const page = await open(cat, `/person/${bob.id}`)
+  await page.getByText('Hills and lakes').waitFor()
+  await page.getByText('№1').waitFor()
+
+  const tile = (name: string) => page.getByRole('button', { name, exact: true })
+  expect(await sound(page).count()).toBe(0)
+  await tile('Message').click()
+  await page.getByPlaceholder('Message').waitFor()
+  await page.goBack()
+  await sound(page).waitFor()
+
+  const choose = async (name: string) => {
+    await tile('More').last().click()
+    await page.getByRole('dialog').getByRole('button', { name }).click()
+    await page
+      .getByRole('dialog', { name: `${name} this person?` })
+      .getByRole('button', { name })
+      .click()
+  }
+  await choose('Block')
+  await expect.poll(() => tile('Call').count()).toBe(0)
+  await choose('Unblock')
+  await tile('Call').waitFor()
+})
+
 test('beside the list the keyboard goes into the profile and back to the chat', async () => {
   const page = await openApp()
   opened.push(page)

@@ -58,6 +58,9 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
       await press('Open the photo')(page)
     },
   ],
+  ['the profile of a person', '/person/p-aigerim'],
+  ['the profile of a channel', '/about/c-almaty'],
+  ['a profile beside the list', '/chats?chat=c-family', page => page.getByTitle('Opens details').click()],
   ['the settings', '/settings'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {

@@ -1,5 +1,5 @@
 import { performance } from 'node:perf_hooks'
-import { spansOf } from '@/lib/notes/marks'
+import { spansOf } from '@/features/space/note/marks'
 
 const SIZE = 100_000
 

@@ -1,9 +1,9 @@
 import { performance } from 'node:perf_hooks'
-import { addr, type SheetPage } from '@/lib/sheet/cells'
-import { readCsv, writeCsv } from '@/lib/sheet/csv'
-import { evaluator } from '@/lib/sheet/evaluator'
-import { readXlsx } from '@/lib/sheet/xlsx-read'
-import { writeXlsx } from '@/lib/sheet/xlsx-write'
+import { addr, type SheetPage } from '@/features/space/sheet/cells'
+import { readCsv, writeCsv } from '@/features/space/sheet/csv'
+import { evaluator } from '@/features/space/sheet/evaluator'
+import { readXlsx } from '@/features/space/sheet/xlsx-read'
+import { writeXlsx } from '@/features/space/sheet/xlsx-write'
 
 const ROWS = 5000
 

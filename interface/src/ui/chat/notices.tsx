@@ -139,7 +139,7 @@ export function SayHiBar({ edge, onWave, onHide }: SayHiProps) {
   return (
     <div style={{ paddingInline: edge }}>
       <Glass className={measures.sayHiShell} radius={22} contentClassName={css.sayHi}>
-        <Pressable className={css.greet} accessibilityLabel={chat.sayHiTitle} onPress={onWave}>
+        <Pressable className={css.greet} onPress={onWave}>
           <Sticker id={WAVE_STICKER} className={measures.sayHiSticker} />
           <span className={css.texts}>
             <Txt className={css.greeting} variant="calloutStrong" numberOfLines={1}>

@@ -87,9 +87,7 @@ function Foot({ item, onFront, editTarget, onChanged }: FootProps) {
     )
   return (
     <div className={css.edit}>
-      {busy ? (
-        <Spinner />
-      ) : item.main ? (
+      {item.main ? (
         <span className={`${css.chip} ${css.isMain}`}>
           <Icon name="checkmark" size={18} />
           {avatars.main}
@@ -97,6 +95,7 @@ function Foot({ item, onFront, editTarget, onChanged }: FootProps) {
       ) : (
         <Pressable
           className={css.chip}
+          disabled={busy !== null}
           onPress={() => void change(() => api.setMainAvatar(editTarget, item.id))}
         >
           {avatars.makeMain}
@@ -107,7 +106,7 @@ function Foot({ item, onFront, editTarget, onChanged }: FootProps) {
         disabled={busy !== null}
         onPress={() => ask(item.id)}
       >
-        {avatars.remove}
+        {busy ? <Spinner /> : avatars.remove}
       </Pressable>
       <ActionSheet
         visible={asking !== null}

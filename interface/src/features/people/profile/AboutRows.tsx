@@ -50,8 +50,7 @@ function Description({ conversation, actions, space }: Props) {
           title={link}
           titleLines={isClosed ? 2 : 1}
           subtitle={isClosed ? joinLinks.inviteLink : about.link}
-          accessory={<RowSign name="copy-outline" />}
-          accessibilityLabel={`${invite.copy}: ${link}`}
+          accessory={<RowSign name="copy-outline" label={invite.copy} />}
           onPress={actions.copyLink}
           onLongPress={actions.share}
         />

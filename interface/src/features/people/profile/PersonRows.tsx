@@ -23,8 +23,7 @@ export function PersonRows({ person, name, chat, space, isMe, showSheet }: Shown
         <ListRow
           title={handle}
           subtitle={profile.idLabel}
-          accessory={<RowSign name="copy-outline" />}
-          accessibilityLabel={`${invite.copyId}: ${handle}`}
+          accessory={<RowSign name="copy-outline" label={invite.copyId} />}
           onPress={() => void copyLink(handle, invite.copiedId)}
         />
         {bio && <ListRow title={bio} titleLines={0} subtitle={texts.bio} />}

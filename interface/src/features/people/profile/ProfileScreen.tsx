@@ -52,6 +52,6 @@ export const ProfileHead = ({ avatar, name, marks, children, enters }: HeadProps
 )
 
 /** What a press on the row does: copy, or lead out. */
-export const RowSign = ({ name }: { name: 'copy-outline' | 'open-outline' }) => (
-  <Icon name={name} size={18} color="var(--ink-faint, var(--text-faint))" />
+export const RowSign = ({ name, label }: { name: 'copy-outline' | 'open-outline'; label?: string }) => (
+  <Icon name={name} size={18} color="var(--ink-faint, var(--text-faint))" accessibilityLabel={label} />
 )

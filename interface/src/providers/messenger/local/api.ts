@@ -1,7 +1,6 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { account } from './account'
 import { bots } from './bots'
 import { calls } from './calls'
 import { chatImport } from './chatImport'
@@ -12,11 +11,9 @@ import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
 import { games } from './games'
 import { gifs } from './gifs'
-import { invites } from './invites'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
-import { postQueue } from './postQueue'
 import { stickers } from './stickers'
 import { stories } from './stories'
 import { translations } from './translations'
@@ -33,12 +30,17 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   translations,
   topics: lateArea('topics', async () => (await import('./topics')).topics),
   channels: lateArea('channels', async () => (await import('./channels')).channels),
-  postQueue,
+  postQueue: lateArea('postQueue', async () => (await import('./postQueue')).postQueue),
   scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
   admin: lateArea('admin', async () => (await import('./admin')).admin),
-  invites,
+  invites: lateArea('invites', async () => (await import('./invites')).invites),
   people,
-  account,
+  account: services => ({
+    ...lateArea('account', async () => (await import('./account')).account)(services),
+    // Asked while the list is painted.
+    touchPresence: () => {},
+    inviterPending: async () => false,
+  }),
   stories,
   sky: lateArea('sky', async () => (await import('./sky')).sky),
   calls,

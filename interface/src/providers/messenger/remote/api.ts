@@ -23,6 +23,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
   return {
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
+    ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...comments(remote),
@@ -34,7 +35,9 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...people(remote),
     ...late('pins', async () => (await import('./pins')).pins(remote)),
     ...late('polls', async () => (await import('./polls')).polls(remote)),
+    ...late('postQueue', async () => (await import('./postQueue')).postQueue(remote)),
     ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
+    ...late('scheduled', async () => (await import('./scheduled')).scheduled(remote)),
     ...late('sky', async () => (await import('./sky')).sky(remote)),
     ...late('stories', async () => (await import('./stories')).stories(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
