@@ -85,8 +85,11 @@ function useStart() {
   if (!secretSupported()) return null
   return {
     label: menuText(language),
-    start: async (peer: string, hasDm: boolean) =>
-      (await import('./start-action')).askToStart({ api, language, peer, hasDm }),
+    async start(peer: string, hasDm: boolean) {
+      begin()
+      const { askToStart } = await import('./start-action')
+      askToStart({ api, language, peer, hasDm })
+    },
   }
 }
 
