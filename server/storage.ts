@@ -23,6 +23,7 @@ const refusals: Record<string, [status: number, error: string]> = {
 const signable: Record<string, string> = {
   attachments: 'app.readable_files',
   'secret-files': 'app.readable_secret_files',
+  stories: 'app.readable_stories',
 }
 
 const missing = () => denied(404, 'not_found', 'Object not found')

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, newPerson } from './support/app'
+import { countDraws, takeDrawnRows } from './support/draws'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -25,27 +26,36 @@ const bubble = (page: Page, hasText: string) => page.locator('article').filter({
 test('what others write comes in the reader’s language, after an edit never with the old words', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Hikers', p_member_ids: [bob.id] }))
   await server.own(query => query('update conversations set translate = true where id = $1', [id]))
-  const page = await openOnline(server, ann, { path: `/chat/${id}` })
+  await write(id, 'Первое сообщение')
+  const context = await newPerson({ storage: { 'sb-localhost-auth-token': JSON.stringify(ann.session) } })
+  await countDraws(context)
+  const page = await openOnline(server, ann, { context, path: `/chat/${id}` })
+  await bubble(page, '[en] Первое сообщение').waitFor({ timeout: 15_000 })
   const message = await write(id, 'Старые слова')
+  await bubble(page, 'Старые слова').waitFor()
+  await page.waitForTimeout(1000)
+  await takeDrawnRows(page)
   await bubble(page, '[en] Старые слова').waitFor({ timeout: 15_000 })
+  expect([...new Set(await takeDrawnRows(page))]).toEqual([message.id])
 
   await page.evaluate(() => {
     const seen: string[] = []
     Object.assign(window, { seen })
-    const note = () => seen.push(document.querySelector('article')?.textContent ?? '')
+    const note = () => seen.push([...document.querySelectorAll('article')].at(-1)?.textContent ?? '')
     new MutationObserver(note).observe(document.body, { subtree: true, childList: true, characterData: true })
   })
   await good(bob.db.rpc('edit_message', { p_message: message.id, p_body: 'Новые слова' }))
   await bubble(page, 'Новые слова').waitFor()
-  expect(await bubble(page, '[en]').count()).toBe(0)
+  expect(await bubble(page, '[en]').count()).toBe(1)
   await bubble(page, '[en] Новые слова').waitFor({ timeout: 15_000 })
   const seen = await page.evaluate(() => (window as unknown as { seen: string[] }).seen)
   const first = seen.findIndex(text => text.includes('Новые'))
   expect(seen.slice(first).filter(text => text.includes('Старые'))).toEqual([])
 
-  await page.getByText('Translated · Show original').click()
-  await bubble(page, '[en]').waitFor({ state: 'detached' })
-  await page.getByText('Show translation').click()
+  const last = bubble(page, 'Новые слова')
+  await last.getByText('Translated · Show original').click()
+  expect(await last.textContent()).not.toContain('[en]')
+  await last.getByText('Show translation').click()
   await bubble(page, '[en] Новые слова').waitFor()
 })
 

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { ReadOnlyBar } from '@/features/chat-bars/ReadOnlyBar'
+import { SavedTabs } from '@/features/chat-bars/SavedTabs'
 import { dayKeyOf } from '@/lib/calendar'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { LOCK_OFF_BODY, LOCK_ON_BODY, SCREENSHOT_BODY } from '@/lib/messenger/service-notices'
@@ -39,6 +41,9 @@ export default function Notices() {
       <JoinNotice message={said('joined', { mine: true })} waved={false} canWave={false} onWave={wave} />
       <JoinNotice message={said('joined')} waved={waved} canWave onWave={wave} />
       <SayHiBar edge={12} onWave={wave} onHide={wave} />
+      <SavedTabs />
+      <ReadOnlyBar isChannel pad={12} edge={12} />
+      <ReadOnlyBar isChannel={false} pad={12} edge={12} />
       <JumpToDate
         visible={open}
         initial={new Date()}

@@ -38,12 +38,9 @@ create function app.queue_translation() returns trigger language plpgsql securit
   on conflict (message_id) do update set due = excluded.due;
   return null;
 end $$;
-create trigger queue_new after insert on messages for each row
-  when (new.body <> '' and new.message_type not in ('sticker', 'system', 'poll') and not new.view_once)
-  execute function app.queue_translation();
-create trigger queue_edited after update of body on messages for each row
-  when (old.body is distinct from new.body and new.body <> ''
-    and new.message_type not in ('sticker', 'system', 'poll') and not new.view_once)
+create trigger queue_translation after insert or update of body on messages for each row
+  when (new.body <> '' and new.message_type not in ('sticker', 'system', 'poll') and not new.view_once
+    and new.imported_from is null)
   execute function app.queue_translation();
 
 create function app.due_translations() returns table (id uuid, body text, due timestamptz) language sql stable as $$

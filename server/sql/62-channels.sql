@@ -60,7 +60,7 @@ create function unsubscribe_channel(p_conversation uuid) returns void language p
 declare mine conversation_members;
 begin
   select m.* into mine from conversation_members m join conversations c on c.id = m.conversation_id
-  where c.id = p_conversation and c.kind <> 'dm' and m.user_id = app.me();
+  where c.id = p_conversation and c.kind <> 'dm' and m.user_id = app.me() for update of m;
   perform app.need(mine.role is distinct from 'owner', 'owner_cannot_leave');
   delete from conversation_members where conversation_id = mine.conversation_id and user_id = mine.user_id;
 end $$;

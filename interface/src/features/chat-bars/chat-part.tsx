@@ -1,10 +1,19 @@
+import { useComposerInsets } from '@/lib/layout'
 import { isSavedChat } from '@/lib/messenger/chat-title'
+import { useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
 import { ReadOnlyBar } from './ReadOnlyBar'
 import { SavedTabs } from './SavedTabs'
 import { SayHi } from './SayHi'
 
 // What stands around a chat by itself, without anybody having opened it.
+
+function ReadOnly() {
+  const body = useBody()
+  const isChannel = body.use(({ conversation }) => conversation?.kind === 'channel')
+  const { barPad, composerEdge } = useComposerInsets(body.embedded)
+  return <ReadOnlyBar isChannel={isChannel} pad={barPad} edge={composerEdge} />
+}
 
 export const part: ChatPart = {
   Strip: {
@@ -15,7 +24,7 @@ export const part: ChatPart = {
     },
   },
   Foot: {
-    readOnly: { when: ({ canCompose, view }) => !canCompose && view !== 'topics', View: ReadOnlyBar },
+    readOnly: { when: ({ canCompose, view }) => !canCompose && view !== 'topics', View: ReadOnly },
   },
   Bar: {
     sayHi: {

@@ -2,18 +2,17 @@ import { type BackendClient, backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
 import type { Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
-import { createEngine, type Engine, type FileToSend, fingerprintOf } from './engine/engine'
+import { createEngine, type Engine } from './engine/engine'
 import { createLead, SecretUnavailable } from './engine/lead'
 import type { SecretChatRow, SecretMessage } from './engine/records'
 import { makeRelay } from './engine/relay'
 import { makeTransport, type SecretTransport } from './engine/transport'
 import { openVault, wipeVault } from './engine/vault'
+import type { FileToSend } from './engine/writing'
 import { secretState, stopped } from './state'
 import { secretSupported } from './supported'
 
 // The secret chats of whoever is signed in, for all views of this page.
-
-export { fingerprintOf }
 
 const AGAIN_MS = 60_000
 

@@ -34,6 +34,14 @@ export function may(conversation: Mine, right: AdminRight): boolean {
   return conversation?.myRole === 'admin' && allows(conversation.myRights, right)
 }
 
+/** Whether this admin may have others: that right must be named. */
+export const mayAppoint = ({ role, rights }: Holder) =>
+  role === 'owner' || (role === 'admin' && allowsExplicitly(rights, 'admins'))
+
+/** Whether it is public or private. What a channel is, only its owner changes. */
+export const mayChangeType = (conversation: Mine) =>
+  conversation?.kind === 'channel' ? conversation.myRole === 'owner' : may(conversation, 'info')
+
 /** A public channel shows its posts to those who follow it. */
 export const mustSubscribe = (conversation: ConversationView | null) =>
   conversation?.kind === 'channel' && !conversation.myRole && Boolean(conversation.handle)

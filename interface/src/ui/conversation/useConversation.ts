@@ -13,9 +13,13 @@ const conversations = createFollowed<ConversationView>({
 /** A conversation as it is kept up to date; until the first answer as it was seen last. */
 export function useConversation(id: string) {
   const api = useMessenger()
-  const { value, loading, error, reload } = useFollowed(conversations, id, id !== '' && !api.placeholder)
+  const { value, loading, error, fresh, reload } = useFollowed(
+    conversations,
+    id,
+    id !== '' && !api.placeholder,
+  )
   const kept = useMemo(() => (api.placeholder ? null : (readChat(id)?.conversation ?? null)), [api, id])
   const unsure = id !== '' && (loading || error !== null)
   const conversation = value ?? (unsure ? kept : null)
-  return { conversation, error, reload, missing: !conversation && !unsure }
+  return { conversation, error, fresh, reload, missing: !conversation && !unsure }
 }

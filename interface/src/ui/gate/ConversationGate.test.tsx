@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, type ReactElement } from 'react'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -72,4 +72,33 @@ it('asks nothing for no conversation, nor for a guest', async () => {
   const getConversation = () => expect.unreachable()
   expect(await look('member', null, undefined, { getConversation }, '')).toBe(gone)
   expect(await look('member', null, undefined, { getConversation, placeholder: true })).toBe('waits')
+})
+
+it('lets whoever is inside finish, for this account and this chat alone', async () => {
+  let answer: ConversationView | null = admin!
+  const getConversation = async () => answer
+  const listeners = new Set<() => void>()
+  const watchMembers = (_id: string, changed: () => void) => {
+    listeners.add(changed)
+    return () => listeners.delete(changed)
+  }
+  const api = { ...notReady, getConversation, watchMembers }
+  const gate = (id: string) => () =>
+    ConversationGate({ id, need: 'info', title: 'Title', children: 'inside' })
+  const hook = await openHook(api, gate('mine'))
+  await act(async () => {})
+  expect(hook.now()).toBe('inside')
+  answer = reader!
+  vi.useFakeTimers()
+  for (const tell of listeners) tell()
+  await act(() => vi.advanceTimersByTimeAsync(1000))
+  vi.useRealTimers()
+  expect(hook.now()).toBe('inside')
+  await hook.render(gate('other'))
+  await act(async () => {})
+  expect(hook.now()).not.toBe('inside')
+  await hook.render(gate('mine'), { ...api })
+  await act(async () => {})
+  expect(hook.now()).not.toBe('inside')
+  await hook.close()
 })

@@ -1,8 +1,9 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import type { AdminRight, ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
+import { useMessenger } from '@/providers/messenger/context'
 import { useConversation } from '@/ui/conversation/useConversation'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Screen } from '@/ui/kit/Screen'
@@ -28,8 +29,14 @@ function meets(conversation: ConversationView, need: Need): boolean {
 /** Shows a screen of a conversation to those alone who may use it. */
 export function ConversationGate({ id, need, title, children }: Props) {
   const { about } = useI18n().text
-  const { conversation, missing, error, reload } = useConversation(id)
-  if (conversation && meets(conversation, need)) return children
+  const api = useMessenger()
+  const { conversation, missing, error, fresh, reload } = useConversation(id)
+  const open = conversation !== null && meets(conversation, need)
+  // Whoever was let in may finish: a right that is lost meanwhile must not take what they have typed.
+  const [letIn, setLetIn] = useState({ api, id: '' })
+  const stays = letIn.api === api && letIn.id === id && id !== ''
+  if (open && fresh && !stays) setLetIn({ api, id })
+  if (open || stays) return children
   return (
     <Screen title={title}>
       {conversation ? (

@@ -1,7 +1,6 @@
 import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import type { AccountApi, ProfileChanges } from '@/lib/messenger/areas/account'
 import { profileOf } from '@/providers/auth/profile'
-import { galleries } from './account/avatars'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
 import { type Refusal, rpcFailure, schemaError } from './core/refusals'
@@ -24,6 +23,9 @@ const newer = new Set(['links', 'decoration', 'show_adult', 'name_color'])
 export function account(remote: Remote): AccountApi {
   const { db, me } = remote
 
+  /** Apart, as the chat list asks this area and needs no uploads. */
+  const galleries = async () => (await import('./account/avatars')).galleries(remote)
+
   const call = (name: string, args?: Row) => answerOf(db.rpc(name, args))
 
   async function change(name: string, args?: Row) {
@@ -42,7 +44,11 @@ export function account(remote: Remote): AccountApi {
     answerOf(db.from('profiles').update(row).eq('id', me.id).select('*').single())
 
   return {
-    ...galleries(remote),
+    setAvatar: async (...given) => (await galleries()).setAvatar(...given),
+    addAvatar: async (...given) => (await galleries()).addAvatar(...given),
+    listAvatars: async of => (await galleries()).listAvatars(of),
+    setMainAvatar: async (...given) => (await galleries()).setMainAvatar(...given),
+    removeAvatar: async (...given) => (await galleries()).removeAvatar(...given),
     async listDevices() {
       const rows: Row[] = await call('my_devices')
       return rows.map(({ id, device, current, started_at, seen_at }) => ({

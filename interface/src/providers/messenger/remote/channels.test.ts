@@ -79,7 +79,7 @@ it('follows a channel and runs one’s own', async () => {
   const { ann, bob } = here
   expect(await bob.api.subscribeChannel('@News')).toBe(news)
   expect(await bob.api.findChannel('news')).toMatchObject({ joined: true, canPost: false, subscribers: 2 })
-  await bob.api.setChannelComments(news, true)
+  await expect(bob.api.setChannelComments(news, true)).rejects.toThrow('not_admin')
   await expect(bob.api.channelFeedState(news)).rejects.toMatchObject({ message: 'not_admin' })
   expect((await ann.api.browseFeed('en'))[0]!.comments).toBe(0)
   await ann.api.setChannelComments(news, true)
