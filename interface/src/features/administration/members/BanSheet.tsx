@@ -30,11 +30,14 @@ type FormProps = {
 
 type Props = FormProps & { visible: boolean; onClose: () => void }
 
-export const BanSheet = ({ visible, onClose, ...form }: Props) => (
-  <FormSheet card visible={visible} onClose={onClose}>
-    <Form {...form} />
-  </FormSheet>
-)
+export function BanSheet({ visible, onClose, ...form }: Props) {
+  const { members } = useI18n().text
+  return (
+    <FormSheet card visible={visible} accessibilityLabel={members.block} onClose={onClose}>
+      <Form {...form} />
+    </FormSheet>
+  )
+}
 
 function Form({ name, onBan }: FormProps) {
   const { text, fill } = useI18n()

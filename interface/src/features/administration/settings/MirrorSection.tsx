@@ -11,7 +11,7 @@ import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 const mirrors = createFollowed<ChannelMirror>({ ask: (api, id) => api.tgMirror(id) })
@@ -38,7 +38,7 @@ function Connect({ id, reload }: Props) {
     void reload()
   }
   return (
-    <ListGroup header={tgMirror.title} footer={tgMirror.intro}>
+    <ListGroup inset={ROW_PAD} header={tgMirror.title} footer={tgMirror.intro}>
       <ListField
         prefix={`${config.telegramHost}/`}
         value={name}

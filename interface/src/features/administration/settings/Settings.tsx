@@ -8,7 +8,7 @@ import { type ConversationActions, useConversationActions } from '@/ui/conversat
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -115,7 +115,11 @@ function GroupType({ conversation, actions: { on, busy } }: SectionProps) {
     />
   )
   return (
-    <ListGroup header={about.typeGroup} footer={isOpen ? about.openFooterGroup : about.closedFooterGroup}>
+    <ListGroup
+      inset={ROW_PAD}
+      header={about.typeGroup}
+      footer={isOpen ? about.openFooterGroup : about.closedFooterGroup}
+    >
       {type(about.openGroup, true)}
       {type(about.closedGroup, false)}
     </ListGroup>

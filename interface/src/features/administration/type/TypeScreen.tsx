@@ -13,6 +13,7 @@ import { useAdmitted } from '@/ui/gate/useAdmitted'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
@@ -115,7 +116,10 @@ function Type({ conversation, reload }: Props) {
   )
   return (
     <Screen narrow title={texts.title}>
-      <ListGroup footer={[(isOpen ? texts.open : texts.closed).footer, refusal].filter(Boolean).join('\n\n')}>
+      <ListGroup
+        inset={ROW_PAD}
+        footer={[(isOpen ? texts.open : texts.closed).footer, refusal].filter(Boolean).join('\n\n')}
+      >
         {way(true)}
         {way(false)}
       </ListGroup>
