@@ -208,6 +208,14 @@ export async function seed(query: Query, disk: Disk) {
     await setClock(0)
     await call(owner, 'request_channel_feed', { p_conversation: channel })
   }
+  const [wonders] = await query(
+    "update conversations set suggestions_on = true where handle = 'wonders' returning id",
+  )
+  await setClock(hour)
+  await call('ben_hill', 'suggest_post', {
+    p_conversation: wonders!.id,
+    p_body: 'Goats have accents. Kids who grow up together begin to sound alike.',
+  })
   const [post] = await query("select id from messages where body like 'A snail can sleep%'")
   const comment = async (person: Id, body: string) => {
     await query("select set_config('velmo.person', $1, true)", [ids[person]])

@@ -17,6 +17,10 @@ export function CameraHost() {
 export const addToChat = async (body: ChatBody, files: readonly File[]) =>
   (await import('./adding')).addFiles(body, files)
 
+/** What was picked, as photos and films with their sizes, for whoever has a place of their own for them. */
+export const readPicked = async (files: readonly File[]) =>
+  (await import('./picked')).readPicked(files.map(file => ({ file })))
+
 /** As it is, and as an answer to nothing. */
 export const sendAsFile = async (body: ChatBody, file: File) =>
   (await import('./adding')).sendAsFile(body, file, { replyTo: null })

@@ -3,7 +3,7 @@ import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
 import { writeDraft } from '@/lib/drafts/texts'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
-import { makePreview, shrinkPhoto } from '@/lib/media/shrink'
+import { photoToSend, shrinkPhoto } from '@/lib/media/shrink'
 import { type AlbumItem, splitAlbum } from '@/lib/media-kinds/albums'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
@@ -79,11 +79,6 @@ export function sendStaged(body: ChatBody, caption: string, options: AlbumSendOp
   for (const send of order) send()
 }
 
-async function prepare(photo: AlbumItem): Promise<PhotoToSend> {
-  const small = await shrinkPhoto(photo)
-  return { ...small, preview: await makePreview(small) }
-}
-
 /** More photos than one message holds become several, a second apart. The answer tells whether all went well. */
 export async function scheduleStaged(body: ChatBody, caption: string, sendAt: string): Promise<boolean> {
   const { items, replyTo, giveBack } = takeStaged(body)
@@ -94,7 +89,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
   try {
     for (const album of albums) {
       const photos: PhotoToSend[] = []
-      for (const photo of album) photos.push(await prepare(photo))
+      for (const photo of album) photos.push(await photoToSend(photo))
       if (!stillMine()) return false
       await api.scheduleMessage(body.id, {
         body: done ? '' : caption,

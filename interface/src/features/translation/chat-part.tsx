@@ -3,7 +3,6 @@ import { useI18n } from '@/i18n/i18n'
 import { translationKey } from '@/lib/messenger/cache/translations'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
-import { translateTarget } from '@/lib/translate/guess'
 import { isAutoTranslate, mtKey, mtVersion, useMtEntry } from '@/lib/translate/translations'
 import { useMessenger } from '@/providers/messenger/context'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
@@ -11,6 +10,7 @@ import type { ChatPart } from '@/ui/chat/parts'
 import {
   isCandidate,
   isTranslated,
+  languagesOf,
   mayTranslateChat,
   offerOf,
   switchChat,
@@ -22,15 +22,13 @@ import {
 function Follow() {
   const body = useBody()
   const api = useMessenger()
-  const { language: content, uiLanguage } = useI18n()
-  const { stored, auto, languages } = translatingOf(body)
-  const target = translateTarget(uiLanguage)
+  const { content, target } = languagesOf(useI18n())
+  const { stored, auto } = translatingOf(body)
   const translated = body.use(isTranslated)
   const isChannel = body.use(({ conversation }) => conversation?.kind === 'channel')
   const messages = body.use(({ session }) => session.messages)
 
   // Before the first picture, or what is stored would come in a second one.
-  useLayoutEffect(() => languages.set({ content, target }), [languages, content, target])
   useLayoutEffect(() => stored.see(messages), [stored, messages])
   useLayoutEffect(
     () => (translated ? stored.follow({ api, language: content, isChannel }) : undefined),
@@ -47,8 +45,8 @@ function Follow() {
 }
 
 function useTranslation(message: MessageView, body: ChatBody) {
-  const { stored, originals, languages } = translatingOf(body)
-  const { content, target } = useStore(languages)
+  const { stored, originals } = translatingOf(body)
+  const { content, target } = languagesOf(useI18n())
   const text = useStore(stored.texts, all => all[translationKey(content, message)])
   const isOriginal = useStore(originals, ids => ids.has(message.id))
   const entry = useMtEntry(target && mtKey('message', target, message))

@@ -1,9 +1,11 @@
+import { type I18nValue, shownTexts } from '@/i18n/start'
 import { translationKey } from '@/lib/messenger/cache/translations'
 import { isDraft } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import { showToast } from '@/lib/toast'
+import { translateTarget } from '@/lib/translate/guess'
 import { isAutoTranslate, mtAvailable, setAutoTranslate } from '@/lib/translate/translations'
 import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
@@ -12,24 +14,25 @@ import { createAuto, type Offer, offerFor, translateOrTurn } from './asked'
 import { createStored } from './stored'
 
 /** Into what this person has texts translated: by the server itself, and when they ask for it. */
-type Languages = { content: string; target: string | null }
+export const languagesOf = ({ language, uiLanguage }: Pick<I18nValue, 'language' | 'uiLanguage'>) => ({
+  content: language,
+  target: translateTarget(uiLanguage),
+})
+const languagesNow = () => languagesOf(shownTexts.get()!.start)
 
 export const translatingOf = perChat(() => ({
   stored: createStored(),
   auto: createAuto('message'),
   /** Ids of messages whose own words the reader wanted back. */
   originals: createStore<ReadonlySet<string>>(new Set()),
-  languages: createStore<Languages>({ content: '', target: null }),
 }))
 
 /** The server translates what is written here by itself. */
 export const isTranslated = ({ conversation }: Pick<ChatNow, 'conversation'>) =>
   conversation?.kind === 'channel' || (conversation?.kind === 'group' && conversation.translate !== false)
 
-const storedOf = (body: ChatBody, message: MessageView) => {
-  const { stored, languages } = translatingOf(body)
-  return stored.texts.get()[translationKey(languages.get().content, message)]
-}
+const storedOf = (body: ChatBody, message: MessageView) =>
+  translatingOf(body).stored.texts.get()[translationKey(languagesNow().content, message)]
 
 /** What may be translated on demand. */
 export const isCandidate = (body: ChatBody, message: MessageView) => {
@@ -39,20 +42,18 @@ export const isCandidate = (body: ChatBody, message: MessageView) => {
 }
 
 export function offerOf(body: ChatBody, message: MessageView): Offer {
-  const { originals, languages } = translatingOf(body)
   if (storedOf(body, message) !== undefined)
-    return originals.get().has(message.id) ? 'translation' : 'original'
-  const { target } = languages.get()
+    return translatingOf(body).originals.get().has(message.id) ? 'translation' : 'original'
   if (!canDo(body.api(), 'translateMessages') || !isCandidate(body, message)) return null
-  return offerFor('message', message, target)
+  return offerFor('message', message, languagesNow().target)
 }
 
 /** Translates a message, or turns between the translation and its own words. */
 export function turn(body: ChatBody, id: string) {
   const message = messageNow(body, id)
   if (!message) return
-  const { originals, languages } = translatingOf(body)
-  const { target } = languages.get()
+  const { originals } = translatingOf(body)
+  const { target } = languagesNow()
   if (storedOf(body, message) === undefined) {
     if (target) void translateOrTurn(body.api(), 'message', message, target)
     return
@@ -63,9 +64,7 @@ export function turn(body: ChatBody, id: string) {
 }
 
 export const mayTranslateChat = (body: ChatBody) =>
-  translatingOf(body).languages.get().target !== null &&
-  mtAvailable() &&
-  canDo(body.api(), 'translateMessages')
+  languagesNow().target !== null && mtAvailable() && canDo(body.api(), 'translateMessages')
 
 export function switchChat(body: ChatBody) {
   const on = !isAutoTranslate(body.id)

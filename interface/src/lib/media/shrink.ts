@@ -1,5 +1,5 @@
 import { bytesToBase64 } from '@/lib/crypto/bytes'
-import type { PhotoPreview, ShrunkPhoto } from '@/lib/messenger/records/outgoing'
+import type { PhotoPreview, PhotoToSend, ShrunkPhoto } from '@/lib/messenger/records/outgoing'
 import { createSetting } from '@/lib/storage/setting'
 import { drawPicture, openImage } from './picture'
 
@@ -42,4 +42,10 @@ export async function makePreview({ uri, width = 0, height = 0 }: Photo): Promis
   } catch {
     return null
   }
+}
+
+/** Made small, and with its preview. */
+export async function photoToSend(photo: Photo): Promise<PhotoToSend> {
+  const small = await shrinkPhoto(photo)
+  return { ...small, preview: await makePreview(small) }
 }

@@ -10,12 +10,14 @@ type Props = {
   onPress?: () => void
   disabled?: boolean
   loading?: boolean
+  /** Beside the spinner: how far it has come. */
+  progress?: string | null
   tone?: 'brand' | 'accent' | 'danger'
   icon?: IconName
 }
 
 /** The main action of a screen, as wide as its place. */
-export function PrimaryButton({ label, onPress, disabled, loading, tone = 'brand', icon }: Props) {
+export function PrimaryButton({ label, onPress, disabled, loading, progress, tone = 'brand', icon }: Props) {
   return (
     <ScalePressable
       className={`${styles.button} ${styles[tone]}`}
@@ -29,7 +31,10 @@ export function PrimaryButton({ label, onPress, disabled, loading, tone = 'brand
       }}
     >
       {loading ? (
-        <Spinner />
+        <>
+          <Spinner />
+          {progress && <span>{progress}</span>}
+        </>
       ) : (
         <>
           {icon && <Icon name={icon} size={19} />}

@@ -14,7 +14,6 @@ import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
-import { postQueue } from './postQueue'
 import { stickers } from './stickers'
 import { stories } from './stories'
 import { translations } from './translations'
@@ -31,7 +30,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   translations,
   topics: lateArea('topics', async () => (await import('./topics')).topics),
   channels: lateArea('channels', async () => (await import('./channels')).channels),
-  postQueue,
+  postQueue: lateArea('postQueue', async () => (await import('./postQueue')).postQueue),
   scheduled: lateArea('scheduled', async () => (await import('./scheduled')).scheduled),
   admin: lateArea('admin', async () => (await import('./admin')).admin),
   invites: lateArea('invites', async () => (await import('./invites')).invites),

@@ -7,6 +7,7 @@ import { cutText } from '@/lib/text/cut'
 import { badges } from './channels/badges'
 import { feed } from './channels/feed'
 import { finding } from './channels/finding'
+import { stats } from './channels/stats'
 import { assignHandle } from './core/handles'
 import { type DemoConversation, ME } from './core/records'
 import { type DemoServices, isoOf } from './core/services'
@@ -37,6 +38,7 @@ export function channels(services: DemoServices) {
     ...finding(services),
     ...feed(services),
     ...badges(services),
+    ...stats(services),
     async createChannel(typedTitle, handle, description, isPublic = true, language = null) {
       const title = typedTitle.trim()
       if (title.length < SHORTEST_TITLE || title.length > LONGEST_TITLE) throw new Error('bad_title')

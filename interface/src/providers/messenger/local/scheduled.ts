@@ -1,30 +1,15 @@
-import type { MessageToSchedule, ScheduledApi, ScheduledMessage } from '@/lib/messenger/areas/scheduled'
+import type { ScheduledApi, ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { uniqueNow } from '@/lib/messenger/clock'
+import { contentOf, isDue, timeAhead } from './core/plans'
 import { ME } from './core/records'
-import { type DemoServices, isoOf, letters } from './core/services'
-import { imageOf } from './media'
+import { type DemoServices, letters } from './core/services'
 
 const EARLIEST_MS = 30_000
 const LATEST_MS = 366 * 86_400_000
-const MOST_PHOTOS = 10
 const MOST_IN_CHAT = 100
 const CHECK_MS = 15_000
 
-/** The time as it is stored; refuses one that is too near, too far or none. */
-function timeOf(sendAt?: string | null): string {
-  const time = Date.parse(sendAt ?? '')
-  const ahead = time - Date.now()
-  if (!(ahead >= EARLIEST_MS && ahead <= LATEST_MS)) throw new Error('VE044')
-  return isoOf(time)
-}
-
-function contentOf({ body, photos = [], quote, replyToId = null }: MessageToSchedule) {
-  const words = body.trim()
-  if (!words && !photos.length) throw new Error('empty_suggestion')
-  if (photos.length > (words ? MOST_PHOTOS - 1 : MOST_PHOTOS)) throw new Error('too_many_photos')
-  const replyQuote = (replyToId && !photos.length && quote?.trim()) || null
-  return { body: words, photos: photos.map(imageOf), replyToId, replyQuote }
-}
+const timeOf = (sendAt?: string | null) => timeAhead(sendAt, EARLIEST_MS, LATEST_MS)
 
 /** What waits here is forgotten with the object. */
 export function scheduled({ conversationOf, topicGate, deliver, timers }: DemoServices) {
@@ -49,8 +34,7 @@ export function scheduled({ conversationOf, topicGate, deliver, timers }: DemoSe
   const without = (gone: ScheduledMessage) => items.filter(item => item !== gone)
 
   timers.every(CHECK_MS, () => {
-    const now = isoOf(Date.now())
-    for (const item of bySendAt(({ status, sendAt }) => status === 'pending' && sendAt <= now)) {
+    for (const item of bySendAt(({ status, sendAt }) => status === 'pending' && isDue(sendAt))) {
       items = without(item)
       if (canWriteIn(item.conversationId)) deliver(item)
       else items = [...items, { ...item, status: 'failed', error: 'no_right' }]
@@ -59,14 +43,19 @@ export function scheduled({ conversationOf, topicGate, deliver, timers }: DemoSe
 
   return {
     async scheduleMessage(conversationId, message) {
-      const { topicId = null } = message
+      const { topicId = null, replyToId = null, quote } = message
       requireAccess(conversationId)
       topicGate(conversationId, topicId)
       const sendAt = timeOf(message.sendAt)
-      const content = contentOf(message)
+      const content = contentOf(message.body, message.photos)
+      const replyQuote = (replyToId && !content.photos.length && quote?.trim()) || null
       if (itemsOf(conversationId).length >= MOST_IN_CHAT) throw new Error('VE045')
       const id = `sched-msg-${uniqueNow()}-${letters(4)}`
-      items = [...items, { id, conversationId, ...content, sendAt, topicId, status: 'pending', error: null }]
+      const answered = { replyToId, replyQuote, topicId }
+      items = [
+        ...items,
+        { id, conversationId, ...content, ...answered, sendAt, status: 'pending', error: null },
+      ]
     },
     listScheduledMessages: async conversationId => itemsOf(conversationId).map(item => ({ ...item })),
     async manageScheduledMessage(id, action, sendAt) {

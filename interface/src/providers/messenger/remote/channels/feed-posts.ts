@@ -65,6 +65,17 @@ function talkOf(remote: Remote, row: Row): Partial<FeedPost> {
   }
 }
 
+/** What shows these photos small, by their paths; a photo without a link has nothing. */
+export async function coversOf({ db }: Remote, paths: string[]): Promise<Map<string, FeedCover>> {
+  const links = await storedLinks(db, paths, paths)
+  return new Map(
+    paths.flatMap(path => {
+      const cover = coverOf(path, links)
+      return cover ? [[path, cover]] : []
+    }),
+  )
+}
+
 /** The posts with links for all that they show; a photo without one is left out. */
 export async function feedPostsOf(remote: Remote, rows: Row[]): Promise<FeedPost[]> {
   const links = await linksOf(remote, rows)

@@ -1,11 +1,11 @@
-import type { ChannelCard, ChannelsApi } from '@/lib/messenger/areas/channels'
+import type { ChannelCard, ChannelStats, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { answerOf, where } from '@/providers/messenger/remote/core/answer'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { missingFunction, rpcFailure } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { setColumns } from '@/providers/messenger/remote/core/settings'
-import { feedPostsOf } from './feed-posts'
+import { coversOf, feedPostsOf } from './feed-posts'
 import { badgeStateOf, feedStateOf, mirrorOf } from './states'
 
 const FEED_PAGE = 40
@@ -78,6 +78,14 @@ export function operations(remote: Remote) {
     async channelPreview(handle, language) {
       const given = { p_handle: handle, p_language: language, p_limit: PREVIEW_PAGE }
       return feedPostsOf(remote, await call('channel_preview', given).catch(where(missingFunction, [])))
+    },
+    async channelStats(id, days = 14) {
+      const stats: ChannelStats | null = await call('channel_stats', { p_conversation: id, p_days: days })
+      if (!stats) return null
+      const photos = [...new Set(stats.top.flatMap(({ photo }) => photo ?? []))]
+      const covers = await coversOf(remote, photos).catch(() => new Map())
+      const top = stats.top.map(post => (post.photo ? { ...post, cover: covers.get(post.photo) } : post))
+      return { ...stats, top }
     },
     feedReact: (id, on) => change('feed_react', { p_message: id, p_on: on }),
     async hideFeedChannel(id) {

@@ -4,7 +4,7 @@ import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
-import { ATTACHMENTS, previewOf, signPaths } from '@/providers/messenger/remote/message/attachments'
+import { ATTACHMENTS, previewOf, storedLinks } from '@/providers/messenger/remote/message/attachments'
 
 /** A photo as the backend's lists name it. */
 export type StoredPhoto = {
@@ -97,8 +97,8 @@ export function createPhotoQueue(db: BackendClient) {
 
     /** Links of all photos and previews, by path. */
     async signed(rows: readonly { items?: readonly StoredPhoto[] | null }[]): Promise<Map<string, string>> {
-      const paths = rows.flatMap(({ items }) => items ?? []).flatMap(({ path }) => [path, previewOf(path)])
-      return (paths.length ? await signPaths(db, paths) : null) ?? new Map()
+      const paths = rows.flatMap(({ items }) => items ?? []).map(({ path }) => path)
+      return storedLinks(db, paths, paths)
     },
 
     /** Those without a link are left out. */

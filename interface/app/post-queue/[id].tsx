@@ -1,0 +1,3 @@
+import { QueueScreen } from '@/features/post-queue/entry'
+
+export default QueueScreen

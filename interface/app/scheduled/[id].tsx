@@ -1,0 +1,3 @@
+import { ScheduledScreen } from '@/features/post-queue/entry'
+
+export default ScheduledScreen

@@ -1,0 +1,3 @@
+import { StatisticsScreen } from '@/features/statistics/entry'
+
+export default StatisticsScreen

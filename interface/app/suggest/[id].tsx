@@ -1,0 +1,3 @@
+import { SuggestScreen } from '@/features/post-queue/entry'
+
+export default SuggestScreen
