@@ -86,7 +86,12 @@ beforeAll(async () => {
     p_duration_ms: null,
   })
   const [{ id: p_id }] = await good(ann.db.rpc('avatar_list', { p_user: ann.id }))
+  const picture = `${ann.id}/1.jpg`
+  await ann.db.storage.from('stories').upload(picture, jpeg)
+  const story = await good(ann.db.from('stories').insert({ storage_path: picture }).select('id').single())
   theirs = {
+    p_author: ann.id,
+    p_story: story.id,
     p_conversation: chat,
     p_conversation_id: chat,
     p_call_id: call.id,

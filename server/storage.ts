@@ -1,4 +1,4 @@
-// The buckets: photos, recordings and sealed files of messages behind signed links, avatars for everybody.
+// The buckets: photos, recordings and sealed files of messages and stories behind signed links, avatars for everybody.
 import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
@@ -23,6 +23,7 @@ const refusals: Record<string, [status: number, error: string]> = {
 const signable: Record<string, string> = {
   attachments: 'app.readable_files',
   'secret-files': 'app.readable_secret_files',
+  stories: 'app.readable_stories',
 }
 
 const missing = () => denied(404, 'not_found', 'Object not found')

@@ -61,8 +61,9 @@ afterAll(async () => {
 })
 
 const feedOf = (page: Page) => page.getByRole('region', { name: 'Feed' })
+/** Its text may come translated. */
 const postOf = (page: Page, body: string) =>
-  feedOf(page).locator('article', { has: page.getByText(body, { exact: true }) })
+  feedOf(page).locator('article', { has: page.getByText(new RegExp(`${body}$`)) })
 const tab = (page: Page, name: string) => feedOf(page).getByRole('tab', { name, exact: true })
 const scroller = (page: Page) =>
   feedOf(page)
@@ -238,23 +239,23 @@ test('a chat beside the feed fills a window that gets narrow, and Back leads to 
   const pane = page.locator('[data-pane]')
   await postOf(page, 'Number 60').getByText('Number 60').click()
   await pane
-    .getByText(/^Number/)
+    .getByText(/Number/)
     .first()
     .waitFor()
   await page.goto(`${server.url}/browse?chat=${numbers.id}&focus=${numbers.posts[29]}`)
-  await pane.getByText(/^Number 30/).waitFor()
+  await pane.getByText(/Number 30/).waitFor()
   await scroller(page).evaluate(box => box.scrollTo(0, 3000))
   await page.waitForTimeout(400)
   const [reading] = await readable(page)
 
   await page.setViewportSize({ width: 420, height: 800 })
   await front(page, 'chat/[id]')
-    .getByText(/^Number 30/)
+    .getByText(/Number 30/)
     .waitFor()
   await page.setViewportSize({ width: 1180, height: 820 })
   await front(page, '(tabs)/browse')
     .locator('[data-pane]')
-    .getByText(/^Number 30/)
+    .getByText(/Number 30/)
     .waitFor()
   await page.setViewportSize({ width: 420, height: 800 })
   await front(page, 'chat/[id]').getByRole('button', { name: 'Back' }).click()

@@ -80,10 +80,14 @@ test('somebody is found, written to where there is room, and their chat deleted 
   const field = page.getByPlaceholder('Find by Velmo ID or name')
   const person = (name: string) => page.getByRole('button', { name: new RegExp(`^${name},`) })
   await person('Айгерим Омарова').waitFor()
+  // There is no chat to look into yet, and none may open by itself later.
+  await person('Тимур Ли').click({ button: 'right' })
   await field.fill('@timur')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForURL(/\/chat\/c-p-timur/)
+  await page.getByPlaceholder('Message').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
   await page.goBack()
 
   await page.setViewportSize({ width: 700, height: 600 })

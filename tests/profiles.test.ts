@@ -93,6 +93,26 @@ test('only the server says that somebody is gone', async () => {
   await page.getByRole('heading', { name: 'Cat Fox' }).waitFor()
 })
 
+test('who has left a profile is not taken to a chat that opens late', async () => {
+  const page = await open(ann, `/person/${cat.id}`)
+  let answer = () => {}
+  const stalled = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/rpc/open_dm', async route => {
+    await stalled
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Message', exact: true }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.waitForURL(/\/chats$/)
+  const opened = page.waitForResponse('**/rpc/open_dm')
+  answer()
+  await (await opened).finished()
+  await page.waitForTimeout(300)
+  expect(page.url()).toMatch(/\/chats$/)
+})
+
 test('one finds out who somebody is, writes to them, and blocks them', async () => {
   await good(bob.db.from('profiles').update({ bio: 'Hills and lakes' }).eq('id', bob.id).select())
   expect((await bob.db.rpc('set_my_star', { p_x: 0.5, p_y: 0.5 })).error).toBe(null)

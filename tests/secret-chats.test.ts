@@ -84,7 +84,7 @@ const picture = (page: Page) =>
   })
 
 const keyOf = async (page: Page) => {
-  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('button', { name: 'Verify key' }).click()
   const seen = await page.getByTestId('secret-fingerprint-hex').innerText()
   await page.keyboard.press('Escape')
@@ -106,6 +106,10 @@ test('two people talk, compare their key, and closing erases it all for both', a
     mimeType: 'application/pdf',
     buffer: Buffer.alloc(400_000, 7),
   })
+  // Once both have them the server has none.
+  const files = () => server.own(query => query("select from app.stored_files where bucket = 'secret-files'"))
+  await mine.getByText('a.pdf').waitFor()
+  await expect.poll(async () => (await files()).length).toBe(0)
   const saved = mine.waitForEvent('download')
   await mine.getByText('a.pdf').click()
   expect((await saved).suggestedFilename()).toBe('a.pdf')
@@ -125,6 +129,23 @@ test('two people talk, compare their key, and closing erases it all for both', a
   await mine.getByText('You closed this secret chat').waitFor()
   await theirs.getByText('The other person closed this secret chat').waitFor()
   expect(theirs.errors).toEqual([])
+})
+
+test('whoever signs out takes no secret chat along, and leaves none open', async () => {
+  const { mine, theirs } = await openChat()
+  await write(mine, 'Bye')
+  await bubble(theirs, 'Bye').waitFor()
+  const vaults = () =>
+    mine.evaluate(
+      async () => (await indexedDB.databases()).filter(({ name }) => name?.includes('secret-')).length,
+    )
+  expect(await vaults()).toBe(1)
+  await mine.goto(`${server.url}/workspace?panel=accounts`)
+  await mine.getByText('Sign out').click()
+  await mine.getByText('Get started').waitFor()
+  await theirs.getByText('The other person closed this secret chat').waitFor()
+  expect(await vaults()).toBe(0)
+  ann = await server.signIn('annie')
 })
 
 test('both press "Start" at once: one chat, on both screens', async () => {

@@ -2,7 +2,7 @@
 -- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -115,6 +115,7 @@ $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
     when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
+    when 'stories' then exists (select from stories where storage_path = path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
@@ -126,7 +127,7 @@ create function app.my_folder(bucket text, path text) returns boolean language s
   select case
     when bucket = 'attachments' then true
     when bucket = 'secret-files' then app.in_my_secret_chat(path)
-    when path like 'c/%' then app.has_right(app.uuid_or_null(split_part(path, '/', 2)), 'info')
+    when bucket <> 'stories' and path like 'c/%' then app.has_right(app.uuid_or_null(split_part(path, '/', 2)), 'info')
     else split_part(path, '/', 1) = app.me()::text
   end
 $$;
@@ -170,6 +171,7 @@ begin
   end if;
   if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
+  perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
   -- Everybody would see somebody else's preview in place of the photo.
   perform app.need(not exists (select from app.stored_files f
     where f.bucket = store_file.bucket and f.path = app.whole_path(store_file.path) and f.path <> store_file.path
@@ -178,7 +180,7 @@ begin
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
-    perform app.need(replace and bucket <> 'secret-files' and stored.owner_id = app.me() and not app.in_use(bucket, path),
+    perform app.need(replace and bucket not in ('secret-files', 'stories') and stored.owner_id = app.me() and not app.in_use(bucket, path),
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;

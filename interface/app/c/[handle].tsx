@@ -5,17 +5,17 @@ import { useLinkAllowed } from '@/providers/auth/keep-link'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 
-/** A link to a channel. */
+const MESSAGE_ID = /^[\da-f-]{36}$/i
+
+/** A link to a channel, or to one of its posts. */
 export default function ChannelLink() {
   const split = useSplitChats()
-  const handle = textOf(useParams().handle)
+  const params = useParams()
+  const handle = plainHandle(textOf(params.handle))
+  const [focus] = textOf(params.post).match(MESSAGE_ID) ?? []
   const open = (id: string) => {
-    if (split) router.dismissTo({ pathname: '/(tabs)/chats', params: { open: id } })
-    else router.replace({ pathname: '/chat/[id]', params: { id } })
+    if (split) router.dismissTo({ pathname: '/(tabs)/chats', params: { open: id, openFocus: focus } })
+    else router.replace({ pathname: '/chat/[id]', params: { id, focus } })
   }
-  return (
-    useLinkAllowed(PENDING_CHANNEL_KEY, plainHandle(handle)) && (
-      <ChannelPreview handle={handle.trim().replace(/^@/, '')} onSubscribed={open} />
-    )
-  )
+  return useLinkAllowed(PENDING_CHANNEL_KEY, handle) && <ChannelPreview handle={handle} onSubscribed={open} />
 }

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+import { createContext, useCallback, useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStore } from '@/lib/store'
 import { record, type Step, startHistory } from './history'
 import type { Params } from './params'
@@ -157,6 +157,19 @@ export const useFocused = () => useContext(FocusContext)
 export function useFocusEffect(effect: () => undefined | (() => void)) {
   const focused = useFocused()
   useEffect(() => (focused ? effect() : undefined), [focused, effect])
+}
+
+/** Says, when a slow answer comes, whether the screen that asked is still in front: whoever has gone elsewhere stays there. */
+export function useStillHere(): () => boolean {
+  const focused = useFocused()
+  const here = useRef(false)
+  useEffect(() => {
+    here.current = focused
+    return () => {
+      here.current = false
+    }
+  }, [focused])
+  return useCallback(() => here.current, [])
 }
 
 /** For tab screens: hears the press on their own tab; `event.preventDefault()` keeps the tab bar from acting. */

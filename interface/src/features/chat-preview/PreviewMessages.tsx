@@ -3,6 +3,7 @@ import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { useErrorText } from '@/providers/messenger/answers'
 import { useContactNames, withMessageNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -19,7 +20,13 @@ const MOST = 50
 /** A press so soon after the list moved only stops it. */
 const SETTLE_MS = 350
 
-type Peeked = { chatId: string; messages: readonly MessageView[]; isProtected: boolean }
+type Peeked = {
+  chatId: string
+  messages: readonly MessageView[]
+  isProtected: boolean
+  /** Why there are none; null where the chat is empty. */
+  error: unknown
+}
 
 /** Reads the newest messages, and nothing learns of it. */
 function usePeeked(chatId: string): Peeked | null {
@@ -27,11 +34,16 @@ function usePeeked(chatId: string): Peeked | null {
   const [peeked, set] = useState<Peeked | null>(null)
   useEffect(() => {
     let wanted = true
-    const messages = api.listMessages(chatId).catch(() => [])
     const privacy = api.chatPrivacy(chatId).catch(() => null)
-    void Promise.all([messages, privacy]).then(([list, how]) => {
-      if (wanted) set({ chatId, messages: list.slice(-MOST), isProtected: how?.protected !== false })
-    })
+    Promise.all([api.listMessages(chatId), privacy]).then(
+      ([list, how]) => {
+        const messages = list.slice(-MOST)
+        if (wanted) set({ chatId, messages, isProtected: how?.protected !== false, error: null })
+      },
+      error => {
+        if (wanted) set({ chatId, messages: [], isProtected: true, error })
+      },
+    )
     return () => {
       wanted = false
     }
@@ -44,6 +56,7 @@ export function PreviewMessages({ chat, width, height, onOpen }: PreviewMessages
   const { text } = useI18n()
   const names = useContactNames()
   const peeked = usePeeked(chat.id)
+  const trouble = useErrorText(peeked?.error ?? null, text.common.retry)
   const [album, show] = useState<{ photos: readonly Attachment[]; index: number } | null>(null)
   const movedAt = useRef(0)
   const photoAt = useRef(0)
@@ -61,7 +74,7 @@ export function PreviewMessages({ chat, width, height, onOpen }: PreviewMessages
     return (
       <Pressable className={css.middle} accessibilityLabel={text.preview.open} onPress={onOpen}>
         <Glass strong className={css.empty}>
-          {isSavedChat(chat) ? text.chat.savedCopy : text.chats.noMessages}
+          {trouble ?? (isSavedChat(chat) ? text.chat.savedCopy : text.chats.noMessages)}
         </Glass>
       </Pressable>
     )

@@ -1,13 +1,15 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ForwardSheet } from '@/features/message-actions/entry'
 import { type Reported, ReportSheet } from '@/features/person-sheets/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import { useTabBarSpace } from '@/lib/layout'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
+import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
+import { ChatView } from '@/ui/chat/lazy'
 import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
 import type { PaneSlots } from '@/ui/chat-list/slots'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
@@ -22,6 +24,14 @@ import { useFeed } from './use-feed'
 import { useTab } from './use-tab'
 
 const WIDEST = 420
+/** The posts are painted by then, and nobody has pressed yet. */
+const WARM_MS = 200
+
+/** What a first press needs. */
+function warm() {
+  import('./ChannelPreview').catch(() => {})
+  ChatView.warm()
+}
 
 /** Posts of public channels, and in a wide window the channel of the chosen one beside them. */
 export function FeedTab(slots: PaneSlots) {
@@ -38,6 +48,7 @@ function Screen(slots: PaneSlots) {
   const focused = useFocused()
   const { posts, error, reload, hidden } = feed
   const { PlaybackBar } = slots
+  useEffect(() => later(WARM_MS, warm), [])
   return (
     <SplitTab
       beside={beside}

@@ -40,12 +40,25 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
     if (value && accountScope(api)()) writeFeed(key, value)
   }, [api, key, value])
 
-  /** Runs with the post's message, which only members can ask for. */
+  const focused = useFocused()
+  const now = useSteady({
+    isInFront: () => focused,
+    async see(ids: string[]) {
+      const stillMine = accountScope(api)
+      const counts = await api.seePosts(ids).catch(() => [])
+      if (counts.length && stillMine()) learn(withViews(counts))
+    },
+  })
+  const [tracker] = useState(() => createViewTracker(now.see))
+  useViewRefresh(tracker, now.see, focused)
+
+  /** Runs with the post's message, which only members can ask for, unless the person has gone on meanwhile. */
   const fetched = ({ conversationId, id }: FeedPost, run: (message: MessageView) => void) =>
     withMessage(
       async () => {
+        const stillMine = accountScope(api)
         const [message] = await api.messagesByIds(conversationId, [id])
-        if (message) run(message)
+        if (message && stillMine() && now.isInFront()) run(message)
       },
       { mark: id },
     )
@@ -69,8 +82,9 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
     },
     like({ id, liked }) {
       haptics.tap()
-      const wish = () => wishLike(api, id, !liked, has => learn(withLike(id, has)))
-      void attempt(() => change({ request: wish, show: withLike(id, !liked), accept: posts => posts }))
+      const agree = (posts: readonly FeedPost[], has: boolean) => withLike(id, has)(posts)
+      const request = () => wishLike(api, id, !liked, has => learn(posts => agree(posts, has)))
+      void attempt(() => change({ request, show: withLike(id, !liked), accept: agree }))
     },
     reply(post) {
       if (!post.joined) return on.open(post)
@@ -102,16 +116,6 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
     if (await attempt(() => hidden.change({ request: () => api.showFeedChannel(id), show }), words))
       void reload()
   }
-
-  const see = useSteady({
-    async send(ids: string[]) {
-      const stillMine = accountScope(api)
-      const counts = await api.seePosts(ids).catch(() => [])
-      if (counts.length && stillMine()) learn(withViews(counts))
-    },
-  })
-  const [tracker] = useState(() => createViewTracker(see.send))
-  useViewRefresh(tracker, see.send, useFocused())
 
   return {
     posts: useMemo(

@@ -47,19 +47,25 @@ async function signOutHere(db: BackendClient) {
   const session = readStoredSession()
   const userId = authState.get().profile?.id ?? session?.user.id
   endAdding()
-  if (userId) await boundedWait(forgetSecret(userId))
   const forget = () => boundedWait(userId ? forgetAccount(userId) : listAccounts())
-  // Before as well: another tab that finds nobody signed in would take this account from the list.
-  await forget()
-  // Before the server is asked: whoever closes the window now stays signed out.
-  forgetStoredSession()
-  follow(db)
-  if (session) void endOnServer(session.user.id, clientFor(session.refresh_token)).catch(() => {})
+  async function leave() {
+    // Before as well: another tab that finds nobody signed in would take this account from the list.
+    await forget()
+    // Before the server is asked: whoever closes the window now stays signed out.
+    forgetStoredSession()
+    follow(db)
+  }
+  const left = leave()
+  // What is still to be ended there has a client that outlives the page's session.
+  const signedIn = left.then(() => session && clientFor(session.refresh_token))
+  const secrets = userId ? boundedWait(forgetSecret(userId, signedIn)) : Promise.resolve()
+  if (session) void secrets.then(() => endOnServer(session.user.id, signedIn)).catch(() => {})
+  await left
   // Without a session the client asks nobody, and tells the other tabs.
   await boundedWait(db.auth.signOut({ scope: 'local' }))
-  const left = await forget()
+  const others = await forget()
   // A list that can't be read may hold others: then nothing of theirs goes.
-  if (left?.length === 0) {
+  if (others?.length === 0) {
     dropAllParked()
     // While it is locked, whoever asked for this opens it once there is nothing left to see behind it.
     if (!isLocked()) resetAppLock()
@@ -94,9 +100,13 @@ export async function logoutDevice(): Promise<boolean> {
     const others = ((await boundedWait(listAccounts())) ?? []).filter(({ id }) => id !== userId)
     const forgotten = await forgetAccounts()
     changeAuth({ accounts: [] })
-    const signedIn = others.map(({ id, refreshToken }) => ({ id, client: clientFor(refreshToken) }))
-    await Promise.all(signedIn.map(({ id, client }) => boundedWait(forgetSecret(id, client))))
-    const othersEnded = Promise.allSettled(signedIn.map(({ id, client }) => endOnServer(id, client)))
+    const othersEnded = Promise.allSettled(
+      others.map(async ({ id, refreshToken }) => {
+        const signedIn = clientFor(refreshToken)
+        await boundedWait(forgetSecret(id, signedIn))
+        await endOnServer(id, signedIn)
+      }),
+    )
     await signOutHere(db)
     await boundedWait(othersEnded, ALL_OTHERS_MS)
     return forgotten && !readStoredSession()

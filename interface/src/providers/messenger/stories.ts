@@ -1,61 +1,53 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo } from 'react'
 import { appActive } from '@/lib/app-active'
-import { onAccountLeft } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { StoryAuthor } from '@/lib/messenger/areas/stories'
-import { sameRows } from '@/lib/messenger/same-fields'
-import { createAlarms, every } from '@/lib/timers'
+import { boundedWait, createAlarms, every } from '@/lib/timers'
 import { useContactNames, withStoryNames } from './contact-names'
-import { useMessenger } from './context'
-import { afterFirstList } from './prefetch'
+import { createFollowed, useFollowed } from './followed'
 
-const LIST_FIRST_MS = 3000
 const EVERY_MS = 300_000
 const ABSENCE_MS = 60_000
-const AFTER_RETURN_MS = 6000
+/** With the moment in which changes settle it makes six seconds. */
+const AFTER_RETURN_MS = 5600
+
+function listen(_api: MessengerApi, _key: string, changed: () => void) {
+  const alarms = createAlarms()
+  let leftAt: number | null = null
+  const onActive = () => {
+    if (!appActive.get()) leftAt = Date.now()
+    else if (leftAt !== null && Date.now() - leftAt >= ABSENCE_MS)
+      alarms.set('return', AFTER_RETURN_MS, changed)
+  }
+  return [every(EVERY_MS, changed), appActive.subscribe(onActive), alarms.stopAll]
+}
+
+let seeing: Promise<unknown> = Promise.resolve()
+
+const followed = createFollowed<readonly StoryAuthor[]>({
+  async ask(api) {
+    // Or what was seen a moment ago would still count as new.
+    await boundedWait(seeing)
+    return api.listStories()
+  },
+  listen,
+  rests: true,
+})
+
+const none: readonly StoryAuthor[] = []
 
 /** Who has stories now. */
 export function useStories() {
-  const api = useMessenger()
   const names = useContactNames()
-  const [authors, setAuthors] = useState<readonly StoryAuthor[]>([])
-  const [loading, setLoading] = useState(true)
-  const latest = useRef(0)
-
-  const reload = useCallback(async () => {
-    const turn = ++latest.current
-    // A failure leaves what is shown.
-    const answer = await api.listStories().catch(() => null)
-    if (turn !== latest.current) return
-    if (answer) setAuthors(shown => (sameRows(shown, answer) ? shown : answer))
-    setLoading(false)
-  }, [api])
-
-  useEffect(() => {
-    const alarms = createAlarms()
-    let leftAt: number | null = null
-    const onActive = () => {
-      if (!appActive.get()) leftAt = Date.now()
-      else if (leftAt !== null && Date.now() - leftAt >= ABSENCE_MS)
-        alarms.set('return', AFTER_RETURN_MS, reload)
-    }
-    const dropAnswers = () => {
-      latest.current += 1
-    }
-    const stops = [
-      api.mode === 'online' ? afterFirstList(reload, LIST_FIRST_MS) : void reload(),
-      every(EVERY_MS, reload),
-      appActive.subscribe(onActive),
-      onAccountLeft(() => {
-        dropAnswers()
-        setAuthors([])
-      }),
-      alarms.stopAll,
-      dropAnswers,
-    ]
-    return () => {
-      for (const stop of stops) stop?.()
-    }
-  }, [api, reload])
-
+  const { value, loading, reload } = useFollowed(followed)
+  const authors = value ?? none
   return { authors: useMemo(() => withStoryNames(authors, names), [authors, names]), loading, reload }
+}
+
+export const reloadStories = (api: MessengerApi) => followed('').reload(api)
+
+/** The list is read anew only after this was answered. */
+export function seeStory(api: MessengerApi, storyId: string) {
+  const told = api.seeStory(storyId).catch(() => {})
+  seeing = seeing.then(() => told)
 }

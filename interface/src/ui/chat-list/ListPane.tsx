@@ -5,6 +5,7 @@ import { haptics } from '@/lib/haptics'
 import { useBottomEdge, useTabBarSpace } from '@/lib/layout'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
+import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
 import { router, useFocused, useParams } from '@/router/router'
 import { lazyView } from '@/ui/kit/lazy-view'
@@ -84,7 +85,12 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
   if (selection.on && !hadSelection) setHadSelection(true)
   const barSpace = useTabBarSpace()
   const selectSpace = SELECT_BAR + useBottomEdge()
-  const { SecretRows, StoriesStack, StoriesDrawer, PlaybackBar } = slots
+  const { SecretRows, StoriesStack, StoriesDrawer, PlaybackBar, onPulled } = slots
+  const api = useMessenger()
+  const pull = () => {
+    onPulled?.(api).catch(() => {})
+    return refresh()
+  }
 
   const some = archive && model.chats.length > 0
   const [hadSome, setHadSome] = useState(some)
@@ -145,7 +151,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           activeId={activeId}
           picked={selection.ids}
           on={on}
-          onRefresh={refresh}
+          onRefresh={pull}
           head={head}
           foot={!unknown && <ListFoot model={model} query={query} onJoined={onOpenNew} />}
           bottomSpace={selection.on ? selectSpace : barSpace}

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { PreviewMessagesProps } from './ChatPreview'
@@ -42,4 +43,6 @@ export type ChatsSlots = PaneSlots & {
   /** At the start of the top bar, and what it opens under the bar. */
   StoriesStack?: ComponentType
   StoriesDrawer?: ComponentType
+  /** What else is read anew when the list is pulled down. */
+  onPulled?: (api: MessengerApi) => Promise<unknown>
 }

@@ -7,7 +7,8 @@ import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
-import { router } from '@/router/router'
+import { router, stack } from '@/router/router'
+import { topOf } from '@/router/stack'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 type Left = Pick<ConversationView, 'id' | 'kind' | 'title' | 'handle' | 'isPublic'>
@@ -15,7 +16,11 @@ type Left = Pick<ConversationView, 'id' | 'kind' | 'title' | 'handle' | 'isPubli
 /** The toast waits until the screen that was left has begun to go. */
 const TOAST_AFTER_MS = 450
 
-const toChats = () => router.dismissTo('/(tabs)/chats')
+/** From whatever shows the chat that is no more; whoever is elsewhere by then stays there. */
+export function leaveScreensOf(chatId: string) {
+  const { id, chat } = topOf(stack.get()).params
+  if (id === chatId || chat === chatId) router.dismissTo('/(tabs)/chats')
+}
 
 /** Leaving channels and groups. `onDone` runs in place of the way back to the list. */
 export function useLeaveConversation() {
@@ -54,14 +59,14 @@ export function useLeaveConversation() {
 
   return {
     /** At once where the person can come back by address, else after a question. */
-    unsubscribe(channel: Left, onDone = toChats) {
+    unsubscribe(channel: Left, onDone = () => leaveScreensOf(channel.id)) {
       const open = Boolean(channel.handle) && !isClosedChannel(channel)
       const leave = () => void leaveChannel(channel, open, onDone)
       if (open) return leave()
       const confirm = { label: channels.unsubscribe, danger: true, onPress: leave }
       askConfirm(channel.title, channels.unsubscribeClosedAsk, confirm, common.cancel)
     },
-    leaveGroup(group: Left, onDone = toChats) {
+    leaveGroup(group: Left, onDone = () => leaveScreensOf(group.id)) {
       const confirm = { label: about.leaveGroup, danger: true, onPress: () => void leaveNow(group, onDone) }
       askConfirm(group.title, about.leaveGroupAsk, confirm, common.cancel)
     },

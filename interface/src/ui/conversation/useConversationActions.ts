@@ -13,8 +13,7 @@ import { copyLink, shareLink } from '@/lib/share-sheet'
 import { useChatListActions, useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
-import { router } from '@/router/router'
-import { useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
+import { leaveScreensOf, useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
@@ -62,7 +61,7 @@ export function useConversationActions(
   async function removeNow({ id }: ConversationView) {
     if (!(await attempt(() => api.deleteConversation(id), { mark: 'remove' }))) return
     void refresh()
-    router.dismissTo('/(tabs)/chats')
+    leaveScreensOf(id)
   }
 
   function actionsOn(conversation: ConversationView) {

@@ -1,10 +1,11 @@
+import { useEffect } from 'react'
 import { PreviewMessages } from '@/features/chat-preview/entry'
 import { useI18n } from '@/i18n/i18n'
 import { choose, notice } from '@/lib/dialogs'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { Person } from '@/lib/messenger/records/person'
 import { later } from '@/lib/timers'
-import { useChatListActions, useConversations } from '@/providers/messenger/chat-list/chat-list'
+import { useChatListActions, useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { ChatPreview } from '@/ui/chat-list/ChatPreview'
 import { NEXT_SHEET_MS } from '@/ui/chat-list/metrics'
@@ -15,9 +16,13 @@ type Props = { person: Person | null; onClose: () => void; onOpen: (chatId: stri
 /** The chat with somebody, seen without opening it; nothing where there is none. */
 export function Peek({ person, onClose, onOpen }: Props) {
   const { chats } = useI18n().text
-  const { items } = useConversations()
   const remove = useRemoval()
-  const chat = person && items.find(({ kind, peerId }) => kind === 'dm' && peerId === person.id)
+  const chat = useListedChat(({ kind, peerId }) => kind === 'dm' && person !== null && peerId === person.id)
+  const nothing = person !== null && !chat
+  // Else it would open by itself once they have a chat.
+  useEffect(() => {
+    if (nothing) onClose()
+  }, [nothing, onClose])
   return (
     <ChatPreview
       chat={chat}

@@ -1,10 +1,10 @@
-import { useCallback, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { useSplitChats } from '@/lib/layout'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { useMessenger } from '@/providers/messenger/context'
-import { router, useFocusEffect } from '@/router/router'
+import { router, useStillHere } from '@/router/router'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 const SAVED = 'saved'
@@ -17,15 +17,7 @@ export function useOpening() {
   const { attempt } = useAttempt()
   const [opening, setOpening] = useState<string | null>(null)
   const running = useRef(false)
-  const inFront = useRef(false)
-  useFocusEffect(
-    useCallback(() => {
-      inFront.current = true
-      return () => {
-        inFront.current = false
-      }
-    }, []),
-  )
+  const stillHere = useStillHere()
 
   /** Beside the list where there is room. */
   function show(chatId: string) {
@@ -42,8 +34,7 @@ export function useOpening() {
     await attempt(
       async () => {
         const chatId = await (who === SAVED ? api.savedChat() : api.openDm(who))
-        // Whoever has gone elsewhere meanwhile stays there.
-        if (stillMine() && inFront.current) show(chatId)
+        if (stillMine() && stillHere()) show(chatId)
       },
       { title: people.openFailed },
     )

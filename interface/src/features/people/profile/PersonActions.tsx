@@ -3,11 +3,12 @@ import { startCall } from '@/features/call/entry'
 import { useStartSecret } from '@/features/secret/entry'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
-import { router, useParams } from '@/router/router'
+import { router, useParams, useStillHere } from '@/router/router'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { HeroAction, HeroActions, longestWord } from './HeroAction'
@@ -24,6 +25,7 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { attempt } = useAttempt()
+  const stillHere = useStillHere()
   const beside = textOf(useParams().chat)
   const muted = useMuted(chat?.id ?? '', chat?.muted)
   const { blocked, canBlock, block, unblock } = useBlocking(person)
@@ -31,8 +33,14 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
   const [isOpen, open] = useState(false)
 
   /** Our chat, made when there is none. */
-  const withChat = (use: (id: string) => void) =>
-    void attempt(async () => use(chat?.id ?? (await api.openDm(person.id))), { mark: 'chat' })
+  async function withChat(use: (id: string) => void) {
+    const stillMine = accountScope(api)
+    const open = async () => {
+      const id = chat?.id ?? (await api.openDm(person.id))
+      if (stillMine() && stillHere()) use(id)
+    }
+    await attempt(open, { mark: 'chat' })
+  }
 
   function write(id: string) {
     // It stands right under this pane.
@@ -81,7 +89,7 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
   return (
     <>
       <HeroActions>
-        <HeroAction {...tile} icon="chatbubble" label={labels.write} onPress={() => withChat(write)} />
+        <HeroAction {...tile} icon="chatbubble" label={labels.write} onPress={() => void withChat(write)} />
         {chat && (
           <HeroAction
             {...tile}
@@ -98,7 +106,7 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
             {...tile}
             icon="call"
             label={labels.call}
-            onPress={() => withChat(id => startCall(id, false))}
+            onPress={() => void withChat(id => startCall(id, false))}
           />
         )}
         <HeroAction {...tile} icon="ellipsis-horizontal" label={labels.more} onPress={() => open(true)} />

@@ -1,5 +1,5 @@
 import { drawPicture } from '@/lib/media/picture'
-import { FILE_LIMIT, FileTooLarge, type FileToSend } from '../engine/engine'
+import { FILE_LIMIT, FileTooLarge, type FileToSend } from '../engine/writing'
 
 const QUALITY = 0.85
 

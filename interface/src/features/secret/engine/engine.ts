@@ -1,42 +1,19 @@
-import { base64ToBytes } from '@/lib/crypto/bytes'
 import { isHere, watchHere } from '@/lib/here'
 import { keepSame } from '@/lib/messenger/same-fields'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { createStore } from '@/lib/store'
 import { boundedWait } from '@/lib/timers'
 import { createAttachments, createViews } from './attachments'
-import { sealAside } from './files'
+import { entriesOf } from './entries'
 import { type Changed, createHeld } from './held'
-import { type createLead, type Lead, SecretUnavailable } from './lead'
-import { type MessageKind, TEXT_LIMIT } from './payload'
-import { chatFingerprint, type Fingerprint, newMessageId } from './protocol'
-import { countAnew, receive, withDeleted } from './receiving'
-import type { SecretChat, SecretChatRow, SecretEntry, SecretMessage } from './records'
-import { createPost, sealMessage, withOne } from './sending'
-import { createChats, isRequest } from './syncing'
+import type { createLead, Lead } from './lead'
+import { receive } from './receiving'
+import type { SecretChatRow, SecretEntry } from './records'
+import { createPost } from './sending'
+import { createChats } from './syncing'
 import type { SecretBody, SecretTransport } from './transport'
-import { fileReference, type SecretVault } from './vault'
-
-/** 20 MiB. */
-export const FILE_LIMIT = 20_971_520
-
-export class FileTooLarge extends Error {
-  override name = 'FileTooLarge'
-  constructor() {
-    super('file_too_large')
-  }
-}
-
-export type FileToSend = {
-  bytes: Uint8Array<ArrayBuffer>
-  kind: Extract<MessageKind, 'photo' | 'voice' | 'file'>
-  mime: string
-  name?: string
-  width?: number
-  height?: number
-  durationMs?: number
-  text?: string
-}
+import type { SecretVault } from './vault'
+import { createWriting } from './writing'
 
 /** What tabs tell each other. */
 type News = {
@@ -67,21 +44,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
 
   const looks = (chat: string) => focused === chat && isHere() && !readsBlocked()
 
-  function show() {
-    const timeOf = (entry: SecretEntry) =>
-      entry.kind === 'here' ? (entry.chat.lastAt ?? entry.chat.createdAt) : Date.parse(entry.row.created_at)
-    const others = serverRows.filter(({ id, state }) => state !== 'closed' && !held.chats.has(id))
-    const all: SecretEntry[] = [
-      ...[...held.chats.values()].map(chat => ({ id: chat.id, kind: 'here' as const, chat })),
-      ...others.map(row => ({
-        id: row.id,
-        kind: isRequest(row) && row.peer === me ? ('request' as const) : ('elsewhere' as const),
-        row,
-      })),
-    ]
-    all.sort((one, other) => timeOf(other) - timeOf(one))
-    entries.set(keepSame(entries.get(), all))
-  }
+  const show = () => entries.set(keepSame(entries.get(), entriesOf(held.chats, serverRows, me)))
 
   let lead: Lead
   const tell = (news: News) => lead.tell(news)
@@ -104,6 +67,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
   const post = createPost({ held, vault, transport })
   const attachments = createAttachments({ held, vault, transport })
   const views = createViews(vault)
+  const writing = createWriting({ held, post, attachments })
 
   /** The server forgets only what is stored here. */
   async function take(chat: string, bodies: readonly SecretBody[]) {
@@ -218,51 +182,33 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
   }
   const stopLooking = [watchHere(look), watchReadsGate(look)]
 
-  async function write(chatId: string, fields: Pick<SecretMessage, 'kind' | 'text' | 'reply'>) {
-    await lead.take()
-    if (!held.chats.has(chatId)) throw new SecretUnavailable()
-    const id = newMessageId()
-    const message = { id, chat: chatId, mine: true, at: Date.now(), status: 'sending' as const, ...fields }
-    await held.change(chatId, chat => sealMessage(chat, message))
-    await post.sendMessage(chatId, id)
-  }
-
-  async function uploadAndSend(message: SecretMessage) {
-    if (await attachments.upload(message)) await post.sendMessage(message.chat, message.id)
-    else await post.settle(message.chat, message.id, false)
-  }
-
   tell({ wantsRows: true })
+
+  /** Done by whichever tab runs the chats: that is this one now. */
+  const led =
+    <Given extends unknown[], Answer>(work: (...given: Given) => Promise<Answer>) =>
+    async (...given: Given) => {
+      await lead.take()
+      return work(...given)
+    }
+  async function thenSync<T>(work: Promise<T>): Promise<T> {
+    const answer = await work
+    void sync()
+    return answer
+  }
 
   return {
     entries,
     sync,
     messages: held.messages,
-    viewUrl: views.viewUrl,
-    dropViews: views.dropViews,
+    ...views,
     chat: (id: string) => held.chats.get(id) ?? null,
     replacement: (id: string) => replaced.get(id) ?? null,
 
-    async start(peer: string) {
-      await lead.take()
-      const id = await chats.start(peer)
-      void sync()
-      return id
-    },
-    async accept(row: SecretChatRow) {
-      await lead.take()
-      const accepted = await chats.accept(row)
-      void sync()
-      return accepted
-    },
-    async close(id: string) {
-      await lead.take()
-      await chats.close(id)
-    },
-    async remove(id: string) {
-      await lead.take()
-      await chats.remove(id)
-    },
+    start: led((peer: string) => thenSync(chats.start(peer))),
+    accept: led((row: SecretChatRow) => thenSync(chats.accept(row))),
+    close: led(chats.close),
+    remove: led(chats.remove),
 
     /** The chat that is open on the screen, or none. */
     focus(id: string | null) {
@@ -270,68 +216,12 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
       look()
     },
 
-    async sendText(chat: string, typed: string, reply?: string) {
-      const text = typed.trim().slice(0, TEXT_LIMIT)
-      if (text) await write(chat, { kind: 'text', text, reply })
-    },
-    sendScreenshotNotice: (chat: string) => write(chat, { kind: 'screenshot' }),
-
-    async sendFile(chatId: string, { bytes, kind, text, ...about }: FileToSend) {
-      if (bytes.length > FILE_LIMIT) throw new FileTooLarge()
-      await lead.take()
-      if (!held.chats.has(chatId)) throw new SecretUnavailable()
-      const size = bytes.length
-      const { data, key, nonce } = await sealAside(bytes)
-      const id = newMessageId()
-      const file = { ...about, path: '', key, nonce, size, local: fileReference(id) }
-      const message: SecretMessage = {
-        id,
-        chat: chatId,
-        mine: true,
-        kind,
-        text,
-        at: Date.now(),
-        file,
-        status: 'sending',
-      }
-      await held.change(chatId, chat => ({
-        chat: { underway: withOne(chat.underway, id), lastAt: Date.now() },
-        messages: [message],
-        files: [[id, data]],
-      }))
-      await uploadAndSend(message)
-    },
-
-    /** Tries again to send what has failed. */
-    async retry(message: SecretMessage) {
-      await lead.take()
-      let toUpload: SecretMessage | undefined
-      await held.changeMessage(message, (now, chat) => {
-        if (now.status !== 'failed') return null
-        if (!now.file || now.file.path) return sealMessage(chat, now)
-        toUpload = { ...now, status: 'sending' }
-        return { chat: { underway: withOne(chat.underway, now.id) }, messages: [toUpload] }
-      })
-      if (toUpload) await uploadAndSend(toUpload)
-      else await post.sendMessage(message.chat, message.id)
-    },
-
-    async fetchFile(message: SecretMessage) {
-      await lead.take()
-      await attachments.fetch(message)
-    },
-
-    async deleteMessages(chatId: string, ids: readonly string[]) {
-      await lead.take()
-      await held.change(chatId, async chat => {
-        const { read = [], deleted = [] } = chat.untold ?? {}
-        const counted = await countAnew(held, chatId, { gone: ids })
-        const underway = chat.underway?.filter(id => !ids.includes(id))
-        const untold = { read, deleted: [...deleted, ...ids] }
-        return { gone: ids, chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids) } }
-      })
-      await post.sendMarks(chatId)
-    },
+    sendText: led(writing.sendText),
+    sendFile: led(writing.sendFile),
+    sendScreenshotNotice: led(writing.sendScreenshotNotice),
+    retry: led(writing.retry),
+    deleteMessages: led(writing.deleteMessages),
+    fetchFile: led(attachments.fetch),
 
     stop() {
       for (const stop of stopLooking) stop()
@@ -342,10 +232,3 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
 }
 
 export type Engine = Awaited<ReturnType<typeof createEngine>>
-
-/** Null until both keys are known. The initiator's goes first on both sides. */
-export function fingerprintOf({ id, initiator, pub, peerPub }: SecretChat): Fingerprint | null {
-  if (!peerPub) return null
-  const [first, second] = initiator ? [pub, peerPub] : [peerPub, pub]
-  return chatFingerprint(id, base64ToBytes(first), base64ToBytes(second))
-}

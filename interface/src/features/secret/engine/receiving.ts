@@ -1,7 +1,7 @@
 import type { Held, Step } from './held'
-import { isMark, type MessagePayload, readPayload } from './payload'
+import { isMark, type MarkPayload, type MessagePayload, readPayload, type SecretPayload } from './payload'
 import { lineOf } from './preview'
-import { open, SecretError } from './protocol'
+import { open, type RatchetState, SecretError } from './protocol'
 import { inOrder, type SecretChat, type SecretMessage } from './records'
 import type { SecretBody } from './transport'
 import type { SecretVault } from './vault'
@@ -28,92 +28,101 @@ export async function countAnew(held: Held, chat: string, { messages = [], gone 
   return { lastText: lineOf(left.at(-1)), unread: left.filter(counts).length }
 }
 
+/** What the bodies say, and the ratchet after them. What can't be opened is lost. */
+function openAll(chat: string, ratchet: RatchetState, bodies: readonly SecretBody[]) {
+  const payloads: SecretPayload[] = []
+  for (const { body } of bodies) {
+    try {
+      const opened = open(ratchet, body)
+      ratchet = opened.state
+      const payload = readPayload(opened.payload, chat)
+      if (payload) payloads.push(payload)
+    } catch (error) {
+      if (!(error instanceof SecretError)) throw error
+    }
+  }
+  return { ratchet, payloads }
+}
+
+const messageOf = (chat: string, { at, file, ...said }: MessagePayload, seen: boolean): SecretMessage => ({
+  ...said,
+  chat,
+  mine: false,
+  at: timeOf(at),
+  file: file?.path === '' ? { ...file, failed: true } : file,
+  status: 'sent',
+  seen,
+})
+
 type Options = {
   held: Held
-  vault: SecretVault /** Whether somebody looks at the chat now. */
+  vault: SecretVault
+  /** Whether somebody looks at the chat now. */
   looks(chat: string): boolean
+}
+
+/** A chat and its messages while what has arrived is laid over them. */
+function draftOf({ held, vault, looks }: Options, before: SecretChat) {
+  let chat = before
+  const changed = new Map<string, SecretMessage>()
+  const gone = new Set<string>()
+
+  async function find(id: string) {
+    if (gone.has(id)) return null
+    const message = changed.get(id) ?? (await vault.message(id))
+    return message?.chat === chat.id ? message : null
+  }
+
+  return {
+    /** An id that is held already changes nothing: it may be a message that was sent twice. */
+    async add(payload: MessagePayload) {
+      const { id } = payload
+      if (changed.has(id) || chat.deleted?.includes(id) || (await vault.holds(id))) return
+      const message = messageOf(chat.id, payload, looks(chat.id))
+      changed.set(id, message)
+      const { read = [], deleted = [] } = chat.untold ?? {}
+      chat = {
+        ...chat,
+        lastText: lineOf(message),
+        lastAt: Date.now(),
+        unread: chat.unread + (counts(message) ? 1 : 0),
+        untold: message.seen ? { read: [...read, id], deleted } : chat.untold,
+        underway: message.file?.path ? [...(chat.underway ?? []), id] : chat.underway,
+      }
+    },
+    async mark({ kind, refs }: MarkPayload) {
+      if (kind === 'delete') chat = { ...chat, deleted: withDeleted(chat, refs) }
+      for (const id of refs) {
+        const message = await find(id)
+        if (message && kind === 'delete') {
+          gone.add(id)
+          changed.delete(id)
+        } else if (message?.mine) changed.set(id, { ...message, status: 'read', sealed: undefined })
+      }
+    },
+    async done(): Promise<Step & { chat: SecretChat }> {
+      const step = { messages: [...changed.values()], gone: [...gone] }
+      if (!gone.size) return { ...step, chat }
+      const underway = chat.underway?.filter(id => !gone.has(id))
+      return { ...step, chat: { ...chat, ...(await countAnew(held, chat.id, step)), underway } }
+    },
+  }
 }
 
 /**
  * Opens what has arrived for one chat, in its order, and stores all that comes of it at once: the messages with the
  * ratchet that opened them. Until then the server keeps the bodies. Answers the messages whose files are to be fetched.
  */
-export async function receive(
-  { held, vault, looks }: Options,
-  chatId: string,
-  bodies: readonly SecretBody[],
-) {
-  const arrived = new Map<string, SecretMessage>()
-  await held.change(chatId, async chat => {
+export async function receive(options: Options, chatId: string, bodies: readonly SecretBody[]) {
+  let stored: readonly SecretMessage[] = []
+  await options.held.change(chatId, async chat => {
     if (!chat.ratchet) return null
-    let ratchet = chat.ratchet
-    let next = chat
-    const changed = new Map<string, SecretMessage>()
-    const gone = new Set<string>()
-    const find = async (id: string) => {
-      const message = gone.has(id) ? null : (changed.get(id) ?? (await vault.message(id)))
-      return message?.chat === chatId ? message : null
-    }
-
-    async function take(payload: MessagePayload) {
-      const { id, kind, text, reply, file, at } = payload
-      if (changed.has(id) || next.deleted?.includes(id) || (await vault.holds(id))) return
-      const seen = looks(chatId)
-      const message: SecretMessage = {
-        id,
-        chat: chatId,
-        mine: false,
-        kind,
-        text,
-        at: timeOf(at),
-        reply,
-        file: file?.path === '' ? { ...file, failed: true } : file,
-        status: 'sent',
-        seen,
-      }
-      changed.set(id, message)
-      if (file?.path) arrived.set(id, message)
-      const { read = [], deleted = [] } = next.untold ?? {}
-      next = {
-        ...next,
-        lastText: lineOf(message),
-        lastAt: Date.now(),
-        unread: next.unread + (counts(message) ? 1 : 0),
-        untold: seen ? { read: [...read, id], deleted } : next.untold,
-      }
-    }
-
-    for (const { body } of bodies) {
-      let opened: ReturnType<typeof open>
-      try {
-        opened = open(ratchet, body)
-      } catch (error) {
-        if (error instanceof SecretError) continue
-        throw error
-      }
-      ratchet = opened.state
-      const payload = readPayload(opened.payload, chatId)
-      if (!payload) continue
-      if (!isMark(payload)) {
-        await take(payload)
-        continue
-      }
-      if (payload.kind === 'delete') next = { ...next, deleted: withDeleted(next, payload.refs) }
-      for (const id of payload.refs) {
-        const message = await find(id)
-        if (!message) continue
-        if (payload.kind === 'delete') {
-          gone.add(id)
-          changed.delete(id)
-          arrived.delete(id)
-        } else if (message.mine) changed.set(id, { ...message, status: 'read', sealed: undefined })
-      }
-    }
-
-    const step: Step = { messages: [...changed.values()], gone: [...gone] }
-    if (gone.size) next = { ...next, ...(await countAnew(held, chatId, step)) }
-    const underway = [...(next.underway ?? []), ...arrived.keys()].filter(id => !gone.has(id))
-    return { ...step, chat: { ...next, ratchet, underway } }
+    const { ratchet, payloads } = openAll(chatId, chat.ratchet, bodies)
+    const draft = draftOf(options, chat)
+    for (const payload of payloads) await (isMark(payload) ? draft.mark(payload) : draft.add(payload))
+    const step = await draft.done()
+    stored = step.messages ?? []
+    return { ...step, chat: { ...step.chat, ratchet } }
   })
-  return [...arrived.values()]
+  return stored.filter(({ mine, file }) => !mine && file?.path && !file.local)
 }

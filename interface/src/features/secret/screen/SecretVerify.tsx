@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Txt } from '@/ui/kit/Txt'
+import { fingerprintOf } from '../engine/fingerprint'
 import type { SecretChat } from '../engine/records'
-import { fingerprintOf } from '../secret'
 import { useSecretTexts } from '../texts'
 import css from './SecretVerify.module.css'
 

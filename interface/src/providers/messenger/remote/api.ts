@@ -39,6 +39,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
     ...late('scheduled', async () => (await import('./scheduled')).scheduled(remote)),
     ...late('sky', async () => (await import('./sky')).sky(remote)),
+    ...late('stories', async () => (await import('./stories')).stories(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
     ...late('transcripts', async () => (await import('./transcripts')).transcripts(remote)),
     ...late('translations', async () => (await import('./translations')).translations(remote)),

@@ -69,9 +69,13 @@ function seal(rows: Row[]): Attachment[] {
 }
 
 /** New links; null: they could not be asked for. */
-export async function signPaths(db: BackendClient, paths: string[]): Promise<Map<string, string> | null> {
+export async function signPaths(
+  db: BackendClient,
+  paths: string[],
+  bucket = ATTACHMENTS,
+): Promise<Map<string, string> | null> {
   const { data } = await db.storage
-    .from(ATTACHMENTS)
+    .from(bucket)
     .createSignedUrls(paths, SIGNED_URL_TTL)
     .catch(() => ({ data: null }))
   if (!data) return null

@@ -1,0 +1,3 @@
+import { StoryScreen } from '@/features/stories/entry'
+
+export default StoryScreen

@@ -1,0 +1,97 @@
+import type { createAttachments } from './attachments'
+import { sealAside } from './files'
+import type { Held } from './held'
+import { SecretUnavailable } from './lead'
+import { type MessageKind, TEXT_LIMIT } from './payload'
+import { newMessageId } from './protocol'
+import { countAnew, withDeleted } from './receiving'
+import type { SecretMessage } from './records'
+import { type Post, sealMessage, withOne } from './sending'
+import { fileReference } from './vault'
+
+/** 20 MiB. */
+export const FILE_LIMIT = 20_971_520
+
+export class FileTooLarge extends Error {
+  override name = 'FileTooLarge'
+  constructor() {
+    super('file_too_large')
+  }
+}
+
+export type FileToSend = {
+  bytes: Uint8Array<ArrayBuffer>
+  kind: Extract<MessageKind, 'photo' | 'voice' | 'file'>
+  mime: string
+  name?: string
+  width?: number
+  height?: number
+  durationMs?: number
+  text?: string
+}
+
+type Options = { held: Held; post: Post; attachments: ReturnType<typeof createAttachments> }
+
+/** What the person does with the messages of a chat. */
+export function createWriting({ held, post, attachments }: Options) {
+  function newMessage(chat: string, fields: Pick<SecretMessage, 'kind' | 'text' | 'reply'>): SecretMessage {
+    if (!held.chats.has(chat)) throw new SecretUnavailable()
+    return { id: newMessageId(), chat, mine: true, at: Date.now(), status: 'sending', ...fields }
+  }
+
+  async function write(message: SecretMessage) {
+    await held.change(message.chat, chat => sealMessage(chat, message))
+    await post.sendMessage(message.chat, message.id)
+  }
+
+  async function uploadAndSend(message: SecretMessage) {
+    if (await attachments.upload(message)) await post.sendMessage(message.chat, message.id)
+    else await post.settle(message.chat, message.id, false)
+  }
+
+  return {
+    async sendText(chat: string, typed: string, reply?: string) {
+      const text = typed.trim().slice(0, TEXT_LIMIT)
+      if (text) await write(newMessage(chat, { kind: 'text', text, reply }))
+    },
+    sendScreenshotNotice: async (chat: string) => write(newMessage(chat, { kind: 'screenshot' })),
+
+    async sendFile(chatId: string, { bytes, kind, text, ...about }: FileToSend) {
+      const message = newMessage(chatId, { kind, text })
+      if (bytes.length > FILE_LIMIT) throw new FileTooLarge()
+      const { id } = message
+      const { data, key, nonce } = await sealAside(bytes)
+      message.file = { ...about, path: '', key, nonce, size: bytes.length, local: fileReference(id) }
+      await held.change(chatId, chat => ({
+        chat: { underway: withOne(chat.underway, id), lastAt: Date.now() },
+        messages: [message],
+        files: [[id, data]],
+      }))
+      await uploadAndSend(message)
+    },
+
+    /** Tries again to send what has failed. */
+    async retry(message: SecretMessage) {
+      let toUpload: SecretMessage | undefined
+      await held.changeMessage(message, (now, chat) => {
+        if (now.status !== 'failed') return null
+        if (!now.file || now.file.path) return sealMessage(chat, now)
+        toUpload = { ...now, status: 'sending' }
+        return { chat: { underway: withOne(chat.underway, now.id) }, messages: [toUpload] }
+      })
+      if (toUpload) await uploadAndSend(toUpload)
+      else await post.sendMessage(message.chat, message.id)
+    },
+
+    async deleteMessages(chatId: string, ids: readonly string[]) {
+      await held.change(chatId, async chat => {
+        const { read = [], deleted = [] } = chat.untold ?? {}
+        const counted = await countAnew(held, chatId, { gone: ids })
+        const underway = chat.underway?.filter(id => !ids.includes(id))
+        const untold = { read, deleted: [...deleted, ...ids] }
+        return { gone: ids, chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids) } }
+      })
+      await post.sendMarks(chatId)
+    },
+  }
+}

@@ -1,0 +1,44 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { onDeskSignal } from '@/lib/desk-bus'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { useMessenger } from '@/providers/messenger/context'
+import { lazyView } from '@/ui/kit/lazy-view'
+
+// A photo of the day, shown for 24 hours to the people one writes with.
+
+const LIST_FIRST_MS = 3000
+
+/** The chats come first. */
+async function inChats() {
+  const { afterFirstList } = await import('@/providers/messenger/prefetch')
+  await new Promise<void>(go => void afterFirstList(go, LIST_FIRST_MS))
+  return import('./in-chats')
+}
+
+/** Only a backend has stories. */
+const online = (View: ComponentType) => () => useMessenger().mode === 'online' && <View />
+
+/** In the top bar of the chat list, and what it opens under the bar. */
+export const StoriesStack = online(lazyView(async () => (await inChats()).StackInBar))
+export const StoriesDrawer = online(lazyView(async () => (await inChats()).DrawerUnderBar))
+
+export const reloadStories = async (api: MessengerApi) =>
+  (await import('@/providers/messenger/stories')).reloadStories(api)
+
+const StoryMaker = lazyView(async () => (await import('./StoryMaker')).StoryMaker)
+
+/** Draws nothing until somebody wants to add a story: the chats tab is told so from wherever that was. */
+export function NewStory() {
+  const [asked, ask] = useState(0)
+  useEffect(
+    () =>
+      onDeskSignal(signal => {
+        if (signal === 'story') ask(n => n + 1)
+      }),
+    [],
+  )
+  return asked > 0 && <StoryMaker asked={asked} />
+}
+
+/** The route `story/[author]`. */
+export const StoryScreen = lazyView(async () => (await import('./StoryScreen')).StoryScreen)
