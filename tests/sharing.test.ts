@@ -35,7 +35,8 @@ const sent = (conversation: string) =>
       .from('messages')
       .select('body, topic_id')
       .eq('conversation_id', conversation)
-      .neq('message_type', 'system'),
+      .neq('message_type', 'system')
+      .order('created_at'),
   )
 
 async function share(what: string, chat: string) {
@@ -72,4 +73,32 @@ test('a channel that one can’t post in leads back to the choice', async () => 
   await share('a text', 'News')
   await page.getByText('Pick another chat').waitFor()
   expect(new URL(page.url()).pathname + new URL(page.url()).search).toBe('/share?again=1')
+})
+
+test('seven texts go to the chat that is picked by keyboard, in order and once, and Back leaves out the choice', async () => {
+  const group = await good(ann.db.rpc('create_group', { p_title: 'Readers', p_member_ids: [bob.id] }))
+  await page.goto(`${server.url}/workspace?panel=sharing`)
+  await page.getByRole('button', { name: 'Share seven texts' }).click()
+  await page.getByText('To be sent: 7').waitFor()
+  expect(await page.getByText(/^Text \d$/).allTextContents()).toHaveLength(5)
+  await page.getByText('and 2 more').waitFor()
+
+  await page.getByRole('button', { name: 'Readers', exact: true }).focus()
+  for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  const seven = Array.from({ length: 7 }, (_, at) => `Text ${at + 1}`)
+  const bodies = async () => (await sent(group.id)).map(({ body }) => body)
+  await expect.poll(bodies).toEqual(seven)
+  await page.reload()
+  await writingIn(page).waitFor()
+  await page.waitForTimeout(1000)
+  expect(await bodies()).toEqual(seven)
+  await page.goBack()
+  await page.waitForURL(/workspace/)
+})
+
+test('a file that came only as its address is named, and with nothing else the choice closes', async () => {
+  const items = JSON.stringify([{ kind: 'text', text: 'file:///home/ann/My%20trip.pdf' }])
+  await page.goto(`${server.url}/share?items=${encodeURIComponent(items)}`)
+  await page.getByRole('dialog').getByText('My trip.pdf').waitFor()
+  await page.waitForURL(/chats/)
 })

@@ -34,10 +34,31 @@ async function share(id: string, items: Promise<SharedItem[]>) {
   router.push({ pathname: '/chat/[id]', params: { id, share: armShare() } })
 }
 
+const SEVEN = Array.from({ length: 7 }, (_, at): SharedItem => ({ kind: 'text', text: `Text ${at + 1}` }))
+
+function choose(items: readonly SharedItem[]) {
+  keepShared(items)
+  router.push({ pathname: '/share', params: { again: '1' } })
+}
+
 export default function Sharing() {
   const { items } = useConversations()
   return (
     <div className={css.column}>
+      <ListGroup header="Into a chat that one picks">
+        <ListRow title="Share seven texts" onPress={() => choose(SEVEN)} />
+        <ListRow
+          title="Share one of each kind"
+          onPress={async () =>
+            choose([
+              await picture('sea.png', 'teal'),
+              { kind: 'video', path: 'gone.mp4' },
+              { kind: 'file', path: notes(), name: 'notes.txt' },
+              words,
+            ])
+          }
+        />
+      </ListGroup>
       {items.slice(0, 12).map(({ id, title }) => (
         <ListGroup key={id} header={title}>
           {Object.entries(shares).map(([name, make]) => (

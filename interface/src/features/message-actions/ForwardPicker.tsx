@@ -21,6 +21,7 @@ import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
+import { useFirstOrder } from '@/ui/kit/useFirstOrder'
 import { quoteLine } from '@/ui/message/quotes'
 import css from './ForwardPicker.module.css'
 
@@ -83,16 +84,13 @@ type Candidate = { chat: ConversationRow; label: string }
 function useCandidates(): readonly Candidate[] {
   const titleOf = useChatTitle()
   const { items } = useConversations()
-  // Whoever gets a message meanwhile must not move under the finger.
-  const [places] = useState(() => new Map<string, number>())
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the titles are those of the same language
-  return useMemo(() => {
+  const targets = useMemo(() => {
     const open = items.filter(({ canPost }) => canPost !== false)
-    const all = [...open.filter(isSavedChat), ...open.filter(chat => !isSavedChat(chat))]
-    for (const { id } of all) if (!places.has(id)) places.set(id, places.size)
-    all.sort((a, b) => places.get(a.id)! - places.get(b.id)!)
-    return all.map(chat => ({ chat, label: titleOf(chat) }))
+    return [...open.filter(isSavedChat), ...open.filter(chat => !isSavedChat(chat))]
   }, [items])
+  const rows = useFirstOrder(targets)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the titles are those of the same language
+  return useMemo(() => rows.map(chat => ({ chat, label: titleOf(chat) })), [rows])
 }
 
 type ChoiceProps = Pick<Props, 'begun' | 'onPick'> & { subject: ForwardSubject }

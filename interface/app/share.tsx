@@ -1,0 +1,3 @@
+import { ShareScreen } from '@/features/share/entry'
+
+export default ShareScreen
