@@ -39,7 +39,10 @@ export function NoteEditor({ owner, id, chat }: Props) {
             icon="megaphone-outline"
             tone="plain"
             accessibilityLabel={space.publish}
-            onPress={() => openPublish(id)}
+            onPress={() => {
+              note.note.save()
+              openPublish(id)
+            }}
           />
           <IconButton icon="share-outline" tone="plain" accessibilityLabel={space.share} onPress={share} />
           {note.type && (
