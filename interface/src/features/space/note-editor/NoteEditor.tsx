@@ -69,6 +69,7 @@ export function NoteEditor({ owner, id, chat }: Props) {
         placeholder="https://"
         maxLength={2000}
         url
+        refusal={space.linkInvalid}
         onDone={note.setLink}
         onClose={note.endLinking}
       />
