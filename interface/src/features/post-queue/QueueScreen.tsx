@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { ScheduledPost, SuggestedPost } from '@/lib/messenger/areas/postQueue'
+import { cutText } from '@/lib/text/cut'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
@@ -144,7 +145,7 @@ function Suggestion({
   const decline = () => {
     const run = () => act(id, () => api.decideSuggestion(id, 'decline'))
     const confirm = { label: postQueue.decline, danger: true, onPress: run }
-    askConfirm(postQueue.declineAsk, body.slice(0, ASKED_CHARS), confirm, common.cancel)
+    askConfirm(postQueue.declineAsk, cutText(body, 0, ASKED_CHARS), confirm, common.cancel)
   }
   return (
     <Waiting
@@ -205,7 +206,7 @@ function Planned({ post, busy, act, onTime }: Shared<ScheduledPost>) {
     const run = () => act(id, () => api.manageScheduled(id, 'cancel'))
     // "Cancel" would stand there twice.
     const confirm = { label: scheduled.remove, danger: true, onPress: run }
-    askConfirm(postQueue.cancelAsk, body.slice(0, ASKED_CHARS), confirm, common.cancel)
+    askConfirm(postQueue.cancelAsk, cutText(body, 0, ASKED_CHARS), confirm, common.cancel)
   }
   return (
     <Waiting
