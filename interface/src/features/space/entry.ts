@@ -8,3 +8,4 @@ import { lazyView } from '@/ui/kit/lazy-view'
 export const SpaceHome = lazyView(async () => (await import('./lists/SpaceHome')).SpaceHome)
 export const SpaceList = lazyView(async () => (await import('./lists/SpaceList')).SpaceList)
 export const NoteScreen = lazyView(async () => (await import('./note-editor/NoteScreen')).NoteScreen)
+export const PublishScreen = lazyView(async () => (await import('./publish/PublishScreen')).PublishScreen)

@@ -14,15 +14,7 @@ import { createHistory } from '../note/history'
 import type { TextRange } from '../note/mark-nodes'
 import { isPicture } from '../note/marks'
 import { select, selectedIn, stretchOf } from './caret'
-import {
-  createLines,
-  drawText,
-  needsDrawing,
-  type PictureWords,
-  shownText,
-  textIn,
-  withoutUnseen,
-} from './lines'
+import { createLines, type PictureWords, shownText, textIn, withoutUnseen } from './lines'
 
 /** The line with the caret, and what of its text is selected; null when the selection goes beyond it. */
 export type Held = { block: NoteBlock; range: TextRange | null }
@@ -63,7 +55,40 @@ export function createBody(root: HTMLElement, options: Options) {
   const watch = new MutationObserver(readBack)
 
   const shown = () => ({ root, lines, blocks })
-  const selected = () => selectedIn(shown())
+  /** Everything is selected while the page's selection is this one, which can't begin or end at a picture. */
+  let whole: Stretch | null = null
+
+  function selected(): Stretch | null {
+    const stretch = selectedIn(shown())
+    if (!whole || !stretch || !isSame(whole.from, stretch.from) || !isSame(whole.to, stretch.to))
+      return stretch
+    const last = blocks.at(-1)!
+    const to = { line: blocks.length - 1, offset: isPicture(last.type) ? 1 : last.text.length }
+    return { from: { line: 0, offset: 0 }, to }
+  }
+
+  function selectAll() {
+    const isText = ({ type }: NoteBlock) => !isPicture(type)
+    const last = blocks.findLastIndex(isText)
+    whole = {
+      from: { line: blocks.findIndex(isText), offset: 0 },
+      to: { line: last, offset: blocks[last]!.text.length },
+    }
+    select(shown(), whole.from, whole.to)
+    root.toggleAttribute('data-all', true)
+  }
+
+  function hearSelection() {
+    if (!root.contains(document.activeElement)) return
+    // The browser gives up on a note that begins or ends with a picture.
+    if (document.activeElement === root && !document.getSelection()!.rangeCount) return selectAll()
+    const stretch = whole && selectedIn(shown())
+    if (!stretch || !isSame(whole!.from, stretch.from) || !isSame(whole!.to, stretch.to)) {
+      whole = null
+      root.toggleAttribute('data-all', false)
+    }
+    report()
+  }
   const typeAt = ({ line }: Point) => blocks[line]?.type ?? 'text'
   const lengthAt = ({ line }: Point) => blocks[line]?.text.length ?? 0
 
@@ -74,6 +99,7 @@ export function createBody(root: HTMLElement, options: Options) {
 
   function show(next: Blocks) {
     blocks = next
+    whole = null
     lines.draw(next)
     watch.takeRecords()
     markEmpty()
@@ -138,20 +164,18 @@ export function createBody(root: HTMLElement, options: Options) {
   /** False: the browser has taken it apart. */
   function readLine(line: HTMLElement): boolean {
     const block = lines.blockOf(line)
-    const place = textIn(line)
-    if (!block || !place) return false
-    const text = shownText(place)
-    if (text !== block.text) {
-      const next = { ...block, text }
+    if (!block || !textIn(line)) return false
+    const text = shownText(line)
+    const next = text === block.text ? block : { ...block, text }
+    if (next !== block) {
       lines.note(line, next)
       wrote(blocks.with(blocks.indexOf(block), next))
     }
-    if (!composing && needsDrawing(place, text)) {
-      const caret = selected()
-      drawText(place, text)
-      watch.takeRecords()
-      if (caret) select(shown(), caret.from, caret.to)
-    }
+    if (composing || lines.isSound(line, next)) return true
+    const caret = selected()
+    lines.redraw(line)
+    watch.takeRecords()
+    if (caret) select(shown(), caret.from, caret.to)
     return true
   }
 
@@ -161,7 +185,7 @@ export function createBody(root: HTMLElement, options: Options) {
     const next = [...root.childNodes].flatMap((line): NoteBlock[] => {
       const block = lines.blockOf(line)
       if (block && isPicture(block.type)) return [block]
-      const text = shownText((line instanceof Element && textIn(line)) || line)
+      const text = shownText(line)
       const { id = newId(), type = 'text', done } = block ?? {}
       const fresh = ids.has(id) ? newId() : id
       ids.add(fresh)
@@ -179,13 +203,20 @@ export function createBody(root: HTMLElement, options: Options) {
   /** Whether the browser can change it without touching another line. */
   const isInLine = ({ from, to }: Stretch) => from.line === to.line && !isPicture(typeAt(from))
 
+  /** Whether it changes nothing but the text, either: a selection may begin before the circle of a check. */
+  function isInText(stretch: Stretch) {
+    const { anchorNode, focusNode } = document.getSelection()!
+    const place = isInLine(stretch) ? textIn(lines.elementOf(blocks[stretch.from.line]!)!) : null
+    return Boolean(place?.contains(anchorNode) && place.contains(focusNode))
+  }
+
   function remove(event: InputEvent, stretch: Stretch) {
     const { from, to } = stretch
     const take = (edit: Edit | null) => {
       event.preventDefault()
       change(edit)
     }
-    if (!isSame(from, to)) return isInLine(stretch) ? undefined : take(replaceBetween(blocks, stretch))
+    if (!isSame(from, to)) return isInText(stretch) ? undefined : take(replaceBetween(blocks, stretch))
     const forward = event.inputType.endsWith('Forward')
     const { line } = from
     if (isPicture(typeAt(from))) {
@@ -227,14 +258,17 @@ export function createBody(root: HTMLElement, options: Options) {
     if (inputType === 'insertLineBreak') return take(() => change(replaceBetween(blocks, stretch, ['\n'])))
     if (!OWN_INSERTS.test(inputType)) return event.preventDefault()
     const text = linesOf(data ?? '')
-    if (text.length > 1 || !isInLine(stretch))
+    if (text.length > 1 || !isInText(stretch))
       take(() => change(replaceBetween(blocks, stretch, text), text.length === 1))
   }
 
   /** An input method writes into a line only. */
   function compose() {
     const stretch = selected()
-    if (stretch && !isInLine(stretch)) change(replaceBetween(blocks, stretch))
+    if (stretch && !isInText(stretch)) {
+      if (isInLine(stretch) && isSame(stretch.from, stretch.to)) select(shown(), stretch.from)
+      else change(replaceBetween(blocks, stretch))
+    }
     composing = true
   }
 
@@ -255,6 +289,7 @@ export function createBody(root: HTMLElement, options: Options) {
     }
     if (UNDO_KEYS.includes(key))
       return take(() => travel(REDO_KEYS.includes(key) || shiftKey ? 'redo' : 'undo'))
+    if (code === 'KeyA' && !shiftKey) return take(selectAll)
     const format = FORMAT_KEYS[code]
     if (format && !shiftKey) return take(() => options.onFormat(format))
     const at = selected()?.from
@@ -351,9 +386,7 @@ export function createBody(root: HTMLElement, options: Options) {
   root.addEventListener('drop', drop, { signal })
   root.addEventListener('mousedown', press, { signal })
   root.addEventListener('click', press, { signal })
-  document.addEventListener('selectionchange', () => root.contains(document.activeElement) && report(), {
-    signal,
-  })
+  document.addEventListener('selectionchange', hearSelection, { signal })
 
   show(blocks)
   watch.observe(root, { childList: true, characterData: true, subtree: true })

@@ -45,8 +45,7 @@ const signatureOf = (text: string) =>
         .join()
     : ''
 
-/** The caret must be put back. */
-export function drawText(place: HTMLElement, text: string) {
+function drawText(place: HTMLElement, text: string) {
   const signature = signatureOf(text)
   place.dataset.sig = signature
   place.replaceChildren(...(signature ? spansOf(text).map(drawSpan) : text ? [text] : []))
@@ -55,8 +54,8 @@ export function drawText(place: HTMLElement, text: string) {
 }
 
 /** False: what the browser made of the text is what we would have drawn. */
-export function needsDrawing(place: HTMLElement, text: string): boolean {
-  if (place.dataset.sig !== signatureOf(text)) return true
+function needsDrawing(place: HTMLElement, text: string): boolean {
+  if (place.dataset.sig !== signatureOf(text) || shownText(place) !== text) return true
   if (place.dataset.sig) return false
   const [first, ...others] = place.children
   return Boolean(first && (first.tagName !== 'BR' || others.length)) || (place.textContent ?? '') !== text
@@ -120,6 +119,14 @@ export function createLines(root: HTMLElement, words: () => PictureWords) {
     elementOf: (block: NoteBlock) => elements.get(block.id),
     /** The page has it already, since the browser did that. */
     note: (line: Node, block: NoteBlock) => shown.set(line, block),
+    /** False: the browser took something along, or left its own beside it. */
+    isSound(line: HTMLElement, { type, text }: NoteBlock): boolean {
+      const parts = type === 'check' ? 2 : 1
+      const whole = line.childNodes.length === parts && line.children.length === parts
+      return whole && !needsDrawing(textIn(line)!, text)
+    },
+    /** The caret must be put back. */
+    redraw: (line: HTMLElement) => drawLine(line, shown.get(line)!, words()),
     /** Draws what has changed; unchanged lines stay as they are. */
     draw(blocks: Blocks) {
       const wanted = new Set(blocks.map(({ id }) => id))

@@ -44,5 +44,8 @@ export function soundBlocks(stored: Blocks): Blocks {
     if (typeof id !== 'string' || typeof text !== 'string' || !Object.hasOwn(NEXT_TYPE, type)) return false
     return !ids.has(id) && ids.add(id)
   })
-  return sound.length ? sound : emptyNote()
+  if (!sound.length) return emptyNote()
+  // Somewhere one has to be able to write.
+  const hasText = sound.some(({ type }) => type !== 'image' && type !== 'drawing')
+  return hasText ? sound : [...sound, { id: newId(), type: 'text', text: '' }]
 }

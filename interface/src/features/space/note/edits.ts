@@ -31,7 +31,8 @@ export function replaceBetween(blocks: Blocks, { from, to }: Stretch, texts: rea
   // Pictures at the edges that aren't part of it.
   const above = isPicture(first.type) && from.offset > 0 ? [first] : []
   const below = isPicture(last.type) && to.offset === 0 ? [last] : []
-  const host = [first, last].find(({ type }) => !isPicture(type)) ?? newLine('text', '')
+  const found = blocks.slice(from.line, to.line + 1).find(({ type }) => !isPicture(type))
+  const host = found ?? newLine('text', '')
   const written = [...texts]
   const start = from.line + above.length
   const caret = {
@@ -44,7 +45,7 @@ export function replaceBetween(blocks: Blocks, { from, to }: Stretch, texts: rea
     at ? newLine(NEXT_TYPE[host.type], line) : host.text === line ? host : { ...host, text: line },
   )
   const next = put(blocks, from.line, to.line - from.line + 1, ...above, ...lines, ...below)
-  const isNothing = next.length === 1 && host !== first && host !== last && !host.text && !texts.join('')
+  const isNothing = !found && next.length === 1 && !texts.join('')
   return { blocks: isNothing ? emptyNote() : next, caret }
 }
 

@@ -1,0 +1,3 @@
+import { SpaceHome } from '@/features/space/entry'
+
+export default SpaceHome

@@ -1,0 +1,3 @@
+import { NoteScreen } from '@/features/space/entry'
+
+export default NoteScreen

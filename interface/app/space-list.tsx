@@ -1,0 +1,3 @@
+import { SpaceList } from '@/features/space/entry'
+
+export default SpaceList

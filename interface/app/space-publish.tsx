@@ -1,0 +1,3 @@
+import { PublishScreen } from '@/features/space/entry'
+
+export default PublishScreen
