@@ -48,6 +48,8 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['the editor of a photo', '/workspace?panel=photos', press('Edit 4000 × 3000')],
   ['a film over the whole window', '/workspace?panel=films', press('A film that can’t be played')],
   ['search results', '/chats?q=%D1%81%D0%B5'],
+  ['the feed', '/browse'],
+  ['a channel before one follows it', '/c/korotko_tech'],
   ['the calls', '/calls'],
   ['the contacts', '/people'],
   [
