@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { writeDate } from '@/i18n/dates'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
@@ -15,9 +15,22 @@ import { SwitchRow } from './SwitchRow'
 
 const states = createFollowed<ChannelFeedState>({ ask: (api, id) => api.channelFeedState(id) })
 
-/** How a channel gets into the shared feed. `children` stand where the server reviews nobody. */
-export function BrowseSection({ conversationId, children }: { conversationId: string; children: ReactNode }) {
+type SectionProps = {
+  conversationId: string
+  /** Another one may meet another condition. */
+  face?: string
+  /** Stand where the server reviews nobody. */
+  children: ReactNode
+}
+
+/** How a channel gets into the shared feed. */
+export function BrowseSection({ conversationId, face, children }: SectionProps) {
   const { value, loading, reload } = useFollowed(states, conversationId)
+  const asked = useRef(face)
+  useEffect(() => {
+    if (asked.current !== face) void reload()
+    asked.current = face
+  }, [face, reload])
   if (loading) return null
   return value ? <Review id={conversationId} state={value} reload={reload} /> : children
 }

@@ -6,8 +6,10 @@ import { useAvatarGallery } from '@/providers/messenger/avatar-gallery'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
+import { AvatarVideo } from '@/ui/kit/AvatarVideo'
 import { ListAvatar, ListFooter, ListGroup, ListHeader } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import css from './settings.module.css'
 
 const SIZE = 40
 
@@ -24,6 +26,8 @@ export function Face({ conversation, actions, reload }: Props) {
   const { id, avatarUrl } = conversation
   const gallery = useAvatarGallery({ conversation: id }, avatarUrl)
   const [at, show] = useState<number | null>(null)
+  const [first] = gallery.items
+  const video = first?.main && first.videoUrl
   const changing = actions.busy === 'avatar'
   const add = async () => {
     await actions.on?.changeAvatar()
@@ -40,7 +44,10 @@ export function Face({ conversation, actions, reload }: Props) {
         <ListRow
           left={
             <ListAvatar size={SIZE}>
-              <ChatAvatar chat={conversation} size={SIZE} />
+              <span className={css.face}>
+                <ChatAvatar chat={conversation} size={SIZE} />
+                {video && <AvatarVideo uri={video} />}
+              </span>
             </ListAvatar>
           }
           title={members.avatar}

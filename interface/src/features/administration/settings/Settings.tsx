@@ -188,7 +188,7 @@ function Rules({ conversation, actions: { on, busy } }: SectionProps) {
 /** How others come across it. */
 function PublicChannel({ conversation, actions: { on, busy } }: SectionProps) {
   const { about, badges, channels, common } = useI18n().text
-  const { id, language, inFeed } = conversation
+  const { id, language, inFeed, description, avatarUrl } = conversation
   const known = CHANNEL_LANGUAGES.find(code => code === language)
   const chooseLanguage = () =>
     choose(
@@ -214,7 +214,7 @@ function PublicChannel({ conversation, actions: { on, busy } }: SectionProps) {
           />
         </ListGroup>
       )}
-      <BrowseSection conversationId={id}>
+      <BrowseSection conversationId={id} face={[Boolean(description), Boolean(avatarUrl)].join()}>
         <ListGroup footer={about.inFeedFooter}>
           <SwitchRow
             busy={busy}

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { cleanHandle, isHandle } from '@/lib/links/handle'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { hasObjectionable } from '@/lib/reactions/objectionable'
@@ -54,7 +55,7 @@ function Address({ id }: { id: string }) {
         onSubmit={() => void save()}
         placeholder="ourgroup"
         hint={texts.hint}
-        autoFocus
+        autoFocus={worksWithoutFinger()}
       />
       <PrimaryButton
         label={common.save}
