@@ -40,6 +40,7 @@ function CacheRow() {
         icon="trash-bin"
         tint={TILE_COLOR.orange}
         title={settings.cacheTitle}
+        chevron={false}
         value={usage ? bytes(usage.records + usage.files) : undefined}
         alert={usage?.nearLimit ? settings.cacheNearLimit : undefined}
         onPress={ask}

@@ -47,6 +47,7 @@ export function DeleteAccount() {
         tint={TILE_COLOR.red}
         danger
         title={settings.deleteAccount}
+        chevron={false}
         loading={busy}
         onPress={ask}
       />

@@ -142,6 +142,7 @@ function EndOthers() {
         tint={TILE_COLOR.red}
         danger
         title={privacy.devicesRevokeOthers}
+        chevron={false}
         loading={busy !== null}
         onPress={ask}
       />

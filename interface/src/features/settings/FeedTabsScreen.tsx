@@ -11,6 +11,7 @@ import { haptics } from '@/lib/haptics'
 import { channelLanguageNames } from '@/lib/media-kinds/channel-languages'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
 
 /** The languages that have a tab in the feed. */
@@ -25,7 +26,7 @@ export function FeedTabsScreen() {
   }
   return (
     <Screen title={browse.customize} narrow>
-      <ListGroup header={browse.tabsTitle} footer={browse.tabsFooter}>
+      <ListGroup inset={ROW_PAD} header={browse.tabsTitle} footer={browse.tabsFooter}>
         <ListRow title={browse.subscriptions} disabled toggle={{ value: true, onChange: () => {} }} />
         {FEED_OPTIONS.map(option => (
           <ListRow

@@ -20,6 +20,7 @@ import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { ChoiceRow } from './ChoiceRow'
+import { canRate, rateApp } from './rate'
 import css from './settings.module.css'
 import { useCacheUsage } from './use-cache-usage'
 import { useRecoveryMissing } from './use-recovery'
@@ -171,6 +172,7 @@ function Contact() {
         title={invite.title}
         onPress={() => router.push('/invite')}
       />
+      {canRate && <ListRow icon="star" tint={TILE_COLOR.yellow} title={settings.rate} onPress={rateApp} />}
       {contact && (
         <ListRow
           icon="help-buoy"
@@ -206,6 +208,7 @@ function SignOut() {
         icon="log-out"
         tint={TILE_COLOR.gray}
         title={settings.logout}
+        chevron={false}
         loading={busy !== null}
         onPress={() => void attempt(leave, { mark: 'logout' })}
       />

@@ -11,6 +11,7 @@ import {
 } from '@/lib/reactions/reactions'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
 import { EmojiPicker } from './EmojiPicker'
@@ -53,7 +54,7 @@ export function ReactionsScreen() {
           ))}
         </div>
       </ListGroup>
-      <ListGroup footer={reactions.quickHint}>
+      <ListGroup inset={ROW_PAD} footer={reactions.quickHint}>
         <ListRow
           title={reactions.quick}
           toggle={{ value: double.on, onChange: on => setDoubleTapReaction({ on }) }}

@@ -13,6 +13,7 @@ import {
 import { IconButton } from '@/ui/kit/IconButton'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
 
 /** Whether messages are heard, and how. */
@@ -33,7 +34,7 @@ export function SoundsScreen() {
       <ListGroup footer={settings.soundsToggleCopy}>
         <ListRow title={settings.soundsToggle} toggle={{ value: on, onChange: setSoundsEnabled }} />
       </ListGroup>
-      <ListGroup header={settings.soundsIncoming}>
+      <ListGroup inset={ROW_PAD} header={settings.soundsIncoming}>
         {INCOMING_SOUNDS.map(({ id, source }) => (
           <ListRow
             key={id}
@@ -44,7 +45,7 @@ export function SoundsScreen() {
               <IconButton
                 icon="play-circle"
                 tone="plain"
-                size={36}
+                size={40}
                 accessibilityLabel={fill(settings.soundPlay, { name: names[id]! })}
                 onPress={() => preview(source)}
               />

@@ -6,7 +6,7 @@ import { BUBBLE_RADII, resetAppearance, setAppearance, TEXT_SIZES, useLook } fro
 import { ChatBackground } from '@/ui/chat/ChatBackground'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
 import { SampleBubble } from '../SampleBubble'
 import css from './appearance.module.css'
@@ -111,7 +111,7 @@ function NightTheme() {
   const night = useLook('night')
   const names = { navy: appearance.nightNavy, black: appearance.nightBlack }
   return (
-    <ListGroup header={appearance.nightTheme} footer={appearance.nightThemeLead}>
+    <ListGroup inset={ROW_PAD} header={appearance.nightTheme} footer={appearance.nightThemeLead}>
       {(['navy', 'black'] as const).map(each => (
         <ListRow
           key={each}
@@ -148,7 +148,7 @@ function Moving() {
       <ListGroup footer={appearance.stickerSoundLead}>
         <Switch name="stickerSound" />
       </ListGroup>
-      <ListGroup footer={appearance.tapFlipLead}>
+      <ListGroup inset={ROW_PAD} footer={appearance.tapFlipLead}>
         <Switch name="animations" />
         <Switch name="tapFlip" />
       </ListGroup>

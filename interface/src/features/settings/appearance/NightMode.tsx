@@ -4,6 +4,7 @@ import { setAppearance, useLook } from '@/theme/appearance'
 import { useTheme } from '@/theme/provider'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { ChoiceRow } from '../ChoiceRow'
 
 const EVENING = [18, 19, 20, 21, 22, 23, 0]
@@ -26,7 +27,7 @@ export function NightMode() {
   }
   const scheduled = mode === 'schedule'
   return (
-    <ListGroup header={appearance.night} footer={scheduled && appearance.nightScheduleLead}>
+    <ListGroup inset={ROW_PAD} header={appearance.night} footer={scheduled && appearance.nightScheduleLead}>
       {(['system', 'light', 'dark', 'schedule'] as const).map(each => (
         <ListRow
           key={each}
