@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Argument, type Catalog, readCatalog } from './catalog'
 import type { Row } from './database'
-import { good, type Somebody, samples, startTestServer, type TestServer } from './testing'
+import { good, type Somebody, samples, startTestServer, type TestServer, until } from './testing'
 
 let server: TestServer
 let catalog: Catalog
@@ -112,6 +112,10 @@ beforeAll(async () => {
     p_send_at: await server.inTime(86_400_000),
     p_publish_at: await server.inTime(86_400_000),
   }
+
+  // What the server translates by itself would come in the middle.
+  await server.advance(5000)
+  await until(async () => !(await server.own(query => query('select from app.to_translate'))).length)
 
   const tables = await server.own(query =>
     query<{ name: string }>(

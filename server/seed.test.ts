@@ -25,6 +25,7 @@ test('there is something to look at from the start', async () => {
   const [photo] = await good(db.from('message_attachments').select('storage_path').limit(1))
   const { signedUrl } = await good(db.storage.from('attachments').createSignedUrl(photo!.storage_path, 60))
   expect((await fetch(signedUrl)).headers.get('content-type')).toBe('image/png')
+  expect(await good(db.rpc('list_stories'))).toHaveLength(2)
   await server.advance(0)
   const feed = await good(db.rpc('browse_feed', { p_limit: 40, p_language: 'en', p_feed: 'all' }))
   expect(new Set(feed.map(({ joined }: { joined: boolean }) => joined))).toEqual(new Set([true, false]))

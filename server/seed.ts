@@ -258,6 +258,17 @@ export async function seed(query: Query, disk: Disk) {
     [trip, close],
   )
 
+  const views: [Id, number, string | null][] = [
+    ['ben_hill', 200, 'The lake, before anybody else was up'],
+    ['ben_hill', 40, null],
+    ['aigerim', 320, 'Вечер в городе'],
+  ]
+  for (const [person, hue, caption] of views) {
+    const path = await store(person, 'stories', `${ids[person]}/${hue}-view.png`, hue)
+    const row = 'insert into stories (storage_path, width, height, caption) values ($1, 400, 400, $2)'
+    await query(row, [path, caption])
+  }
+
   const spots: [Id, number, number][] = [
     ['ben_hill', -0.42, -0.3],
     ['aigerim', 0.36, -0.52],

@@ -1,4 +1,4 @@
-// The buckets: photos, recordings and sealed files of messages behind signed links, avatars for everybody.
+// The buckets: photos, recordings and sealed files of messages and stories behind signed links, avatars for everybody.
 import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'

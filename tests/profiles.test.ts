@@ -78,6 +78,19 @@ test('a mute shows at once, goes back when it is refused, and reaches the other 
   await expect.poll(() => sound(page).getAttribute('aria-checked')).toBe('true')
 })
 
+test('of two switches pressed one right after the other both change', async () => {
+  const page = await openOnline(server, ann, { path: `/manage/${group}` })
+  opened.push(page)
+  await page.route('**/rpc/**', async route => {
+    await page.waitForTimeout(300)
+    await route.continue()
+  })
+  for (const name of ['18+ label', 'Topics']) await page.getByRole('switch', { name }).click()
+  const saved = () =>
+    server.own(query => query('select adult, topics_on from conversations where id = $1', [group]))
+  await expect.poll(saved).toEqual([{ adult: true, topics_on: true }])
+})
+
 test('only the server says that somebody is gone', async () => {
   const page = await openOnline(server, ann, { path: '/' })
   opened.push(page)

@@ -75,3 +75,19 @@ test('three thousand stars are drawn at once, and not again for a spot that is p
   expect(await page.evaluate(() => window.dots)).toBe(drawn)
   expect(page.errors).toEqual([])
 })
+
+test('a star that is put out while it still moves goes out', async () => {
+  const page = await openOnline(server, ann, { path: '/sky' })
+  await page.route(/set_my_star/, async route => {
+    await new Promise(done => setTimeout(done, 2000))
+    await route.continue()
+  })
+  await pick(page, 0.7, 0.7)
+  await page.getByRole('button', { name: 'Move it here' }).click()
+  await page.getByRole('button', { name: 'Put out my star' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Put out my star' }).click()
+  await page.getByRole('button', { name: 'Light my star' }).waitFor()
+  expect(await page.getByRole('switch').getAttribute('aria-checked')).toBe('false')
+  expect(await server.own(query => query("select from star_map() where handle = 'annie'"))).toEqual([])
+  await page.context().close()
+})

@@ -67,7 +67,7 @@ async function pickPhoto(page: Page, press: () => Promise<unknown>, width = 1600
   await press()
   await (await chooser).setFiles(photo)
   const composer = page.getByRole('dialog', { name: 'Add a story' })
-  await composer.locator('[aria-busy="false"] img').waitFor()
+  await composer.locator('[aria-busy="false"] image').waitFor()
   return composer
 }
 

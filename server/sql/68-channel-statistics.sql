@@ -31,7 +31,7 @@ begin
     'daily', (select json_agg(days order by day) from days),
     'top', (select coalesce(json_agg(best), '[]') from (
       select p.id, p.created_at as at, p.message_type as kind, split_part(app.trim(p.body), E'\n', 1) as text, p.body, p.views,
-        (select a.storage_path from message_attachments a where a.message_id = p.id and a.mime_type like 'image/%'
+        (select a.storage_path from message_attachments a where a.message_id = p.id and a.mime_type like 'image/%' and a.storage_path not like 'srv/%'
           order by a.position limit 1) as photo
       from posts p where p.views > 0 order by p.views desc, p.created_at desc limit 5) best)
   ) into answer;

@@ -7,6 +7,7 @@ const STYLES = {
   weekdayDay: { weekday: 'short', day: 'numeric', month: 'short' },
   dayMonth: { day: '2-digit', month: '2-digit' },
   day: { day: 'numeric', month: 'long' },
+  dayClock: { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' },
   dayYear: { day: 'numeric', month: 'long', year: 'numeric' },
   month: { month: 'long', year: 'numeric' },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>

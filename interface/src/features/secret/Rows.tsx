@@ -19,7 +19,6 @@ const AVATAR = 52
 export function Rows() {
   const { entries } = useSecret()
   const texts = useSecretTexts()
-  if (!entries.length) return null
   return (
     <div className={css.rows} data-testid="secret-rows">
       <Txt variant="overline" tone="muted" className={css.heading} role="heading" aria-level={2}>

@@ -1,11 +1,13 @@
 import { useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { provideForgetSecret } from '@/lib/secret/forget-secret'
+import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { menuText } from './menu-text'
 import { secretUserId } from './peer-of'
+import { useSecret } from './state'
 import { secretBuilt, secretSupported } from './supported'
 
 // Two people write to each other so that nobody else can read it. Such a chat lives on one device of each, in a vault
@@ -20,12 +22,40 @@ if (secretBuilt)
     await forgetSecret(userId, signedIn).catch(() => {})
   })
 
+const AGAIN_MS = 10_000
+/** The chat list is painted by then. */
+const AFTER_LIST_MS = 200
+/** For a start without the list. */
+const AT_LATEST_MS = 3000
+
+let begin = () => {}
+/** The start has the network to itself. */
+const mayBegin = new Promise<void>(done => {
+  begin = done
+})
+
+/** Nobody has asked for it, so nobody would try again. */
+async function untilLoaded<T>(load: () => Promise<T>): Promise<T> {
+  for (;;) {
+    try {
+      return await load()
+    } catch {
+      await pause(AGAIN_MS)
+    }
+  }
+}
+
 function Boot() {
   const userId = secretUserId(useAuth().profile)
   useEffect(() => {
     if (!secretSupported()) return
-    const start = async () => (await load()).startSecret(userId)
-    start().catch(() => {})
+    const stopWaiting = later(AT_LATEST_MS, begin)
+    let left = false
+    void mayBegin.then(() => untilLoaded(load)).then(({ startSecret }) => left || startSecret(userId))
+    return () => {
+      stopWaiting()
+      left = true
+    }
   }, [userId])
   return null
 }
@@ -33,11 +63,21 @@ function Boot() {
 /** Runs the secret chats of whoever is signed in. */
 export const SecretBoot = secretBuilt ? Boot : () => null
 
+const Rows = lazyView(async () => (await untilLoaded(() => import('./Rows'))).Rows)
+
+function ShownRows() {
+  useEffect(() => later(AFTER_LIST_MS, begin), [])
+  return useSecret().entries.length > 0 ? <Rows /> : null
+}
+
 /** The section of the chat list. */
-export const SecretRows = secretBuilt ? lazyView(async () => (await import('./Rows')).Rows) : undefined
+export const SecretRows = secretBuilt ? ShownRows : undefined
 
 /** The route `secret/[id]`. */
-export const SecretScreen = lazyView(async () => (await import('./screen/SecretScreen')).SecretScreen)
+export const SecretScreen = lazyView(async () => {
+  begin()
+  return (await import('./screen/SecretScreen')).SecretScreen
+})
 
 function useStart() {
   const api = useMessenger()
@@ -45,8 +85,11 @@ function useStart() {
   if (!secretSupported()) return null
   return {
     label: menuText(language),
-    start: async (peer: string, hasDm: boolean) =>
-      (await import('./start-action')).askToStart({ api, language, peer, hasDm }),
+    async start(peer: string, hasDm: boolean) {
+      begin()
+      const { askToStart } = await import('./start-action')
+      askToStart({ api, language, peer, hasDm })
+    },
   }
 }
 

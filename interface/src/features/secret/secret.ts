@@ -1,6 +1,6 @@
 import { type BackendClient, backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
-import type { Readable } from '@/lib/store'
+import { type Readable, until } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { createEngine, type Engine } from './engine/engine'
 import { createLead, SecretUnavailable } from './engine/lead'
@@ -110,28 +110,34 @@ export async function forgetSecret(
   await closing
 }
 
-function running(): Engine {
+function present(): Engine {
   if (!engine) throw new SecretUnavailable()
   return engine
 }
 
-export const startSecretChat = async (peer: string) => running().start(peer)
+/** What is asked for while the chats are being opened waits for them. */
+async function running(): Promise<Engine> {
+  await until(secretState, ({ ready, failed, supported }) => ready || failed || !supported)
+  return present()
+}
+
+export const startSecretChat = async (peer: string) => (await running()).start(peer)
 /** False: somebody was first, or it was taken back. */
-export const acceptSecretChat = async (row: SecretChatRow) => running().accept(row)
-export const closeSecretChat = async (chat: string) => running().close(chat)
-export const removeSecretChat = async (chat: string) => running().remove(chat)
+export const acceptSecretChat = async (row: SecretChatRow) => (await running()).accept(row)
+export const closeSecretChat = async (chat: string) => (await running()).close(chat)
+export const removeSecretChat = async (chat: string) => (await running()).remove(chat)
 /** The chat that took the place of an own request, when both had asked. */
 export const secretReplacement = (chat: string) => engine?.replacement(chat) ?? null
 
 export const sendSecretText = async (chat: string, text: string, reply?: string) =>
-  running().sendText(chat, text, reply)
-export const sendSecretFile = async (chat: string, file: FileToSend) => running().sendFile(chat, file)
-export const sendScreenshotNotice = async (chat: string) => running().sendScreenshotNotice(chat)
-export const retrySecret = async (message: SecretMessage) => running().retry(message)
+  (await running()).sendText(chat, text, reply)
+export const sendSecretFile = async (chat: string, file: FileToSend) => (await running()).sendFile(chat, file)
+export const sendScreenshotNotice = async (chat: string) => (await running()).sendScreenshotNotice(chat)
+export const retrySecret = async (message: SecretMessage) => (await running()).retry(message)
 export const deleteSecretMessages = async (chat: string, ids: readonly string[]) =>
-  running().deleteMessages(chat, ids)
-export const fetchFile = async (message: SecretMessage) => running().fetchFile(message)
-export const viewUrl = async (message: SecretMessage) => running().viewUrl(message)
+  (await running()).deleteMessages(chat, ids)
+export const fetchFile = async (message: SecretMessage) => (await running()).fetchFile(message)
+export const viewUrl = async (message: SecretMessage) => (await running()).viewUrl(message)
 export const dropViews = () => engine?.dropViews()
 
 export function setFocusedSecret(chat: string | null) {
@@ -144,5 +150,5 @@ export function openMessages(chat: string): {
   list: Readable<readonly SecretMessage[] | null>
   close(): void
 } {
-  return running().messages(chat)
+  return present().messages(chat)
 }

@@ -4,6 +4,7 @@ import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { router } from '@/router/router'
+import { SecretUnavailable } from './engine/lead'
 import { startSecretChat } from './secret'
 import { secretSupported } from './supported'
 import { secretTexts } from './texts'
@@ -30,6 +31,7 @@ export function askToStart({ api, language, peer, hasDm }: Wish) {
     } catch (error) {
       const { common } = currentText()
       const code = errorCode(error)
+      if (error instanceof SecretUnavailable) return notice(texts.title, texts.notOpened)
       if (code === 'VE093' || (error as Error).message === 'no_dm') notice(texts.title, texts.needDm)
       else if (code === 'VE094') notice(texts.title, texts.tooMany)
       else notice(common.error, errorText(error, common.retry))

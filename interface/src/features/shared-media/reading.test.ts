@@ -26,7 +26,7 @@ function openChat() {
     return () => {}
   }
   const api = { ...notReady, listMessages, watchMessages }
-  return { api, listMessages, live: () => live }
+  return { api, messages, listMessages, live: () => live }
 }
 
 it('reads each page once for two views, and goes on after a failure where it stopped', async () => {
@@ -69,5 +69,27 @@ it('shows what is shared and deleted meanwhile', async () => {
       .found.slice(0, 2)
       .map(({ message }) => message.id),
   ).toEqual(['new', '280'])
+  await view.close()
+})
+
+it('makes up for what a lost connection kept back', async () => {
+  const { api, messages, live } = openChat()
+  const view = await openHook(api, () => useSharedMedia('chat', 1))
+  messages.splice(290, 1)
+  const missed = Array.from({ length: 70 }, (_, n) => ({
+    id: `late ${n}`,
+    body: n % 69 ? 'Hi' : 'example.org',
+    createdAt: `${2000 + n}`,
+  }))
+  messages.push(...(missed as MessageView[]))
+  await act(async () => live()[5]?.())
+  expect(view.now().found.map(({ message }) => message.id)).toEqual([
+    'late 69',
+    'late 0',
+    ...['280', '270', '260', '250', '240', '230', '220', '210'],
+  ])
+  messages.splice(0, messages.length - 1)
+  await act(async () => live()[5]?.())
+  expect(view.now().found.map(({ message }) => message.id)).toEqual(['late 69'])
   await view.close()
 })

@@ -52,11 +52,14 @@ function createReader(api: MessengerApi, chatId: string) {
   let views = 0
   let reading = false
   let cursor: string | undefined
+  /** When the newest message was written that the first page had. */
+  let newest = ''
   let stop = () => {}
 
   async function readPage() {
     const page = await api.listMessages(chatId, cursor ? { before: cursor } : undefined)
     if (!views) return
+    if (!cursor) newest = page.at(-1)?.createdAt ?? ''
     cursor = page[0]?.createdAt ?? cursor
     const { found } = state.get()
     set({
@@ -78,6 +81,27 @@ function createReader(api: MessengerApi, chatId: string) {
     set({ busy: false })
   }
 
+  /** Live changes were lost: reads anew whatever is younger than this view. */
+  async function catchUp() {
+    const known = new Set(state.get().found)
+    let messages: MessageView[] = []
+    let page: MessageView[]
+    do {
+      const [oldest] = messages
+      page = await api.listMessages(chatId, oldest && { before: oldest.createdAt })
+      messages = [...page, ...messages]
+    } while (page.length >= WHOLE_PAGE && page[0]!.createdAt > newest)
+    const fresh = pickMedia(messages.toReversed())
+    const { found } = state.get()
+    const since = found.filter(item => !known.has(item))
+    // Before a chat's first message there is nothing any more.
+    const from = page.length < WHOLE_PAGE ? '' : messages[0]!.createdAt
+    const older = found.filter(({ message }) => message.createdAt < from)
+    const newer = since.filter(({ message }) => message.createdAt >= from)
+    if (cursor && from && from < cursor) cursor = from
+    set({ found: [...onlyNew(newer, fresh), ...fresh, ...older] })
+  }
+
   function listen(pages: number) {
     const stops = [
       api.watchMessages(
@@ -87,6 +111,10 @@ function createReader(api: MessengerApi, chatId: string) {
           set({ found: [...onlyNew(pickMedia([message]), found), ...found] })
         },
         patch => set({ found: changed(state.get().found, patch) }),
+        undefined,
+        undefined,
+        // Without an answer the connection is lost again, and its return asks anew.
+        () => void (cursor && catchUp().catch(() => {})),
       ),
       onNetworkBack(() => {
         if (state.get().error !== null) void dig(pages)

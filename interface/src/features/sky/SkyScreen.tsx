@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, isNetworkError } from '@/lib/errors/errors'
@@ -36,11 +36,11 @@ function useMyStar() {
   const { value, error, loading, reload, change } = useFollowed(followed)
   const api = useMessenger()
   const [busy, setBusy] = useState(false)
+  const line = useRef(Promise.resolve())
   const reasons: Record<string, string> = { SK001: sky.tooClose, SK002: sky.tooClose, SK003: sky.tooMany }
 
-  async function put(spot: SkyPoint | null, done: () => void) {
-    if (busy) return
-    const stillMine = accountScope(api)
+  async function run(spot: SkyPoint | null, done: () => void, stillMine: () => boolean) {
+    if (!stillMine()) return
     setBusy(true)
     try {
       const request = () => (spot ? api.lightStar(spot) : api.removeStar())
@@ -50,6 +50,11 @@ function useMyStar() {
       if (stillMine()) notice(common.error, reasons[errorCode(failure) ?? ''] ?? sky.failed)
     }
     setBusy(false)
+  }
+  /** Whoever puts the star out while it still moves means it. */
+  function put(spot: SkyPoint | null, done: () => void) {
+    const stillMine = accountScope(api)
+    line.current = line.current.then(() => run(spot, done, stillMine))
   }
   return { map: value ?? empty, known: value !== null, error, loading, reload, busy, put }
 }
@@ -78,17 +83,18 @@ export function SkyScreen() {
     setCrowded(!isFree)
     if (isFree) pick(spot)
   }
+  function begin() {
+    pick(null)
+    setCrowded(false)
+    agree(false)
+  }
   const light = () =>
     put(picked, () => {
-      pick(null)
+      begin()
       notice(sky.litTitle, sky.litCopy)
     })
   function putOut() {
-    const go = () => {
-      pick(null)
-      agree(false)
-    }
-    const yes = { label: sky.remove, danger: true, onPress: () => void put(null, go) }
+    const yes = { label: sky.remove, danger: true, onPress: () => put(null, begin) }
     askConfirm(sky.removeQuestion, sky.removeCopy, yes, common.cancel)
   }
   return (
@@ -113,7 +119,7 @@ export function SkyScreen() {
         label={lit ? sky.move : sky.light}
         loading={busy}
         disabled={!picked || !(lit || agreed)}
-        onPress={() => void light()}
+        onPress={light}
       />
       <Links lit={lit} onPutOut={putOut} />
     </Screen>

@@ -2,7 +2,6 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import type { ShrunkPhoto } from '@/lib/messenger/records/outgoing'
-import { useStore } from '@/lib/store'
 import { cutText } from '@/lib/text/cut'
 import { AppModal } from '@/ui/kit/AppModal'
 import { IconButton } from '@/ui/kit/IconButton'
@@ -11,7 +10,17 @@ import { Spinner } from '@/ui/kit/Spinner'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { ASPECTS, type Aspect, createDraft, type StoryPhoto } from './draft'
+import {
+  ASPECTS,
+  type Aspect,
+  boxOf,
+  type Edit,
+  finishPhoto,
+  openPhoto,
+  quarterBack,
+  type StoryPhoto,
+  untouched,
+} from './draft'
 import css from './StoryComposer.module.css'
 
 const CAPTION_LENGTH = 200
@@ -43,30 +52,48 @@ type EditorProps = Props & { asset: StoryPhoto; cancelRef: RefObject<(() => void
 
 function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
   const { stories, common } = useI18n().text
-  const { attempt } = useAttempt()
-  const [draft] = useState(() => createDraft(asset))
-  const { photo, aspect, doing } = useStore(draft.state)
+  const { attempt, busy } = useAttempt()
+  const [photo, setPhoto] = useState<StoryPhoto | null>(null)
+  const [edit, setEdit] = useState(untouched)
   const [caption, setCaption] = useState('')
-  const published = doing === 'publishing'
-  const failed = { title: stories.publishFailed }
+  const publishing = busy !== null
+  const resting = publishing || !photo
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each photo
   useEffect(() => {
-    void attempt(draft.open, failed).then(well => well || onCancel())
-    return draft.close
-  }, [draft])
+    let opened: StoryPhoto | null = null
+    let closed = false
+    const drop = () => opened && URL.revokeObjectURL(opened.uri)
+    const open = async () => {
+      opened = await openPhoto(asset).catch(error => {
+        if (closed) return null
+        throw error
+      })
+      if (closed) drop()
+      else setPhoto(opened)
+    }
+    void attempt(open, { title: stories.publishFailed }).then(well => well || onCancel())
+    return () => {
+      closed = true
+      drop()
+    }
+  }, [asset])
 
   const cancel = () => {
-    if (!published) onCancel()
+    if (!publishing) onCancel()
   }
   useEffect(() => {
     cancelRef.current = cancel
   })
-  const publish = () =>
-    attempt(
-      () => draft.publish(small => onPublish(small, cutText(caption.trim(), 0, CAPTION_LENGTH))),
-      failed,
-    )
+
+  async function publish() {
+    const small = await finishPhoto(photo!, edit)
+    try {
+      await onPublish(small, cutText(caption.trim(), 0, CAPTION_LENGTH))
+    } finally {
+      URL.revokeObjectURL(small.uri)
+    }
+  }
 
   const labels: Record<Aspect, string> = {
     original: stories.cropOriginal,
@@ -82,7 +109,7 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
           tone="plain"
           className={css.tool}
           accessibilityLabel={common.cancel}
-          disabled={published}
+          disabled={publishing}
           onPress={cancel}
         />
         <IconButton
@@ -90,28 +117,27 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
           tone="plain"
           className={`${css.tool} ${css.turn}`}
           accessibilityLabel={stories.rotate}
-          disabled={doing !== null}
-          onPress={() => void attempt(draft.turn)}
+          disabled={resting}
+          onPress={() => setEdit(now => ({ ...now, turn: quarterBack(now) }))}
         />
       </div>
-      <div className={css.stage} aria-busy={doing === 'opening' || doing === 'cutting'}>
-        {photo && <img className={css.picture} src={photo.uri} alt="" draggable={false} />}
-        {(doing === 'opening' || doing === 'cutting') && <Spinner size={36} />}
+      <div className={css.stage} aria-busy={!photo}>
+        {photo ? <Preview photo={photo} edit={edit} /> : <Spinner size={36} />}
       </div>
       <TabStop className={css.aspects} role="radiogroup">
-        {(Object.keys(ASPECTS) as Aspect[]).map(each => (
+        {(Object.keys(ASPECTS) as Aspect[]).map(aspect => (
           <Pressable
-            key={each}
+            key={aspect}
             className={css.aspect}
             accessibilityRole="radio"
-            aria-checked={each === aspect}
-            disabled={doing !== null}
+            aria-checked={aspect === edit.aspect}
+            disabled={resting}
             onPress={() => {
               haptics.select()
-              if (each !== aspect) void attempt(() => draft.crop(each))
+              setEdit({ ...edit, aspect })
             }}
           >
-            {labels[each]}
+            {labels[aspect]}
           </Pressable>
         ))}
       </TabStop>
@@ -123,18 +149,41 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
           maxLength={CAPTION_LENGTH}
           value={caption}
           onChangeText={setCaption}
-          editable={!published}
+          editable={!publishing}
         />
         <Pressable
           className={css.publish}
           accessibilityLabel={stories.publish}
-          aria-busy={published || undefined}
-          disabled={doing !== null || !photo}
-          onPress={() => void publish()}
+          aria-busy={publishing || undefined}
+          disabled={resting}
+          onPress={() => void attempt(publish, { title: stories.publishFailed, mark: 'publish' })}
         >
-          {published ? <Spinner size={20} /> : stories.publish}
+          {publishing ? <Spinner size={20} /> : stories.publish}
         </Pressable>
       </div>
     </div>
+  )
+}
+
+/** The photo as it will be, drawn from the one decoded picture: a file for each step would take megabytes each time. */
+function Preview({ photo, edit }: { photo: StoryPhoto; edit: Edit }) {
+  const { x, y, width, height } = boxOf(photo, edit)
+  const moved = {
+    0: '',
+    90: `translate(${photo.height} 0)`,
+    180: `translate(${photo.width} ${photo.height})`,
+    270: `translate(0 ${photo.width})`,
+  }[edit.turn]
+  return (
+    <svg className={css.picture} viewBox={`0 0 ${width} ${height}`} aria-hidden>
+      <svg width={width} height={height} viewBox={`${x} ${y} ${width} ${height}`} aria-hidden>
+        <image
+          href={photo.uri}
+          width={photo.width}
+          height={photo.height}
+          transform={`${moved} rotate(${edit.turn})`}
+        />
+      </svg>
+    </svg>
   )
 }

@@ -14,7 +14,7 @@ function useShared() {
   const busy = useStore(publishing)
   const wanted = useStore(drawerOpen)
   // There the bar across the top has a way to add the first one.
-  const shown = !useWideNav() || authors.some(({ mine }) => !mine)
+  const shown = !useWideNav() || authors.length > 0
   return { me: useAuth().profile ?? undefined, authors, busy, open: wanted && shown, shown }
 }
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { appActive } from '@/lib/app-active'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { StoryAuthor } from '@/lib/messenger/areas/stories'
-import { createAlarms, every } from '@/lib/timers'
+import { boundedWait, createAlarms, every } from '@/lib/timers'
 import { useContactNames, withStoryNames } from './contact-names'
 import { createFollowed, useFollowed } from './followed'
 
@@ -27,7 +27,7 @@ let seeing: Promise<unknown> = Promise.resolve()
 const followed = createFollowed<readonly StoryAuthor[]>({
   async ask(api) {
     // Or what was seen a moment ago would still count as new.
-    await seeing
+    await boundedWait(seeing)
     return api.listStories()
   },
   listen,
@@ -48,5 +48,6 @@ export const reloadStories = (api: MessengerApi) => followed('').reload(api)
 
 /** The list is read anew only after this was answered. */
 export function seeStory(api: MessengerApi, storyId: string) {
-  seeing = Promise.all([seeing, api.seeStory(storyId).catch(() => {})])
+  const told = api.seeStory(storyId).catch(() => {})
+  seeing = seeing.then(() => told)
 }

@@ -93,18 +93,21 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
   const title = topicTitle ?? chatTitle
   const below = [topicTitle === undefined ? subtitle : chatTitle, note].filter(Boolean).join(' · ')
 
+  const id = isDirect ? conversation.peerId : conversation?.id
+  // Behind saved messages, or whoever is gone, there is nobody.
+  const nobody = conversation !== null && !id
+
   function open() {
-    if (!conversation) return
-    const kind = isDirect ? 'person' : 'about'
-    const id = isDirect ? conversation.peerId : conversation.id
     if (!id) return
+    const kind = isDirect ? 'person' : 'about'
     if (body.embedded && onOpen) onOpen({ kind, id })
     else router.push({ pathname: `/${kind}/[id]`, params: { id } })
   }
   return (
     <Pressable
       className={css.identity}
-      title={isDirect ? text.chat.headerHintPerson : text.chat.headerHint}
+      title={nobody ? undefined : isDirect ? text.chat.headerHintPerson : text.chat.headerHint}
+      disabled={nobody}
       onPress={open}
     >
       <Avatar

@@ -13,7 +13,7 @@ const conversations = createFollowed<ConversationView>({
 /** A conversation as it is kept up to date; until the first answer as it was seen last. */
 export function useConversation(id: string) {
   const api = useMessenger()
-  const { value, loading, error, fresh, reload } = useFollowed(
+  const { value, loading, error, fresh, reload, learn } = useFollowed(
     conversations,
     id,
     id !== '' && !api.placeholder,
@@ -21,5 +21,5 @@ export function useConversation(id: string) {
   const kept = useMemo(() => (api.placeholder ? null : (readChat(id)?.conversation ?? null)), [api, id])
   const unsure = id !== '' && (loading || error !== null)
   const conversation = value ?? (unsure ? kept : null)
-  return { conversation, error, fresh, reload, missing: !conversation && !unsure }
+  return { conversation, error, fresh, reload, learn, missing: !conversation && !unsure }
 }

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
@@ -14,13 +15,14 @@ import { useChatListActions, useListedChat } from '@/providers/messenger/chat-li
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { leaveScreensOf, useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
-import { useAttempt } from '@/ui/kit/useAttempt'
+import { useAttempt, type Words } from '@/ui/kit/useAttempt'
 
 const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
 
 /**
  * What can be done with a whole group or channel. `reload` reads it anew after a change; whether that works is nothing
- * that a person has to hear. `busy` names the change that is on its way: its switch waits.
+ * that a person has to hear. `busy` names the change that is on its way: its switch waits, and those pressed meanwhile
+ * follow it.
  */
 export function useConversationActions(
   conversation: ConversationView | null,
@@ -30,6 +32,9 @@ export function useConversationActions(
   const { refresh } = useChatListActions()
   const { text } = useI18n()
   const { attempt, busy } = useAttempt()
+  // An upload takes long, and nothing waits for it.
+  const picture = useAttempt()
+  const former = useRef<Promise<unknown>>(null)
   const leaving = useLeaveConversation()
   const { privacy, topics, channels, comments, postQueue, profile, about, avatars, common } = text
 
@@ -43,13 +48,20 @@ export function useConversationActions(
   const known = listed ?? conversation
   const muted = useMuted(known?.id ?? '', known?.muted)
 
+  function inTurn(work: () => Promise<unknown>, words: Words) {
+    const turn = Promise.resolve(former.current).then(() => attempt(work, words))
+    former.current = turn
+    return turn
+  }
+
   /** Until the record is fresh its switch would send the same again. */
+  const saving = (save: () => Promise<unknown>) => async () => {
+    await save()
+    await reload().catch(() => {})
+  }
+
   async function change(mark: string, save: () => Promise<unknown>, title: string, done?: string) {
-    const work = async () => {
-      await save()
-      await reload().catch(() => {})
-    }
-    if ((await attempt(work, { title, mark })) && done) notice(done)
+    if ((await inTurn(saving(save), { title, mark })) && done) notice(done)
   }
 
   function tellTrouble(error: unknown) {
@@ -59,7 +71,7 @@ export function useConversationActions(
   }
 
   async function removeNow({ id }: ConversationView) {
-    if (!(await attempt(() => api.deleteConversation(id), { mark: 'remove' }))) return
+    if (!(await inTurn(() => api.deleteConversation(id), { mark: 'remove' }))) return
     void refresh()
     leaveScreensOf(id)
   }
@@ -74,7 +86,9 @@ export function useConversationActions(
       },
       async changeAvatar() {
         const picked = await pickAvatar().catch(tellTrouble)
-        if (picked) await change('avatar', () => api.addAvatar(id, picked.photo, picked.video), common.error)
+        if (!picked) return
+        const add = () => api.addAvatar(id, picked.photo, picked.video)
+        await picture.attempt(saving(add), { mark: 'avatar' })
       },
       /** Of a group: a channel has a screen for it. */
       async togglePublic() {
@@ -121,7 +135,7 @@ export function useConversationActions(
     /** The standing invite of a private channel, for those who manage it. */
     primary,
     muted,
-    busy,
+    busy: busy ?? picture.busy,
     copyLink: () => void (link && copyLink(link, text.invite.copied)),
     share: () => void (link && shareLink(link, text.invite.copied)),
     /** Whether those who come by the standing invite have to be let in. */

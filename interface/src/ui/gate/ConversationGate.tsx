@@ -1,13 +1,12 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import type { AdminRight, ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
-import { useMessenger } from '@/providers/messenger/context'
-import { useConversation } from '@/ui/conversation/useConversation'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
+import { useAdmitted } from './useAdmitted'
 
 /** Whoever can read the conversation, whoever runs it, or those with this right. */
 export type Need = 'member' | 'admin' | AdminRight
@@ -29,14 +28,8 @@ function meets(conversation: ConversationView, need: Need): boolean {
 /** Shows a screen of a conversation to those alone who may use it. */
 export function ConversationGate({ id, need, title, children }: Props) {
   const { about } = useI18n().text
-  const api = useMessenger()
-  const { conversation, missing, error, fresh, reload } = useConversation(id)
-  const open = conversation !== null && meets(conversation, need)
-  // Whoever was let in may finish: a right that is lost meanwhile must not take what they have typed.
-  const [letIn, setLetIn] = useState({ api, id: '' })
-  const stays = letIn.api === api && letIn.id === id && id !== ''
-  if (open && fresh && !stays) setLetIn({ api, id })
-  if (open || stays) return children
+  const { conversation, admitted, missing, error, reload } = useAdmitted(id, seen => meets(seen, need))
+  if (admitted) return children
   return (
     <Screen title={title}>
       {conversation ? (

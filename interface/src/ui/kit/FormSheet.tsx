@@ -46,12 +46,13 @@ type SheetProps = {
   onClose: () => void
   /** A card over the page, for a field or two. */
   card?: boolean
+  accessibilityLabel?: string
   /** A `SheetForm`, perhaps in a view that holds what is typed: it begins anew each time the sheet opens. */
   children: ReactNode
 }
 
 /** Something to fill in, over the page. */
-export function FormSheet({ visible, onClose, card = false, children }: SheetProps) {
+export function FormSheet({ visible, onClose, card = false, accessibilityLabel, children }: SheetProps) {
   const way = useRef(onClose)
   const leave = () => way.current()
   return (
@@ -60,6 +61,7 @@ export function FormSheet({ visible, onClose, card = false, children }: SheetPro
       transparent={card}
       animationType={card ? 'fade' : 'slide'}
       lock="keep"
+      accessibilityLabel={accessibilityLabel}
       onRequestClose={leave}
     >
       {card && <SheetBackdrop onPress={leave} />}

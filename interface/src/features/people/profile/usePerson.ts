@@ -34,17 +34,19 @@ export function usePerson(id: string) {
 const blockedPeople = createFollowed<readonly Person[]>({ ask: api => api.listBlocked() })
 
 /** Whether I keep them from writing to me, and how that is changed. Until it is known nobody counts as blocked. */
-export function useBlocking({ id }: Person) {
+export function useBlocking(person: Person) {
+  const { id } = person
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { text } = useI18n()
   const { attempt } = useAttempt()
-  const { value, reload } = useFollowed(blockedPeople)
+  const { value, learn, reload } = useFollowed(blockedPeople)
   const { privacy, common } = text
 
   async function unblock() {
     if (!(await attempt(() => api.unblockPerson(id), { otherwise: privacy.unblockFailed }))) return
     haptics.tap()
+    learn(now => now.filter(each => each.id !== id))
     void reload()
   }
   return {
@@ -53,6 +55,7 @@ export function useBlocking({ id }: Person) {
     block: () =>
       askToBlock(api, id, text, () => {
         haptics.success()
+        learn(now => [...now, person])
         void reload()
         void refresh()
       }),

@@ -1,7 +1,14 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { pause } from '@/lib/timers'
-import { good, type Somebody, startTestServer, type TestServer, until } from '../../../../../server/testing'
+import {
+  good,
+  type Somebody,
+  startTestServer,
+  type TestServer,
+  until,
+  word,
+} from '../../../../../server/testing'
 import { createEngine, type Engine } from './engine'
 import { fingerprintOf } from './fingerprint'
 import type { Lead } from './lead'
@@ -227,9 +234,13 @@ test('what can’t be stored stays at the server and is read the next time', asy
 test('more than fits into one answer is taken in parts', async () => {
   const { ann, bob, chat } = await openChat()
   const long = 'я'.repeat(20_000)
-  for (let n = 0; n < 90; n++) await ann.engine.sendText(chat, long)
-  await bob.engine.sync()
-  expect((await bob.messages(chat)).length).toBe(90)
+  await bob.quit()
+  for (let n = 0; n < 12; n++) await ann.engine.sendText(chat, long)
+  await server.limit('answer_bytes', 300_000)
+  expect(await word(bob.person.db.from('secret_messages').select('body'))).toContain('too large')
+  await bob.open()
+  await until(async () => (await bob.messages(chat)).length === 12)
+  await server.limit('answer_bytes', 4_194_304)
 })
 
 test('a peer that sends anything gets nothing past the reader', async () => {

@@ -173,11 +173,15 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
     rows.set([...newest, ...older])
   }
 
+  /** One row that can't be followed holds up no other. */
+  async function followRows() {
+    for (const row of rows.get()) await follow(row).catch(() => {})
+  }
+
   async function start(peer: string): Promise<string> {
-    try {
-      await readRows(openHere())
-      for (const row of rows.get()) await follow(row)
-    } catch {}
+    // Without an answer the rows of the last sync have to do.
+    await readRows(openHere()).catch(() => {})
+    await followRows()
     const request = rows.get().find(row => asksMe(row, peer))
     if (request && (await accept(request))) return request.id
     const own = [...chats.values()].find(
@@ -196,7 +200,7 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
       // Before the rows are read: a chat that starts meanwhile is missing there.
       const ids = openHere()
       await readRows(ids)
-      for (const row of rows.get()) await follow(row).catch(() => {})
+      await followRows()
       for (const chat of [...chats.values()]) {
         if (chat.initiator && chat.state === 'requested') await giveWay(chat).catch(() => {})
       }

@@ -1,40 +1,17 @@
-import type { AdminApi, Member } from '@/lib/messenger/areas/admin'
-import { notReadyAreas } from '@/lib/messenger/not-ready'
+import { cleanHandle } from '@/lib/links/handle'
+import type { AdminApi } from '@/lib/messenger/areas/admin'
 import { cutText } from '@/lib/text/cut'
-import { assignHandle, cleanHandle } from './core/handles'
+import { assignHandle } from './core/handles'
 import { leaveConversation } from './core/leaving'
 import { ensurePrimary } from './core/primary-invite'
 import { type DemoConversation, ME } from './core/records'
-import { lastSeenOf } from './core/seed'
-import { type DemoServices, isoOf } from './core/services'
-
-const RANKS = ['owner', 'admin', 'member']
+import type { DemoServices } from './core/services'
+import { members } from './members'
 
 const DESCRIPTION_LENGTH = 300
 
 export function admin(services: DemoServices): AdminApi {
-  const { profile, persist, conversationOf, personOf, roleOf, isAdmin, adminConversation } = services
-
-  /** Owner first, then the admins; equals as they joined. */
-  function membersOf(id: string): Member[] {
-    const conversation = conversationOf(id)
-    if (!conversation) return []
-    const members = conversation.memberIds.flatMap((memberId): Member[] => {
-      const person = memberId === ME ? { ...profile, id: ME } : personOf(memberId)
-      if (!person) return []
-      return [
-        {
-          ...person,
-          avatarUrl: person.avatarUrl ?? services.galleries.mainOf(memberId),
-          decoration: person.decoration ?? null,
-          lastSeenAt: memberId === ME ? isoOf(Date.now()) : lastSeenOf(memberId),
-          role: roleOf(conversation, memberId),
-          rights: conversation.rights?.[memberId] ?? null,
-        },
-      ]
-    })
-    return members.sort((a, b) => RANKS.indexOf(a.role) - RANKS.indexOf(b.role))
-  }
+  const { persist, conversationOf, roleOf, isAdmin, adminConversation } = services
 
   function open(conversation: DemoConversation, typed?: string | null): string {
     const handle = cleanHandle(typed || conversation.handle || '')
@@ -59,8 +36,7 @@ export function admin(services: DemoServices): AdminApi {
   }
 
   return {
-    ...notReadyAreas.admin,
-    listMembers: async conversationId => membersOf(conversationId),
+    ...members(services),
     leaveGroup: async conversationId => leaveConversation(services, conversationId),
     setConversationPrivacy,
     async setConversationPublic(id, isPublic) {

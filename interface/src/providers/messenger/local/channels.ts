@@ -1,3 +1,4 @@
+import { cleanHandle } from '@/lib/links/handle'
 import { isChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { ChannelMirror, ChannelsApi } from '@/lib/messenger/areas/channels'
@@ -7,7 +8,7 @@ import { badges } from './channels/badges'
 import { feed } from './channels/feed'
 import { finding } from './channels/finding'
 import { stats } from './channels/stats'
-import { assignHandle, cleanHandle } from './core/handles'
+import { assignHandle } from './core/handles'
 import { type DemoConversation, ME } from './core/records'
 import { type DemoServices, isoOf } from './core/services'
 

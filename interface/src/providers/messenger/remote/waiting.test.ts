@@ -89,8 +89,16 @@ it('keeps a message for later, also when nobody answers', async () => {
     ['Yes', 'Tea', 0],
   ])
   expect(await ann.api.scheduledSummary(chat)).toMatchObject({ count: 2, failed: 0, next: list[0]!.sendAt })
+
+  server.fail({ on: 'rpc/schedule_message', times: 1, loseAnswer: true })
+  server.fail({ on: 'GET /sb/rest/v1/scheduled_messages', times: 1, answer: { status: 500, text: '' } })
+  const again = () => ann.api.scheduleMessage(chat, { body: 'Once', sendAt })
+  await expect(again()).rejects.toBeTruthy()
+  await again()
+  expect(await ann.api.scheduledSummary(chat)).toMatchObject({ count: 3 })
   const files = await stored()
-  for (const { id } of list) await ann.api.manageScheduledMessage(id, 'cancel')
+  for (const { id } of (await ann.api.listScheduledMessages(chat))!)
+    await ann.api.manageScheduledMessage(id, 'cancel')
   expect(await stored()).toBe(files - 2)
 })
 

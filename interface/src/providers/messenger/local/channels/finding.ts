@@ -1,6 +1,6 @@
+import { cleanHandle } from '@/lib/links/handle'
 import type { ChannelCard, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { hasWords, searchForm } from '@/lib/text/search-form'
-import { cleanHandle } from '@/providers/messenger/local/core/handles'
 import { leaveConversation } from '@/providers/messenger/local/core/leaving'
 import { type DemoConversation, ME } from '@/providers/messenger/local/core/records'
 import type { DemoServices } from '@/providers/messenger/local/core/services'

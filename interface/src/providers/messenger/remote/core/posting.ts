@@ -1,4 +1,5 @@
 import { albumLimit } from '@/lib/media-kinds/albums'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import type { Row } from './live'
 import { createPhotoQueue, removeStored, type StoredPhoto } from './photo-queue'
@@ -21,31 +22,46 @@ type Post = {
   waiting: () => PromiseLike<Response<Row[] | null>>
 }
 
+/** Texts that may have arrived though their answer was lost, and nobody could be asked. */
+const unsure = new Set<string>()
+onAccountLeft(() => unsure.clear())
+
 /** Leaves a text with photos on the backend, which shows it later. All of it is stored once, or nothing. */
 export async function leavePost({ db }: Remote, { text, photos = [], at, ...post }: Post) {
   const body = text.trim()
   if (!body && !photos.length) throw new Error('empty_suggestion')
   if (photos.length > albumLimit(body !== '')) throw new Error('too_many_photos')
-  const { items, placed } = await createPhotoQueue(db).upload(post.folder, photos, post.onUploaded)
 
-  const namesOf = (photos: readonly StoredPhoto[]) => photos.map(({ path }) => path).join()
-  const isThis = (row: Row) =>
-    row.body === body &&
-    namesOf(row.items) === namesOf(items) &&
-    (at === undefined || Date.parse(row.at) === Date.parse(at))
-  // Only photos tell it from another one with the same words.
-  let maybeStored = items.length > 0
+  async function find(items: readonly StoredPhoto[] = []) {
+    const namesOf = (photos: readonly StoredPhoto[]) => photos.map(({ path }) => path).join()
+    const { data, ...answer } = await post.waiting()
+    const found = data?.some(
+      row =>
+        row.body === body &&
+        namesOf(row.items) === namesOf(items) &&
+        (at === undefined || Date.parse(row.at) === Date.parse(at)),
+    )
+    return { ...answer, data: found || null }
+  }
+
+  /** Whoever wrote it waits for the answer, so a line that stays away counts as a failure. */
+  async function leaveText() {
+    const key = JSON.stringify([post.folder, body, at])
+    if (unsure.has(key) && (await find()).data) return void unsure.delete(key)
+    const answer = await post.send(body, [])
+    if (!answer.error) return
+    if (lostOnTheWay(answer)) {
+      if ((await find()).data) return
+      unsure.add(key)
+    }
+    throw answer.error
+  }
+
+  if (!photos.length) return leaveText()
+  const { items, placed } = await createPhotoQueue(db).upload(post.folder, photos, post.onUploaded)
   await withFiles<unknown>({
-    async use() {
-      const answer = await post.send(body, items)
-      maybeStored ||= lostOnTheWay(answer)
-      return answer
-    },
-    async find() {
-      if (!maybeStored) return { data: null, error: null, status: 200 }
-      const { data, ...answer } = await post.waiting()
-      return { ...answer, data: data?.some(isThis) || null }
-    },
-    remove: () => (placed.length ? removeStored(db, placed) : Promise.resolve()),
+    use: () => post.send(body, items),
+    find: () => find(items),
+    remove: () => removeStored(db, placed),
   })
 }

@@ -1,0 +1,3 @@
+import { BansScreen } from '@/features/administration/entry'
+
+export default BansScreen

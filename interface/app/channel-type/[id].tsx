@@ -1,0 +1,3 @@
+import { TypeScreen } from '@/features/administration/entry'
+
+export default TypeScreen

@@ -1,0 +1,3 @@
+import { HandleScreen } from '@/features/administration/entry'
+
+export default HandleScreen

@@ -1,0 +1,3 @@
+import { SettingsScreen } from '@/features/administration/entry'
+
+export default SettingsScreen

@@ -1,0 +1,3 @@
+import { MembersScreen } from '@/features/administration/entry'
+
+export default MembersScreen

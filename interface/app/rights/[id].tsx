@@ -1,0 +1,3 @@
+import { RightsScreen } from '@/features/administration/entry'
+
+export default RightsScreen

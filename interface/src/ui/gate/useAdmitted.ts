@@ -1,0 +1,22 @@
+import { useState } from 'react'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { useMessenger } from '@/providers/messenger/context'
+import { useConversation } from '@/ui/conversation/useConversation'
+
+type Visit = { api: MessengerApi; id: string; conversation: ConversationView }
+
+/**
+ * A conversation, `admitted` for whoever may be on this screen. Somebody who was let in may finish: a right that is lost
+ * meanwhile must not take what they have typed.
+ */
+export function useAdmitted(id: string, allowed: (conversation: ConversationView) => boolean) {
+  const api = useMessenger()
+  const asked = useConversation(id)
+  const { conversation, fresh } = asked
+  const [visit, setVisit] = useState<Visit | null>(null)
+  const mine = visit?.api === api && visit.id === id ? visit : null
+  const open = conversation !== null && allowed(conversation)
+  if (open && fresh && mine?.conversation !== conversation) setVisit({ api, id, conversation })
+  return { ...asked, admitted: open ? conversation : (mine?.conversation ?? null) }
+}

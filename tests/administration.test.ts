@@ -1,0 +1,211 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, openApp } from './support/app'
+import { openOnline } from './support/online'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let cat: Somebody
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob, cat] = [
+    await server.join('annie', 'Ann Lee'),
+    await server.join('bobby', 'Bob Ray'),
+    await server.join('cathy', 'Cat Fox'),
+  ]
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const opened: Page[] = []
+afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+
+async function open(person: Somebody, path: string) {
+  const page = await openOnline(server, person, { path })
+  opened.push(page)
+  return page
+}
+
+/** A public group or channel of Ann's with the two others. */
+async function place(title: string, kind = 'channel') {
+  const id = await server.makeChannel(title, ann, [bob, cat])
+  const sql = 'update conversations set kind = $2 where id = $1 returning handle'
+  const [row] = await server.own(query => query(sql, [id, kind]))
+  return { id, handle: row!.handle as string }
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last()
+const choose = (page: Page, text: string) => page.getByRole('dialog').getByText(text, { exact: true }).click()
+
+test('whoever is blocked is out at once, with all they wrote, and reads why until it ends', async () => {
+  const { id, handle } = await place('Hikers', 'group')
+  await good(bob.db.from('messages').insert({ conversation_id: id, body: 'Spam and eggs' }).select('id'))
+  const [theirs, others] = [await open(bob, '/chats'), await open(cat, `/chat/${id}`)]
+  await theirs.getByText('Hikers').waitFor()
+  await others.getByText('Spam and eggs').first().waitFor()
+
+  const page = await open(ann, `/members/${id}`)
+  await button(page, /Bob Ray/).click()
+  await choose(page, 'Block')
+  const sheet = page.getByRole('dialog', { name: 'Block' })
+  await sheet.getByRole('radio', { name: '1 hour' }).click()
+  await sheet.getByRole('textbox').fill('Too loud')
+  await sheet.getByRole('switch').click()
+  // Refused first: the sheet stays as it was.
+  await page.route('**/rpc/ban_member', route =>
+    route.fulfill({ status: 400, json: { message: 'ban_past' } }),
+  )
+  await sheet.getByRole('button', { name: 'Block', exact: true }).click()
+  await page.getByText('That block time has already passed').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await sheet.getByRole('textbox').inputValue()).toBe('Too loud')
+  await page.unroute('**/rpc/ban_member')
+  await sheet.getByRole('button', { name: 'Block', exact: true }).click()
+  await sheet.waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByText('Bob Ray').count()).toBe(0)
+
+  await expect.poll(() => theirs.getByText('Hikers').count()).toBe(0)
+  await expect.poll(() => others.getByText('Spam and eggs').count()).toBe(0)
+  const back = () => bob.db.rpc('subscribe_channel', { p_handle: handle })
+  expect((await back()).error).toMatchObject({
+    message: 'banned_here',
+    details: expect.stringContaining('Too loud'),
+  })
+  await server.advance(61 * 60_000)
+  expect(await good(back())).toBe(id)
+})
+
+test('a line that is cut between the two steps of an appointment leaves an admin without rights', async () => {
+  const { id } = await place('News')
+  const page = await open(ann, `/members/${id}?filter=admins`)
+  await button(page, 'Add admin').click()
+  await page.route('**/rpc/set_member_rights', route => route.abort())
+  await button(page, /Bob Ray/).click()
+  await button(page, 'Make admin').click()
+  await page.getByRole('dialog').waitFor()
+  const role = async () => {
+    const rows = await good(ann.db.rpc('list_members', { p_conversation: id }))
+    return rows.find((row: { id: string }) => row.id === bob.id)
+  }
+  expect(await role()).toMatchObject({ role: 'admin', rights: [] })
+  await page.keyboard.press('Escape')
+  await page.unroute('**/rpc/set_member_rights')
+  // What was chosen still stands there, and the way back leads to the admins.
+  await button(page, 'Save').click()
+  await page.getByRole('heading', { name: 'Administrators' }).waitFor()
+  expect((await role()).rights).toEqual(['post', 'edit', 'delete', 'invite', 'members', 'info', 'pin'])
+  await page.getByText('Admin · 6/7').waitFor()
+})
+
+test('settings wait for the server, and what is typed meanwhile stays', async () => {
+  const { id } = await place('Slow news')
+  const page = await open(ann, `/manage/${id}`)
+  const comments = page.getByRole('switch', { name: 'Comments' })
+  const adult = page.getByRole('switch', { name: '18+ label' })
+  const name = page.getByRole('textbox', { name: 'Name' })
+  await name.fill('Quick news')
+  const sent: string[] = []
+  let answer = () => {}
+  const delay = async () => {
+    let late = new Promise<void>(done => {
+      answer = done
+    })
+    await page.route('**/rest/v1/conversations?*', async route => {
+      if (route.request().method() !== 'PATCH') return route.continue()
+      sent.push(route.request().postData()!)
+      await late
+      late = Promise.resolve()
+      await route.continue()
+    })
+  }
+  await delay()
+  await comments.click()
+  await expect.poll(() => comments.getAttribute('aria-checked')).toBe('false')
+  await adult.click()
+  expect(await adult.getAttribute('aria-checked')).toBe('false')
+  await name.press('End')
+  await name.pressSequentially(' today')
+  // Ann has lost the right before the answer comes.
+  const may = (rights: string) =>
+    server.own(query =>
+      query(`update conversation_members set ${rights} where conversation_id = $1 and user_id = $2`, [
+        id,
+        ann.id,
+      ]),
+    )
+  await may("role = 'admin', rights = '{}'")
+  answer()
+  await page.getByText('Only an administrator can do that').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => comments.getAttribute('aria-checked')).toBe('true')
+  expect(sent).toEqual(['{"comments_off":true}'])
+  expect(await name.inputValue()).toBe('Quick news today')
+
+  await may("role = 'owner', rights = null")
+  await page.unroute('**/rest/v1/conversations?*')
+  await delay()
+  await name.press('Enter')
+  await expect.poll(() => sent.length).toBe(2)
+  await name.pressSequentially('!')
+  answer()
+  const stored = async () => (await good(ann.db.from('conversations').select('title').eq('id', id)))[0]!.title
+  await expect.poll(stored).toBe('Quick news today')
+  await expect.poll(() => button(page, 'Save').isEnabled()).toBe(true)
+  expect(await name.inputValue()).toBe('Quick news today!')
+})
+
+test('five thousand subscribers are a short page, and the last is found without a request', async () => {
+  const { id } = await place('Crowd')
+  await server.own(query =>
+    query(
+      `with crowd as (
+        insert into app.people (velmo_id, display_name)
+        select 'reader_' || n, 'Reader ' || n from generate_series(1, 5000) n returning id)
+      insert into conversation_members (conversation_id, user_id) select $1, id from crowd`,
+      [id],
+    ),
+  )
+  const page = await open(ann, `/members/${id}`)
+  await button(page, /Ann Lee/)
+    .or(page.getByText('Ann Lee'))
+    .first()
+    .waitFor()
+  expect(await page.getByText(/^@/).count()).toBeLessThan(100)
+  const asked: string[] = []
+  page.on('request', request => asked.push(request.url()))
+  await page.getByRole('textbox').fill('reader 5000')
+  await page.getByText('Reader 5000', { exact: true }).waitFor()
+  expect(await page.getByText(/^@/).count()).toBe(1)
+  expect(asked.filter(url => url.includes('/rest/'))).toEqual([])
+})
+
+test('a channel that becomes private can’t be found, and a taken address changes nothing', async () => {
+  const { id, handle } = await place('Secrets')
+  const other = await place('Other')
+  const page = await open(ann, `/channel-type/${id}`)
+  await page.getByRole('radio', { name: 'Private' }).click()
+  await button(page, 'Save').click()
+  await button(page, 'Make private').click()
+  await page.getByText('The channel is out of search').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await good(cat.db.rpc('find_channel', { p_handle: handle }))).toEqual([])
+  expect(await good(cat.db.rpc('search_channels', { p_query: 'secrets' }))).toEqual([])
+
+  await page.getByRole('radio', { name: 'Public' }).click()
+  await page.getByRole('textbox').fill(`@${other.handle.toUpperCase()}`)
+  await page.keyboard.press('Enter')
+  await page.getByText('That address is already taken').waitFor()
+  const stored = await good(ann.db.from('conversations').select('is_public, handle').eq('id', id).single())
+  expect(stored).toEqual({ is_public: false, handle: null })
+})
+
+test('the demo’s family keeps its owner', async () => {
+  const page = await openApp({ path: '/members/c-family' })
+  opened.push(page)
+  await page.getByText(/· (you|вы)/i).waitFor()
+  expect(await page.locator('main [role=button], main button').filter({ hasText: '@' }).count()).toBe(1)
+})
