@@ -1,10 +1,13 @@
 import { useState } from 'react'
+import { tellPasskeysRemoved } from '@/features/account/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { Device } from '@/lib/messenger/areas/account'
+import { passkeyCount } from '@/lib/passkeys/passkeys'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import { useStillHere } from '@/router/router'
 import type { IconName } from '@/ui/kit/glyphs'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -120,20 +123,21 @@ function EndOthers() {
   const api = useMessenger()
   const { change } = useFollowed(followed)
   const { attempt, busy } = useAttempt()
-  const end = () =>
-    attempt(
-      () =>
-        change({
-          request: () => api.revokeOtherDevices(),
-          accept: devices => devices.filter(({ current }) => current),
-        }),
-      { otherwise: privacy.devicesFailed, mark: 'all' },
-    )
+  const stillHere = useStillHere()
+  async function end() {
+    const keysBefore = api.mode === 'online' ? await passkeyCount() : null
+    await change({
+      request: () => api.revokeOtherDevices(),
+      accept: devices => devices.filter(({ current }) => current),
+    })
+    const keysAfter = keysBefore ? await passkeyCount() : null
+    if (stillHere()) await tellPasskeysRemoved(keysBefore, keysAfter)
+  }
   const ask = () =>
     askConfirm(privacy.devicesRevokeOthersAsk, privacy.devicesRevokeOthersCopy, {
       label: privacy.devicesRevokeOthers,
       danger: true,
-      onPress: () => void end(),
+      onPress: () => void attempt(end, { otherwise: privacy.devicesFailed, mark: 'all' }),
     })
   return (
     <ListGroup>
