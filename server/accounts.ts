@@ -46,6 +46,7 @@ export function accounts({ own }: Database) {
 
   return {
     byVelmoId: (velmoId: string) => find('velmo_id', velmoId),
+    byId: (id: string) => find('id', id),
     /** The account behind a token whose session still lives. */
     async signedIn({ id, session }: Person): Promise<Member | undefined> {
       const sql = 'select aal2 from app.sessions where id = $1 and user_id = $2'

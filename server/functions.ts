@@ -111,6 +111,7 @@ export function functions(database: Database, accounts: Accounts, others: Record
       await own(async query => {
         await query('update app.people set password = $2 where id = $1', [account.id, hash])
         await query('delete from app.sessions where user_id = $1', [account.id])
+        await query('delete from app.passkeys where user_id = $1', [account.id])
       })
       return {}
     },

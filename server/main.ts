@@ -18,6 +18,8 @@ export default async function main(options: string[]) {
   const copy = await copyDatabase({ kept: true, fresh: options.includes('--fresh') })
   const server = await startServer(copy, {
     port,
+    // The page under development has another port.
+    pages: (process.env.VELMO_PAGES ?? 'http://localhost:4173').split(' '),
     control: options.includes('--test'),
     scanner: process.env.VELMO_SCANNER,
     grants: process.env.VELMO_REVIEW !== 'on',

@@ -28,6 +28,8 @@ import type { Answer, Request } from './web'
 export type Settings = {
   /** Where the server answers; known once it listens. */
   url: string
+  /** Other addresses that serve the interface: passkeys work there too. */
+  pages: readonly string[]
   accountsDomain: string
   /** The life of an access token and of a link to a file. */
   tokenSeconds: number
@@ -63,6 +65,7 @@ async function signingSecret({ own }: Database): Promise<string> {
 export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const settings: Settings = {
     url: '',
+    pages: [],
     accountsDomain: 'accounts.velmo.example',
     tokenSeconds: 3600,
     linkSeconds: 3600,

@@ -9,6 +9,7 @@ import {
 } from './accounts'
 import type { Database, Row } from './database'
 import { factors } from './factors'
+import { passkeys } from './passkeys'
 import { hashSecret, isSecret } from './passwords'
 import { denied, hurried } from './refusal'
 import type { Settings } from './server'
@@ -61,6 +62,14 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     return { status: 200, json }
   }
 
+  async function begin(account: Account, request: Request): Promise<Answer> {
+    const device = deviceKind(request.headers['user-agent'])
+    const [session] = await own(query =>
+      query('insert into app.sessions (user_id, device) values ($1, $2) returning id', [account.id, device]),
+    )
+    return sessionOf(account, session!.id, 0)
+  }
+
   async function byPassword(request: Request): Promise<Answer> {
     const { email, password } = ((await request.json()) ?? {}) as Row
     const [velmoId = '', domain] = String(email ?? '')
@@ -73,11 +82,7 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     const account = domain === settings.accountsDomain ? await accounts.byVelmoId(velmoId) : undefined
     if (!(await isSecret(password, account?.password)) || !account) throw unknown
     await accounts.guessed('sign_ins', velmoId, request.address)
-    const device = deviceKind(request.headers['user-agent'])
-    const [session] = await own(query =>
-      query('insert into app.sessions (user_id, device) values ($1, $2) returning id', [account.id, device]),
-    )
-    return sessionOf(account, session!.id, 0)
+    return begin(account, request)
   }
 
   /**
@@ -163,10 +168,14 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     const [moved] = await own(query => query(sql, [session]))
     return sessionOf(await me(request), session, moved?.refreshes)
   }
-  const secondStep = factors(database, accounts, tokens, { me, afterSecondStep })
+  const areas: Record<string, (path: string, request: Request) => Promise<Answer>> = {
+    factors: factors(database, accounts, tokens, { me, afterSecondStep }),
+    passkeys: passkeys(database, accounts, settings, { me, begin }),
+  }
 
   return (path: string, request: Request): Promise<Answer> => {
-    if (path.split('/')[0] === 'factors') return secondStep(path, request)
+    const area = path.split('/')[0]!
+    if (Object.hasOwn(areas, area)) return areas[area]!(path, request)
     const kind = request.query.get('grant_type')
     const route = `${request.method} ${path}${kind ? ` ${kind}` : ''}`
     if (!Object.hasOwn(routes, route)) throw denied(404, 'not_found', 'Not found')

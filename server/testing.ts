@@ -22,7 +22,12 @@ export async function startTestServer(options: ServerOptions = {}) {
 
   function client() {
     const made = createClient(`${server.url}/sb`, server.key, {
-      auth: { persistSession: false, autoRefreshToken: false, storageKey: `test-${open.length}` },
+      auth: {
+        persistSession: false,
+        autoRefreshToken: false,
+        storageKey: `test-${open.length}`,
+        experimental: { passkey: true },
+      },
     })
     open.push(made)
     return made

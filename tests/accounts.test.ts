@@ -138,6 +138,24 @@ test('who switches finds everything as they left it, and the other tab writes no
   await page.getByText('still typing').first().waitFor()
 })
 
+test('a word typed into a note while another tab switches the account stays with its person', async () => {
+  const page = await openBoth()
+  const second = await openApp({ url: server.url, context: page.context(), path: '/space' })
+  await second.getByRole('button', { name: 'New note' }).click()
+  await second.getByLabel('Note text').waitFor()
+  await second.keyboard.type('Milk')
+  await Promise.all([page.getByText('@tomwood').click(), second.keyboard.type(' and bread')])
+  await second.getByLabel('Note text').filter({ hasText: 'Milk' }).waitFor({ state: 'detached' })
+  await page.waitForTimeout(1500)
+  const { id } = await server.signIn('quietfox', accessCode)
+  const here = Object.entries(JSON.parse(await stored(page)) as Record<string, string>)
+  const written = here.filter(([, text]) => text.includes('Milk')).map(([key]) => key)
+  expect(written).toHaveLength(2)
+  for (const key of written) expect(key).toContain(`velmo.space.${id}.`)
+  await second.goto(`${server.url}/space`)
+  await second.getByText('will live here').waitFor()
+})
+
 test('an account that was ended elsewhere is dropped, and the one in front stays', async () => {
   const page = await openBoth()
   await server.own(query =>

@@ -18,6 +18,7 @@ export default function Accounts() {
       <ListGroup header={profile?.displayName ?? 'Nobody'}>
         <ListRow title="Chats" onPress={() => router.push('/(tabs)/chats')} />
         <ListRow title="Change the access code" onPress={() => router.push('/password')} />
+        <ListRow title="Passkeys" onPress={() => router.push('/passkeys')} />
         <ListRow title="Twelve words" onPress={() => router.push('/recovery')} />
         <ListRow title="Restore access" onPress={() => router.push('/restore')} />
         <ListRow title="Sign out" danger onPress={() => void logout()} />

@@ -29,12 +29,11 @@ export default function PostQueue() {
           head={<Txt variant="calloutStrong">With photos</Txt>}
           body={long}
           photos={photos}
-          photosLabel="5 photos"
           busy={busy}
           actions={[
             { label: 'Publish', onPress: flip },
             { label: 'Schedule', onPress: flip },
-            { label: 'Decline', danger: true, onPress: flip },
+            { label: 'Decline', ask: { title: 'Sure?', copy: long }, onPress: flip },
           ]}
         />
         <Waiting

@@ -85,6 +85,8 @@ insert into app.limits values
   ('all_recoveries', 200, '1 hour'),
   ('slow_answer_ms', 2000, null),
   ('sign_ups', 200, '1 hour'),
+  -- From one address, whoever it turns out to be.
+  ('passkey_sign_ins', 300, '5 minutes'),
   ('passwords', 10, '5 minutes'),
   -- Of an authenticator app: apart from passwords, since a right one of those forgets the wrong ones.
   ('codes', 10, '5 minutes'),

@@ -72,6 +72,29 @@ create table app.challenges (
 );
 create index on app.challenges (factor_id);
 
+-- The public halves of the key pairs with which a person's devices sign in; `signed` is how often, as the device counts.
+create table app.passkeys (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references app.people on delete cascade,
+  credential text not null unique,
+  public_key bytea not null,
+  signed bigint not null,
+  transports text[] not null default '{}',
+  friendly_name text not null default '' check (app.units(friendly_name) <= 120),
+  created_at timestamptz not null default app.now(),
+  last_used_at timestamptz
+);
+create index on app.passkeys (user_id);
+
+-- What a device is to sign, once: for a new passkey of this person, or for a sign-in.
+create table app.passkey_challenges (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid references app.people on delete cascade,
+  challenge text not null,
+  ends_at timestamptz not null default app.now() + interval '5 minutes'
+);
+create index on app.passkey_challenges (ends_at);
+
 -- The gateway closes the sockets of an ended session when it reads this.
 create function app.note_end() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content, only_for) values ('sessions', 'END', to_jsonb(old), old.user_id);
@@ -167,8 +190,9 @@ create function revoke_device(p_id uuid) returns void language plpgsql security 
   delete from app.sessions where id = p_id and user_id = app.me();
 end $$;
 
--- The push registrations named in the argument are kept once there are any.
+-- Whoever has another device could sign in again with a passkey that it holds.
 create function revoke_other_devices(p_keep_tokens text[] default '{}') returns int language sql security definer as $$
+  delete from app.passkeys where user_id = app.me();
   with gone as (delete from app.sessions where user_id = app.me() and id <> app.my_session() returning 1)
   select count(*)::int from gone
 $$;

@@ -12,6 +12,7 @@ create function app.tick() returns void language plpgsql as $$ begin
   delete from stories where created_at <= app.since('stories');
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
   delete from app.tries where at < app.now() - interval '1 day';
+  delete from app.passkey_challenges where ends_at < app.now() - interval '1 hour';
 end $$;
 
 -- The account goes; its messages stay without a sender, and direct chats stay with the other person.

@@ -1,4 +1,5 @@
 const webHost = import.meta.env.VELMO_WEB_HOST ?? 'velmo.example'
+const appHost = import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example'
 
 /** An address that begins with "/" is on the page's own host, so one build fits every server that serves it. */
 const whole = (address: string) =>
@@ -21,7 +22,11 @@ export const config = {
   /** The domain under which the makers of the media server host it. */
   mediaCloud: import.meta.env.VELMO_MEDIA_CLOUD ?? '',
   /** The host of the interface in the browser. */
-  appHost: import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example',
+  appHost,
+  /** The pages on which passkeys can be made and used. */
+  passkeyOrigins: (import.meta.env.VELMO_PASSKEY_ORIGINS ?? `https://${appHost} https://${webHost}`)
+    .split(' ')
+    .map(whole),
   filesUrl: whole(import.meta.env.VELMO_FILES_URL ?? 'https://files.velmo.example'),
   /** The outside messenger's host for short links. */
   telegramHost: import.meta.env.VELMO_TELEGRAM_HOST ?? 't.example',

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
@@ -20,8 +21,10 @@ const Legal = ({ page, label }: { page: string; label: string }) => (
   </Pressable>
 )
 
-/** The welcome page, where the two roads part. */
-export function Intro({ onStart, onSignIn }: { onStart: () => void; onSignIn: () => void }) {
+type Props = { said: ReactNode; passkeyLink: ReactNode; onStart: () => void; onSignIn: () => void }
+
+/** The welcome page, where the roads part. */
+export function Intro({ said, passkeyLink, onStart, onSignIn }: Props) {
   const { auth } = useI18n().text
   return (
     <div className={css.step} data-step>
@@ -31,10 +34,12 @@ export function Intro({ onStart, onSignIn }: { onStart: () => void; onSignIn: ()
         <p className={css.tagline}>{auth.tagline}</p>
         <Txt tone="muted">{auth.introCopy}</Txt>
       </div>
+      {said}
       <PrimaryButton label={auth.start} onPress={onStart} />
       <Pressable className={css.second} onPress={onSignIn}>
         {auth.haveId}
       </Pressable>
+      {passkeyLink}
       {!backendClient && <Notice icon="information-circle-outline">{auth.demoNotice}</Notice>}
       <p className={css.legal}>
         {auth.legal}

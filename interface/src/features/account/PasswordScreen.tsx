@@ -5,6 +5,7 @@ import { backendClient } from '@/lib/backend/client'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import { passkeyCount } from '@/lib/passkeys/passkeys'
 import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { changePassword, passwordNeedsCode, SECOND_FACTOR_NEEDED } from '@/providers/auth/credentials'
@@ -18,6 +19,7 @@ import { Screen } from '@/ui/kit/Screen'
 import type { TextInputProps } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { AccountForm } from './AccountForm'
+import { tellPasskeysRemoved } from './passkeys/removed'
 
 const WRONG_TRIES = 5
 const PAUSE_MS = 60_000
@@ -70,10 +72,7 @@ export function PasswordScreen() {
   const wrong = useWrongTries()
 
   useEffect(() => {
-    passwordNeedsCode().then(
-      needs => needs && setNeedsCode(true),
-      () => {},
-    )
+    void passwordNeedsCode().then(needs => needs && setNeedsCode(true))
   }, [])
 
   const problemTexts = {
@@ -87,12 +86,15 @@ export function PasswordScreen() {
   const ready =
     !checkNewPassword(codes) && (!needsCode || /^\d{6}$/.test(secondFactor)) && !wrong.paused && !busy
 
-  async function finish() {
+  async function finish(keysBefore: number | null) {
     if (backendClient && !(await endOthers(() => revokeOtherDevices(null)))) {
       const devices = { label: privacy.devices, onPress: () => router.replace('/devices') }
       return askConfirm(texts.done, privacy.devicesFailed, devices, undefined, () => goBack())
     }
-    notice(texts.done, backendClient ? texts.doneCopy : '', () => goBack())
+    const keysAfter = keysBefore ? await passkeyCount() : null
+    notice(texts.done, backendClient ? texts.doneCopy : '', () => {
+      if (!tellPasskeysRemoved(keysBefore, keysAfter, goBack)) goBack()
+    })
   }
 
   async function submit() {
@@ -100,10 +102,11 @@ export function PasswordScreen() {
     setBusy(true)
     setError('')
     try {
+      const keysBefore = await passkeyCount()
       await changePassword(codes.current, codes.next, needsCode ? secondFactor : undefined)
       wrong.forget()
       haptics.success()
-      await finish()
+      await finish(keysBefore)
     } catch (refusal) {
       const said = errorText(refusal, texts.failed)
       if (errorCode(refusal) === SECOND_FACTOR_NEEDED && !needsCode) setNeedsCode(true)

@@ -12,9 +12,12 @@ import { router } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { Icon } from '@/ui/kit/Icon'
 import { IconButton } from '@/ui/kit/IconButton'
+import { Notice } from '@/ui/kit/Notice'
 import { Pressable } from '@/ui/kit/Pressable'
 import { AccountForm } from './AccountForm'
 import { Intro } from './Intro'
+import { offerPasskeyAfterPassword } from './passkeys/offer'
+import { PasskeyLink, usePasskeySignIn } from './passkeys/PasskeySignIn'
 import { useTyping } from './use-typing'
 import css from './Wizard.module.css'
 import { StepField, StepFoot } from './WizardPages'
@@ -40,10 +43,12 @@ export function Wizard() {
   const [error, setError] = useState('')
   const page = useRef<HTMLDivElement>(null)
   useTyping(step !== 'intro')
+  const passkey = usePasskeySignIn(setError)
 
   const go = (next: WizardStep, road = mode) => {
     haptics.tap()
     setError('')
+    passkey.clearNote()
     setMode(road)
     setStep(next)
   }
@@ -69,7 +74,7 @@ export function Wizard() {
   }, [step, error, busy])
 
   async function submit() {
-    if (busy) return
+    if (busy || passkey.busy) return
     setBusy(true)
     setError('')
     try {
@@ -77,7 +82,10 @@ export function Wizard() {
         await register(typed.id, typed.password, typed.name)
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
         if (backendClient) router.push({ pathname: '/recovery', params: { new: '1' } })
-      } else await login(typed.id, typed.password)
+      } else {
+        await login(typed.id, typed.password)
+        void offerPasskeyAfterPassword().catch(() => {})
+      }
       if (!(await personShown())) setError(text.dbErrors.network_failed)
     } catch (refusal) {
       setError(errorText(refusal, text.auth.genericError))
@@ -93,6 +101,21 @@ export function Wizard() {
     else void submit()
   }
 
+  const passkeyLink = (
+    <PasskeyLink busy={passkey.busy} disabled={busy} onPress={() => void passkey.signIn()} />
+  )
+  const said = (
+    <div role="alert">
+      {error ? (
+        <p className={css.error}>
+          <Icon name="alert-circle" size={18} />
+          {error}
+        </p>
+      ) : (
+        passkey.note && <Notice icon="key-outline">{passkey.note}</Notice>
+      )}
+    </div>
+  )
   return (
     <main className={css.wizard} ref={page}>
       <Backdrop />
@@ -114,7 +137,12 @@ export function Wizard() {
         )}
       </header>
       {step === 'intro' ? (
-        <Intro onStart={() => go('id', 'register')} onSignIn={() => go('id', 'login')} />
+        <Intro
+          said={said}
+          passkeyLink={passkeyLink}
+          onStart={() => go('id', 'register')}
+          onSignIn={() => go('id', 'login')}
+        />
       ) : (
         <AccountForm
           key={step}
@@ -125,15 +153,15 @@ export function Wizard() {
           {press => (
             <>
               <StepField mode={mode} step={step} typed={typed} busy={busy} onType={put} />
-              <div role="alert">
-                {error && (
-                  <p className={css.error}>
-                    <Icon name="alert-circle" size={18} />
-                    {error}
-                  </p>
-                )}
-              </div>
-              <StepFoot mode={mode} step={step} ready={isGood[step](typed)} busy={busy} onPress={press} />
+              {said}
+              <StepFoot
+                mode={mode}
+                step={step}
+                ready={isGood[step](typed) && !passkey.busy}
+                busy={busy}
+                onPress={press}
+              />
+              {mode === 'login' && step === 'id' && passkeyLink}
             </>
           )}
         </AccountForm>

@@ -34,6 +34,15 @@ export const RestoreScreen = lazyView(() =>
   import('./RestoreScreen').then(({ RestoreScreen }) => RestoreScreen),
 )
 
+/** The route `passkeys`. */
+export const PasskeysScreen = lazyView(() =>
+  import('./passkeys/PasskeysScreen').then(({ PasskeysScreen }) => PasskeysScreen),
+)
+
+/** For whoever signs out other devices: the account's passkeys go with them. Both counts are those of `passkeyCount`. */
+export const tellPasskeysRemoved = async (before: number | null, after: number | null) =>
+  (await import('./passkeys/removed')).tellPasskeysRemoved(before, after)
+
 export const PasswordPrompt = lazyView<PasswordPromptProps>(() =>
   import('./PasswordPrompt').then(({ PasswordPrompt }) => PasswordPrompt),
 )

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm } from '@/lib/dialogs'
 import type { ScheduledPost, SuggestedPost } from '@/lib/messenger/areas/postQueue'
+import { cutText } from '@/lib/text/cut'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
@@ -137,20 +137,14 @@ function Suggestion({
   onCredit,
 }: Shared<SuggestedPost> & { credit: boolean; onCredit: (on: boolean) => void }) {
   const api = useMessenger()
-  const { postQueue, common } = useI18n().text
-  const { listTime, photos } = useFormat()
+  const { postQueue } = useI18n().text
+  const { listTime } = useFormat()
   const { id, authorName = '', authorHandle, authorColor = 'var(--brand)', authorAvatarUrl, body } = post
 
-  const decline = () => {
-    const run = () => act(id, () => api.decideSuggestion(id, 'decline'))
-    const confirm = { label: postQueue.decline, danger: true, onPress: run }
-    askConfirm(postQueue.declineAsk, body.slice(0, ASKED_CHARS), confirm, common.cancel)
-  }
   return (
     <Waiting
       body={body}
       photos={post.photos}
-      photosLabel={photos(post.photos.length)}
       busy={busy}
       head={
         <div className={css.head}>
@@ -183,7 +177,11 @@ function Suggestion({
               pick: publishAt => act(id, () => api.decideSuggestion(id, 'schedule', { credit, publishAt })),
             }),
         },
-        { label: postQueue.decline, danger: true, onPress: decline },
+        {
+          label: postQueue.decline,
+          ask: { title: postQueue.declineAsk, copy: cutText(body, 0, ASKED_CHARS) },
+          onPress: () => act(id, () => api.decideSuggestion(id, 'decline')),
+        },
       ]}
     >
       <div className={css.wide}>
@@ -196,22 +194,14 @@ function Suggestion({
 function Planned({ post, busy, act, onTime }: Shared<ScheduledPost>) {
   const api = useMessenger()
   const { text, fill } = useI18n()
-  const { postQueue, scheduled, common } = text
-  const { photos } = useFormat()
+  const { postQueue, scheduled } = text
   const whenLabel = useWhenLabel()
   const { id, body, publishAt, creditHandle } = post
 
-  const cancel = () => {
-    const run = () => act(id, () => api.manageScheduled(id, 'cancel'))
-    // "Cancel" would stand there twice.
-    const confirm = { label: scheduled.remove, danger: true, onPress: run }
-    askConfirm(postQueue.cancelAsk, body.slice(0, ASKED_CHARS), confirm, common.cancel)
-  }
   return (
     <Waiting
       body={body}
       photos={post.photos}
-      photosLabel={photos(post.photos.length)}
       busy={busy}
       head={
         <span className={css.when}>
@@ -226,7 +216,12 @@ function Planned({ post, busy, act, onTime }: Shared<ScheduledPost>) {
           onPress: () =>
             onTime({ at: publishAt, pick: at => act(id, () => api.manageScheduled(id, 'move', at)) }),
         },
-        { label: postQueue.cancel, danger: true, onPress: cancel },
+        {
+          label: postQueue.cancel,
+          // "Cancel" would stand there twice.
+          ask: { title: postQueue.cancelAsk, copy: cutText(body, 0, ASKED_CHARS), label: scheduled.remove },
+          onPress: () => act(id, () => api.manageScheduled(id, 'cancel')),
+        },
       ]}
     >
       {creditHandle && (

@@ -1,7 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm } from '@/lib/dialogs'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
 import { later } from '@/lib/timers'
@@ -101,23 +99,16 @@ type Props = {
 function Message({ message, busy, act, onMove }: Props) {
   const api = useMessenger()
   const { text, fill } = useI18n()
-  const { scheduled, common } = text
-  const { photos } = useFormat()
+  const { scheduled } = text
   const whenLabel = useWhenLabel()
   const { id, body, replyToId, replyQuote } = message
   const failed = message.status === 'failed'
   const why = { no_right: scheduled.whyNoRight, files_gone: scheduled.whyFiles }[message.error ?? '']
 
-  const remove = () => {
-    const run = () => act(id, () => api.manageScheduledMessage(id, 'cancel'))
-    const confirm = { label: scheduled.remove, danger: true, onPress: run }
-    askConfirm(scheduled.removeAsk, scheduled.removeCopy, confirm, common.cancel)
-  }
   return (
     <Waiting
       body={body}
       photos={message.photos}
-      photosLabel={photos(message.photos.length)}
       busy={busy}
       head={
         <div>
@@ -145,7 +136,11 @@ function Message({ message, busy, act, onMove }: Props) {
       actions={[
         { label: scheduled.sendNow, onPress: () => act(id, () => api.manageScheduledMessage(id, 'now')) },
         { label: scheduled.move, onPress: onMove },
-        { label: scheduled.remove, danger: true, onPress: remove },
+        {
+          label: scheduled.remove,
+          ask: { title: scheduled.removeAsk, copy: scheduled.removeCopy },
+          onPress: () => act(id, () => api.manageScheduledMessage(id, 'cancel')),
+        },
       ]}
     />
   )

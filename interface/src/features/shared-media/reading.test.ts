@@ -88,5 +88,8 @@ it('makes up for what a lost connection kept back', async () => {
     'late 0',
     ...['280', '270', '260', '250', '240', '230', '220', '210'],
   ])
+  messages.splice(0, messages.length - 1)
+  await act(async () => live()[5]?.())
+  expect(view.now().found.map(({ message }) => message.id)).toEqual(['late 69'])
   await view.close()
 })

@@ -94,7 +94,8 @@ function createReader(api: MessengerApi, chatId: string) {
     const fresh = pickMedia(messages.toReversed())
     const { found } = state.get()
     const since = found.filter(item => !known.has(item))
-    const from = messages[0]?.createdAt ?? ''
+    // Before a chat's first message there is nothing any more.
+    const from = page.length < WHOLE_PAGE ? '' : messages[0]!.createdAt
     const older = found.filter(({ message }) => message.createdAt < from)
     const newer = since.filter(({ message }) => message.createdAt >= from)
     if (cursor && from && from < cursor) cursor = from

@@ -11,6 +11,7 @@ import { endAdding } from './adding'
 import { signInDemo } from './demo'
 import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
 import { runAuthOp } from './operations'
+import { findFactor, secondStepNeeded, takeStep } from './second-step'
 import { authState } from './state'
 
 // A successful sign-in shows nothing by itself: the session that it stores brings the person.
@@ -153,23 +154,15 @@ export async function verifyPassword(password: string): Promise<PasswordVerdict>
   return profile ? tryPassword(profile.velmoId, password) : { verdict: 'wrong', password }
 }
 
-/** Whether the session must pass the second step before the access code can change. */
-export async function passwordNeedsCode(): Promise<boolean> {
-  const answer = await backendClient?.auth.mfa.getAuthenticatorAssuranceLevel()
-  return answer?.data?.nextLevel === 'aal2' && answer.data.currentLevel !== 'aal2'
-}
+export const passwordNeedsCode = secondStepNeeded
 
-async function passSecondStep(db: BackendClient, typedCode: string) {
+async function passSecondStep(typedCode: string) {
   const texts = currentText().password
   const code = typedCode.replace(/\s/g, '')
   if (!code) throw coded(SECOND_FACTOR_NEEDED, texts.secondFactorNeeded)
-  const { data, error } = await db.auth.mfa.listFactors()
-  if (error) throw error
-  const [factor] = data.totp
+  const factor = await findFactor()
   if (!factor) throw new Error(texts.failed)
-  const { error: refusal } = await runAuthOp(() =>
-    db.auth.mfa.challengeAndVerify({ factorId: factor.id, code }),
-  )
+  const refusal = await takeStep(factor, code)
   if (!refusal) return
   const { status = 0 } = refusal
   if (status === 429) throw new Error(texts.tooMany)
@@ -205,7 +198,7 @@ export async function changePassword(typed: string, next: string, secondFactor =
   const { verdict, password: current } = await tryPassword(profile.velmoId, typed)
   if (verdict === 'wrong') throw new Error(texts.currentWrong)
   if (verdict === 'limited') throw new Error(texts.tooMany)
-  if (await passwordNeedsCode()) await passSecondStep(db, secondFactor)
+  if (await passwordNeedsCode()) await passSecondStep(secondFactor)
   const { error } = await runAuthOp(() => db.auth.updateUser({ password: next, current_password: current }))
   if (!error) return
   const refusal = changeRefusal(error)

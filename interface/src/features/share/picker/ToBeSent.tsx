@@ -33,7 +33,6 @@ export function ToBeSent({ items }: { items: readonly SharedItem[] }) {
         const isText = item.kind === 'text'
         return (
           <ListRow
-            // biome-ignore lint/suspicious/noArrayIndexKey: the items never change
             key={at}
             icon={icon}
             tint={tint}

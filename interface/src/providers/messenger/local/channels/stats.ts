@@ -1,4 +1,5 @@
 import type { ChannelStats, ChannelsApi } from '@/lib/messenger/areas/channels'
+import { cutText } from '@/lib/text/cut'
 import { type DemoServices, isoOf, isUnexpired } from '@/providers/messenger/local/core/services'
 
 const DAYS = 14
@@ -42,8 +43,8 @@ export function stats({ adminConversation, messages, viewOf }: DemoServices) {
           id,
           at: createdAt,
           kind: sticker ? 'sticker' : (attachments[0]?.kind ?? 'text'),
-          text: body.split('\n')[0]!.slice(0, SHORT),
-          body: body.slice(0, LONG),
+          text: cutText(body.split('\n')[0]!, 0, SHORT),
+          body: cutText(body, 0, LONG),
           photo: photo?.path ?? null,
           ...(url && { cover: { path: photo?.path ?? id, url, previewUrl, previewPath } }),
           views: 30 - 5 * place,

@@ -1,0 +1,3 @@
+import { PasskeysScreen } from '@/features/account/entry'
+
+export default PasskeysScreen
