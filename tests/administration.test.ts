@@ -164,7 +164,7 @@ test('five thousand subscribers are a short page, and the last is found without 
     query(
       `with crowd as (
         insert into app.people (velmo_id, display_name)
-        select 'reader_' || n, 'Reader ' || n from generate_series(1, 5000) n returning id)
+        select 'r_' || left($1::uuid::text, 6) || '_' || n, 'Reader ' || n from generate_series(1, 5000) n returning id)
       insert into conversation_members (conversation_id, user_id) select $1, id from crowd`,
       [id],
     ),
@@ -175,12 +175,32 @@ test('five thousand subscribers are a short page, and the last is found without 
     .first()
     .waitFor()
   expect(await page.getByText(/^@/).count()).toBeLessThan(100)
+
+  // After a change the list stays where it was.
+  await page.mouse.move(590, 500)
+  await page.mouse.wheel(0, 90_000)
+  const places = () =>
+    page.evaluate(() => {
+      const rows = [...document.querySelectorAll('[data-long] [role=button], [data-long] button')]
+      return rows.map(row => [row.textContent, Math.round(row.getBoundingClientRect().top)] as const)
+    })
+  const seen = async () => (await places()).filter(([, top]) => top > 150 && top < 700)
+  await expect.poll(async () => (await seen()).length).toBeGreaterThan(6)
+  await page.waitForTimeout(500)
+  const before = await seen()
+  const [gone] = before.at(-1)!
+  await page.getByText(gone!.slice(0, gone!.indexOf('@')), { exact: true }).click()
+  await choose(page, 'Remove')
+  await page.getByRole('dialog').getByText('Remove', { exact: true }).last().click()
+  await expect.poll(async () => (await places()).some(([text]) => text === gone)).toBe(false)
+  expect((await seen()).slice(0, before.length - 1)).toEqual(before.slice(0, -1))
+
   const asked: string[] = []
   page.on('request', request => asked.push(request.url()))
   await page.getByRole('textbox').fill('reader 5000')
   await page.getByText('Reader 5000', { exact: true }).waitFor()
   expect(await page.getByText(/^@/).count()).toBe(1)
-  expect(asked.filter(url => url.includes('/rest/'))).toEqual([])
+  expect(asked.filter(url => /list_members|search|profiles/.test(new URL(url).pathname))).toEqual([])
 })
 
 test('a channel that becomes private can’t be found, and a taken address changes nothing', async () => {

@@ -84,6 +84,7 @@ function drawPicture(line: HTMLElement, block: NoteBlock, words: PictureWords) {
 
 function drawLine(line: HTMLElement, block: NoteBlock, words: PictureWords) {
   line.className = css.line!
+  line.dir = 'auto'
   line.dataset.id = block.id
   line.dataset.type = block.type
   if (isPicture(block.type)) return drawPicture(line, block, words)

@@ -39,7 +39,10 @@ export function NoteEditor({ owner, id, chat }: Props) {
             icon="megaphone-outline"
             tone="plain"
             accessibilityLabel={space.publish}
-            onPress={() => openPublish(id)}
+            onPress={() => {
+              note.note.save()
+              openPublish(id)
+            }}
           />
           <IconButton icon="share-outline" tone="plain" accessibilityLabel={space.share} onPress={share} />
           {note.type && (
@@ -66,6 +69,7 @@ export function NoteEditor({ owner, id, chat }: Props) {
         placeholder="https://"
         maxLength={2000}
         url
+        refusal={space.linkInvalid}
         onDone={note.setLink}
         onClose={note.endLinking}
       />

@@ -21,7 +21,7 @@ import {
   toggleMark,
   unlink,
 } from '../note/marks'
-import type { Format, Held } from '../note-body/body'
+import type { Format, Held } from '../note-body/editor'
 import type { NoteBodyHandle } from '../note-body/NoteBody'
 import { useSaveOnLeave } from '../useSaveOnLeave'
 import { openNote } from './keeping'
@@ -125,9 +125,10 @@ export function useNote(owner: string, id: string) {
       })
     },
 
+    /** Fails for what is no web address. */
     setLink(address: string) {
       const url = normalizeUrl(address)
-      if (!url) return notice(space.linkInvalid)
+      if (!url) throw new Error(space.linkInvalid)
       write(linking, (text, at) => setLink(text, at, url))
     },
     endLinking: () => link(null),
