@@ -70,5 +70,5 @@ test('a tab that can’t begin says so to whoever waits', async () => {
     hear() {},
   })
   tabs.push(lead)
-  await expect(lead.take()).rejects.toThrow('secret_unavailable')
+  for (let n = 0; n < 2; n++) await expect(lead.take()).rejects.toThrow('secret_unavailable')
 })

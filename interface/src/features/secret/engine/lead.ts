@@ -1,4 +1,4 @@
-import { pause } from '@/lib/timers'
+import { later } from '@/lib/timers'
 
 // A ratchet must not be used twice, so one tab runs the secret chats of a person. It holds a lock; the others queue for
 // it, and a tab in which somebody opens a secret chat asks the present one to let go.
@@ -21,6 +21,7 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
   const over = new AbortController()
   let state: 'queued' | 'starting' | 'running' = 'queued'
   let letGo = () => {}
+  let tryAgain = () => {}
   /** Another tab has asked: it comes first, once. */
   let letPass = false
   const waiting: Waiting[] = []
@@ -58,9 +59,14 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
 
   async function queue() {
     while (!over.signal.aborted) {
-      await navigator.locks.request(name, { signal: over.signal }, hold).catch(() => {
-        if (!over.signal.aborted) return pause(AGAIN_MS)
-      })
+      await navigator.locks.request(name, { signal: over.signal }, hold).catch(
+        () =>
+          new Promise<void>(done => {
+            tryAgain = done
+            if (over.signal.aborted) done()
+            else later(AGAIN_MS, done)
+          }),
+      )
     }
   }
 
@@ -77,6 +83,7 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       if (state === 'running') return Promise.resolve()
       letPass = false
       if (state === 'queued') others.postMessage({ kind: 'let go' } satisfies Said)
+      tryAgain()
       return new Promise((done, fail) => waiting.push({ done, fail }))
     },
     /** To the other tabs. */
@@ -86,6 +93,7 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
     end() {
       over.abort()
       letGo()
+      tryAgain()
       others.close()
       failWaiting()
     },
