@@ -24,7 +24,13 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
   let tryAgain = () => {}
   /** Another tab has asked: it comes first, once. */
   let letPass = false
+  /** This one was used after that: it lets go all the same, and asks again. */
+  let comesBack = false
   const waiting: Waiting[] = []
+
+  const ask = () => {
+    if (!over.signal.aborted) others.postMessage({ kind: 'let go' } satisfies Said)
+  }
 
   function failWaiting() {
     for (const { fail } of waiting.splice(0)) fail(new SecretUnavailable())
@@ -35,12 +41,11 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       letGo = done
     })
     if (over.signal.aborted) return
-    if (letPass) {
-      letPass = false
-      // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
-      if (!waiting.length) return
-      letGo()
-    }
+    const passesOn = letPass || comesBack
+    letPass = false
+    // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
+    if (passesOn && !waiting.length) return
+    if (passesOn) letGo()
     try {
       state = 'starting'
       await begin()
@@ -51,9 +56,12 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       failWaiting()
       throw error
     } finally {
+      const asksAgain = comesBack
       state = 'queued'
       letPass = false
+      comesBack = false
       await finish()
+      if (asksAgain) ask()
     }
   }
 
@@ -81,8 +89,9 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
     /** Resolves once this tab runs the chats. */
     take(): Promise<void> {
       if (state === 'running') return Promise.resolve()
+      comesBack ||= letPass
       letPass = false
-      if (state === 'queued') others.postMessage({ kind: 'let go' } satisfies Said)
+      if (state === 'queued') ask()
       tryAgain()
       return new Promise((done, fail) => waiting.push({ done, fail }))
     },
