@@ -178,7 +178,7 @@ test('a stranger’s call of a function about others answers and changes nothing
   const own = new Set(
     `touch_presence set_privacy my_privacy set_group_invites set_region set_velmo_id my_devices revoke_other_devices
     has_recovery_phrase list_conversations saved_chat create_group search_profiles support_contact blocked_people
-    link_preview_cached avatar_list set_my_star`.split(/\s+/),
+    link_preview_cached avatar_list set_my_star claim_push_token`.split(/\s+/),
   )
   const neutral = [null, false, 0]
   const before = await snapshot()
