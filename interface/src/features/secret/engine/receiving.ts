@@ -33,7 +33,7 @@ function openAll(chat: string, ratchet: RatchetState, bodies: readonly SecretBod
   const payloads: SecretPayload[] = []
   for (const { body } of bodies) {
     try {
-      const opened = open(ratchet, body)
+      const opened = open(ratchet, String(body))
       ratchet = opened.state
       const payload = readPayload(opened.payload, chat)
       if (payload) payloads.push(payload)

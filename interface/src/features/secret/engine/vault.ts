@@ -232,17 +232,21 @@ export function openVault(userId: string): Promise<SecretVault> {
 export async function wipeVault(userId: string, found: (chats: string[]) => void) {
   try {
     const database = await openDatabase(userId)
-    const names = await transact(database, 'readonly', ({ chats }) => chats.getAllKeys())
-    found(names.map(String))
-    await transact(database, 'readwrite', tables => {
-      for (const table of Object.values(tables)) table.clear()
-    })
-    database.close()
-    await new Promise<void>(done => {
-      const asked = indexedDB.deleteDatabase(databaseOf(userId))
-      asked.onsuccess = asked.onerror = asked.onblocked = () => done()
-    })
-  } finally {
-    await forgetVaultKey(userId)
+    try {
+      const names = await transact(database, 'readonly', ({ chats }) => chats.getAllKeys())
+      found(names.map(String))
+      await transact(database, 'readwrite', tables => {
+        for (const table of Object.values(tables)) table.clear()
+      })
+    } finally {
+      database.close()
+    }
+  } catch {
+    // What can't be read or emptied is deleted all the same.
   }
+  await new Promise<void>(done => {
+    const asked = indexedDB.deleteDatabase(databaseOf(userId))
+    asked.onsuccess = asked.onerror = asked.onblocked = () => done()
+  })
+  await forgetVaultKey(userId)
 }

@@ -5,7 +5,7 @@ import { SecretUnavailable } from './lead'
 import { type MessageKind, TEXT_LIMIT } from './payload'
 import { newMessageId } from './protocol'
 import { countAnew, withDeleted } from './receiving'
-import type { SecretMessage } from './records'
+import type { SecretChat, SecretMessage } from './records'
 import { type Post, sealMessage, withOne } from './sending'
 import { fileReference } from './vault'
 
@@ -30,6 +30,12 @@ export type FileToSend = {
   text?: string
 }
 
+/** The other person may have closed it meanwhile, and then nothing of it may be stored any more. */
+function open(chat: SecretChat): SecretChat {
+  if (chat.state === 'closed') throw new SecretUnavailable()
+  return chat
+}
+
 type Options = { held: Held; post: Post; attachments: ReturnType<typeof createAttachments> }
 
 /** What the person does with the messages of a chat. */
@@ -40,7 +46,7 @@ export function createWriting({ held, post, attachments }: Options) {
   }
 
   async function write(message: SecretMessage) {
-    await held.change(message.chat, chat => sealMessage(chat, message))
+    await held.change(message.chat, chat => sealMessage(open(chat), message))
     await post.sendMessage(message.chat, message.id)
   }
 
@@ -63,7 +69,7 @@ export function createWriting({ held, post, attachments }: Options) {
       const { data, key, nonce } = await sealAside(bytes)
       message.file = { ...about, path: '', key, nonce, size: bytes.length, local: fileReference(id) }
       await held.change(chatId, chat => ({
-        chat: { underway: withOne(chat.underway, id), lastAt: Date.now() },
+        chat: { underway: withOne(open(chat).underway, id), lastAt: Date.now() },
         messages: [message],
         files: [[id, data]],
       }))

@@ -9,7 +9,6 @@ import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
-import { games } from './games'
 import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
@@ -49,7 +48,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
     'messageTranslate',
     async () => (await import('./messageTranslate')).messageTranslate,
   ),
-  games,
+  games: lateArea('games', async () => (await import('./games')).games),
   stickers,
   gifs,
   folders,

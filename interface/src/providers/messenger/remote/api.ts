@@ -29,6 +29,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...comments(remote),
     ...conversations(remote),
     ...folders(remote),
+    ...late('games', async () => (await import('./games')).games(remote)),
     ...late('media', async () => (await import('./media')).media(remote)),
     ...late('messages', async () => (await import('./messages')).messages(remote)),
     ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
