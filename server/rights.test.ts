@@ -184,9 +184,8 @@ test('a stranger’s call of a function about others answers and changes nothing
   const own = new Set(
     `touch_presence set_privacy my_privacy set_group_invites set_region set_velmo_id my_devices revoke_other_devices
     has_recovery_phrase list_conversations saved_chat create_group search_profiles support_contact blocked_people
-    link_preview_cached avatar_list set_my_star create_sticker_pack add_sticker add_sticker_pack sticker_pack_for`.split(
-      /\s+/,
-    ),
+    link_preview_cached avatar_list set_my_star claim_push_token create_sticker_pack add_sticker add_sticker_pack
+    sticker_pack_for`.split(/\s+/),
   )
   const neutral = [null, false, 0]
   const before = await snapshot()
