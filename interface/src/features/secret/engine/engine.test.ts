@@ -125,6 +125,19 @@ test('what one writes the other reads, with marks for what was seen and deleted'
   expect([await bob.messages(chat), bob.engine.chat(chat)?.lastText]).toEqual([[], undefined])
 })
 
+test('an answer stands below its question, also where the clocks differ', async () => {
+  const { ann, bob, chat } = await openChat()
+  const now = Date.now
+  const ahead = vi.spyOn(Date, 'now').mockImplementation(() => now() + 30_000)
+  await ann.engine.sendText(chat, 'Question')
+  ahead.mockRestore()
+  await bob.engine.sync()
+  for (const text of ['Answer', 'And more']) await bob.engine.sendText(chat, text)
+  await ann.engine.sync()
+  for (const device of [ann, bob])
+    expect(await device.texts(chat)).toEqual(['Question', 'Answer', 'And more'])
+})
+
 test('a file arrives whole and leaves the server; one that was cut off is tried again', async () => {
   const { ann, bob, chat } = await openChat()
   const bytes = new Uint8Array(200_000).map((_, n) => n % 253)
