@@ -196,7 +196,7 @@ const namesOf = (reasons: Reasons) =>
     .flatMap(names => names.split(/,\s+/))
     .sort()
 
-const outsider: Reasons = { 'makes something of their own': 'create_group, saved_chat' }
+const outsider: Reasons = { 'makes something of their own': 'create_group, create_sticker_pack, saved_chat' }
 const reader: Reasons = {
   ...outsider,
   'takes back what is theirs': 'delete message_reactions, delete_message',

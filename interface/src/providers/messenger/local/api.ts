@@ -13,7 +13,6 @@ import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
-import { stickers } from './stickers'
 import { stories } from './stories'
 import { translations } from './translations'
 import { typing } from './typing'
@@ -49,7 +48,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
     async () => (await import('./messageTranslate')).messageTranslate,
   ),
   games: lateArea('games', async () => (await import('./games')).games),
-  stickers,
+  stickers: lateArea('stickers', async () => (await import('./stickers')).stickers),
   gifs,
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
