@@ -233,6 +233,19 @@ test('nobody reads closed channels, groups they aren’t in, or a channel that h
   expect(await word(eve.db.rpc('subscribe_channel', { p_handle: 'open_news' }))).toBe('banned_here')
 })
 
+test('a ban reaches whoever is coming in at that moment', async () => {
+  const p_conversation = await good(create('Door', 'the_door'))
+  const about = { p_conversation, p_user: eve.id }
+  for (let tries = 0; tries < 20; tries++) {
+    await Promise.all([
+      eve.db.rpc('subscribe_channel', { p_handle: 'the_door' }),
+      ann.db.rpc('ban_member', about),
+    ])
+    expect(await good(eve.db.from('conversations').select('id').eq('id', p_conversation))).toEqual([])
+    await ann.db.rpc('unban_member', about)
+  }
+})
+
 test('a badge is given to whoever meets its conditions', async () => {
   const request = (more = {}) =>
     ann.db.rpc('request_badge', { p_badge: 'writer', p_link: 'https://example.com/me', p_note: '', ...more })
