@@ -37,7 +37,10 @@ export function comments({ profile, personOf, postExists, postBody, ...services 
   const [first, second] = commentPeople
   let kept: readonly Kept[] = [
     seeded('comment-seed-1', first, 240, 'Поиск стал находить то, что я забыла. Спасибо!'),
-    seeded('comment-seed-2', second, 180, 'Вечером попробую в дороге, там связь хуже всего.'),
+    {
+      ...seeded('comment-seed-2', second, 180, 'Вечером попробую в дороге, там связь хуже всего.'),
+      authorNameColor: 5,
+    },
   ]
   const reactions = new Map<string, readonly Reaction[]>([['comment-seed-1', [{ by: second, emoji: '❤️' }]]])
   let made = kept.length
