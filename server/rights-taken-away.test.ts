@@ -27,7 +27,7 @@ afterAll(() => server.close())
 
 /** Rows that are the caller's alone, and what each request leaves behind by itself. */
 const own =
-  `member_state message_hidden forward_comments feed_hidden blocks person_notes contact_names reports people
+  `member_state message_hidden forward_comments feed_hidden blocks person_notes contact_names reports people push_tokens
   direct_chats stars tries changes sessions dead_files sizes`.split(/\s+/)
 
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])
@@ -101,6 +101,8 @@ async function furnish(conversation: string) {
       p_choices: [1],
       p_effect: 'party',
       p_seconds: 300,
+      p_kind: 'ttt',
+      p_state: {},
       p_options: ['A', 'B'],
       p_correct: null,
       p_poster_receipt: null,
@@ -194,7 +196,7 @@ const namesOf = (reasons: Reasons) =>
     .flatMap(names => names.split(/,\s+/))
     .sort()
 
-const outsider: Reasons = { 'makes something of their own': 'create_group, saved_chat' }
+const outsider: Reasons = { 'makes something of their own': 'create_group, create_sticker_pack, saved_chat' }
 const reader: Reasons = {
   ...outsider,
   'takes back what is theirs': 'delete message_reactions, delete_message',
@@ -211,7 +213,7 @@ const member: Reasons = {
   ...leaver,
   'writes like every member': `create_poll, forward_album, forward_album_in_topic, forward_file, forward_file_in_topic,
     forward_text, forward_text_in_topic, insert call_sessions, insert messages, note_screenshot, schedule_message, send_album,
-    send_album_in_topic, send_attachment, send_attachment_in_topic, send_file, send_file_in_topic`,
+    send_album_in_topic, send_attachment, send_attachment_in_topic, send_file, send_file_in_topic, start_game`,
   'changes what is theirs': `close_poll, edit_message, rename_topic, replace_message_photo, set_message_effect,
     set_post_comments`,
   'takes part': 'insert message_reactions, retract_poll_vote, vote_poll',

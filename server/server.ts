@@ -10,6 +10,7 @@ import { disk } from './disk'
 import { type Fault, faults } from './faults'
 import { files } from './files'
 import { functions } from './functions'
+import { judgeDurak } from './games'
 import { listen } from './http'
 import { startJobs } from './jobs'
 import { live } from './live'
@@ -151,6 +152,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   }
 
   const asked = {
+    'game-durak': judgeDurak(database),
     'translate-message': translateMessages(database, translate),
     'transcribe-voice': transcribeVoice(database, stored, settings.speech),
   }

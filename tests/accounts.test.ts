@@ -17,7 +17,7 @@ afterEach(async () => {
   await server.close()
 })
 
-const ACCOUNTS = '/workspace?panel=accounts'
+const SETTINGS = '/settings'
 
 /** Through the wizard, by keyboard alone. */
 async function signIn(page: Page, velmoId: string, code = accessCode) {
@@ -35,11 +35,11 @@ async function openBoth(context = newPerson()) {
   const page = await openApp({ url: server.url, context: await context })
   await signIn(page, 'tomwood')
   await chats(page)
-  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.goto(`${server.url}${SETTINGS}`)
   await page.getByText('Add an account').click()
   await signIn(page, 'quietfox')
   await chats(page)
-  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.goto(`${server.url}${SETTINGS}`)
   await page.getByText('Tom Wood').waitFor()
   return page
 }
@@ -107,7 +107,7 @@ test('a new account comes to its words although the answers are lost', async () 
 
 test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
   const page = await openBoth()
-  await page.getByText('Chats', { exact: true }).click()
+  await page.getByRole('tab', { name: /^Chats/ }).click()
   await page.getByText('Ben Hill').first().click()
   await writingIn(page).fill('A thought for later')
   const second = await openApp({ url: server.url, context: page.context(), path: '/chats' })
@@ -132,10 +132,28 @@ test('who switches finds everything as they left it, and the other tab writes no
     expect(`${key} ${text}`).not.toMatch(/A thought for later|still typing/)
   }
 
-  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.goto(`${server.url}${SETTINGS}`)
   await page.getByText('@quietfox').click()
   await page.getByText('A thought for later').first().waitFor()
   await page.getByText('still typing').first().waitFor()
+})
+
+test('a word typed into a note while another tab switches the account stays with its person', async () => {
+  const page = await openBoth()
+  const second = await openApp({ url: server.url, context: page.context(), path: '/space' })
+  await second.getByRole('button', { name: 'New note' }).click()
+  await second.getByLabel('Note text').waitFor()
+  await second.keyboard.type('Milk')
+  await Promise.all([page.getByText('@tomwood').click(), second.keyboard.type(' and bread')])
+  await second.getByLabel('Note text').filter({ hasText: 'Milk' }).waitFor({ state: 'detached' })
+  await page.waitForTimeout(1500)
+  const { id } = await server.signIn('quietfox', accessCode)
+  const here = Object.entries(JSON.parse(await stored(page)) as Record<string, string>)
+  const written = here.filter(([, text]) => text.includes('Milk')).map(([key]) => key)
+  expect(written).toHaveLength(2)
+  for (const key of written) expect(key).toContain(`velmo.space.${id}.`)
+  await second.goto(`${server.url}/space`)
+  await second.getByText('will live here').waitFor()
 })
 
 test('an account that was ended elsewhere is dropped, and the one in front stays', async () => {
@@ -225,7 +243,7 @@ test('whoever signs out and closes the window at once stays out, though the serv
   const page = await openApp({ url: server.url })
   await signIn(page, 'tomwood')
   await chats(page)
-  await page.goto(`${server.url}${ACCOUNTS}`)
+  await page.goto(`${server.url}${SETTINGS}`)
   await page.route('**/sb/**', () => {})
   await page.getByText('Sign out').click()
   await expect.poll(() => stored(page), { timeout: 4000 }).not.toContain('refresh_token')
@@ -298,7 +316,7 @@ test('a new access code that leaves other devices signed in says so, and leads t
 })
 
 test('without a backend whoever signs out stays out, and comes back by any name', async () => {
-  const page = await openApp({ path: ACCOUNTS })
+  const page = await openApp({ path: SETTINGS })
   await page.getByText('Sign out').click()
   await page.getByText('No backend connected').waitFor()
   await page.reload()

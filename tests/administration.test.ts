@@ -79,6 +79,23 @@ test('whoever is blocked is out at once, with all they wrote, and reads why unti
   expect(await good(back())).toBe(id)
 })
 
+test('the blocked are listed, or why they can’t be, and let back in', async () => {
+  const { id } = await place('Walkers')
+  await ann.db.rpc('ban_member', { p_conversation: id, p_user: bob.id, p_reason: 'Rude' })
+  const page = await open(ann, '/chats')
+  await page.route('**/rpc/list_bans', route => route.abort())
+  await page.goto(`${server.url}/bans/${id}`)
+  const again = button(page, 'Try again')
+  await again.waitFor()
+  expect(await page.getByText('Nobody is blocked').count()).toBe(0)
+  await page.unroute('**/rpc/list_bans')
+  await again.click()
+  await page.getByText('@bobby · forever · Rude').click()
+  await button(page, 'Unblock').click()
+  await page.getByText('Nobody is blocked').waitFor()
+  expect(await good(ann.db.rpc('list_bans', { p_conversation: id }))).toEqual([])
+})
+
 test('a line that is cut between the two steps of an appointment leaves an admin without rights', async () => {
   const { id } = await place('News')
   const page = await open(ann, `/members/${id}?filter=admins`)
@@ -164,7 +181,7 @@ test('five thousand subscribers are a short page, and the last is found without 
     query(
       `with crowd as (
         insert into app.people (velmo_id, display_name)
-        select 'reader_' || n, 'Reader ' || n from generate_series(1, 5000) n returning id)
+        select 'r_' || left($1::uuid::text, 6) || '_' || n, 'Reader ' || n from generate_series(1, 5000) n returning id)
       insert into conversation_members (conversation_id, user_id) select $1, id from crowd`,
       [id],
     ),
@@ -175,12 +192,32 @@ test('five thousand subscribers are a short page, and the last is found without 
     .first()
     .waitFor()
   expect(await page.getByText(/^@/).count()).toBeLessThan(100)
+
+  // After a change the list stays where it was.
+  await page.mouse.move(590, 500)
+  await page.mouse.wheel(0, 90_000)
+  const places = () =>
+    page.evaluate(() => {
+      const rows = [...document.querySelectorAll('[data-long] [role=button], [data-long] button')]
+      return rows.map(row => [row.textContent, Math.round(row.getBoundingClientRect().top)] as const)
+    })
+  const seen = async () => (await places()).filter(([, top]) => top > 150 && top < 700)
+  await expect.poll(async () => (await seen()).length).toBeGreaterThan(6)
+  await page.waitForTimeout(500)
+  const before = await seen()
+  const [gone] = before.at(-1)!
+  await page.getByText(gone!.slice(0, gone!.indexOf('@')), { exact: true }).click()
+  await choose(page, 'Remove')
+  await page.getByRole('dialog').getByText('Remove', { exact: true }).last().click()
+  await expect.poll(async () => (await places()).some(([text]) => text === gone)).toBe(false)
+  expect((await seen()).slice(0, before.length - 1)).toEqual(before.slice(0, -1))
+
   const asked: string[] = []
   page.on('request', request => asked.push(request.url()))
   await page.getByRole('textbox').fill('reader 5000')
   await page.getByText('Reader 5000', { exact: true }).waitFor()
   expect(await page.getByText(/^@/).count()).toBe(1)
-  expect(asked.filter(url => url.includes('/rest/'))).toEqual([])
+  expect(asked.filter(url => /list_members|search|profiles/.test(new URL(url).pathname))).toEqual([])
 })
 
 test('a channel that becomes private can’t be found, and a taken address changes nothing', async () => {

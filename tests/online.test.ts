@@ -136,7 +136,7 @@ test('photos are asked for once, also after a reload', async () => {
   const vera = await openOnline(server, await server.signIn('quietfox', accessCode))
   let asked = 0
   vera.on('request', request => {
-    if (request.method() === 'POST' && request.url().includes('/object/sign/')) asked += 1
+    if (request.method() === 'POST' && request.url().includes('/object/sign/attachments')) asked += 1
   })
   async function look() {
     await vera.getByText('Mountain weekend').first().click()

@@ -66,7 +66,7 @@ async function remove(page: Page, name = 'Chrome · Linux') {
 }
 
 async function signOut(page: Page) {
-  await page.goto(`${server.url}/workspace?panel=accounts`)
+  await page.goto(`${server.url}/settings`)
   await page.getByText('Sign out').click()
   await page.getByText('I already have').waitFor()
 }
@@ -100,10 +100,7 @@ test('a passkey signs its person in without typing, and a deleted one says so', 
 })
 
 test('whoever leaves the screen leaves no dialog open, and nobody waits for it', async () => {
-  const page = await withFingerprint(
-    await openOnline(server, ann, { path: '/workspace?panel=accounts' }),
-    false,
-  )
+  const page = await withFingerprint(await openOnline(server, ann, { path: '/settings-privacy' }), false)
   await page.getByText('Passkeys').click()
   await create(page)
   const row = page.getByRole('button', { name: /^Create a passkey/ })
@@ -130,21 +127,21 @@ test('the offer comes once after the access code was typed', async () => {
 
 test('when another account is in front by then, the offer comes after the next sign-in', async () => {
   await server.join('keybob', 'Bob Ray')
-  const page = await withFingerprint(await openOnline(server, ann, { path: '/workspace?panel=accounts' }))
+  const page = await withFingerprint(await openOnline(server, ann, { path: '/settings' }))
   const offer = page.getByText('Sign in with a passkey?')
   await page.getByText('Add an account').click()
   server.fail({ on: 'GET /sb/auth/v1/passkeys', times: 1, delayMs: 4000 })
   await typeIn(page, 'keybob')
   await chats(page)
-  const tab = await openApp({ url: server.url, context: page.context(), path: '/workspace?panel=accounts' })
+  const tab = await openApp({ url: server.url, context: page.context(), path: '/settings' })
   await tab.getByText('@keyann').click()
   await page.getByText('Ann Lee').first().waitFor()
   await page.waitForTimeout(5000)
   expect(await offer.count()).toBe(0)
 
   for (const name of ['Ann Lee', 'Bob Ray']) {
-    await tab.goto(`${server.url}/workspace?panel=accounts`)
-    await tab.getByRole('heading', { name }).waitFor()
+    await tab.goto(`${server.url}/settings`)
+    await tab.getByText('Signed in here').locator('..').getByText(name).waitFor()
     await tab.getByText('Sign out').click()
     await tab.getByText('Sign out').waitFor({ state: 'detached' })
   }

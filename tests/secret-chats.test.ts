@@ -140,7 +140,7 @@ test('whoever signs out takes no secret chat along, and leaves none open', async
       async () => (await indexedDB.databases()).filter(({ name }) => name?.includes('secret-')).length,
     )
   expect(await vaults()).toBe(1)
-  await mine.goto(`${server.url}/workspace?panel=accounts`)
+  await mine.goto(`${server.url}/settings`)
   await mine.getByText('Sign out').click()
   await mine.getByText('Get started').waitFor()
   await theirs.getByText('The other person closed this secret chat').waitFor()

@@ -10,6 +10,7 @@ import {
   setAppearance,
   TEXT_SIZES,
   themeById,
+  useAppearance,
 } from '@/theme/appearance'
 import { buildPalette } from '@/theme/palette'
 import { paletteProperties } from '@/theme/properties'
@@ -62,7 +63,7 @@ const Bubble = ({ mine, children }: { mine?: boolean; children?: ReactNode }) =>
 
 /** A chat in the chosen look. */
 function Preview() {
-  const { look } = useTheme()
+  const look = useAppearance()
   const { preview } = useI18n().text.appearance
   const [field, setField] = useState('')
   const sizes = {
@@ -92,7 +93,8 @@ function Preview() {
 
 /** Every theme in its own colours, on a page that has others. */
 function Themes() {
-  const { look, scheme } = useTheme()
+  const look = useAppearance()
+  const { scheme } = useTheme()
   const names: Record<string, string> = useI18n().text.appearance.themes
   return (
     <div className={styles.tiles} data-strip>
@@ -119,7 +121,7 @@ function Themes() {
 }
 
 function Accents() {
-  const { look } = useTheme()
+  const look = useAppearance()
   const names: Record<string, string> = useI18n().text.appearance.themes
   const own = themeById(look.theme).accent
   return (
@@ -160,7 +162,8 @@ const Rows = memo(() => (
 ))
 
 export default function AppearanceSample() {
-  const { look, mode, setMode } = useTheme()
+  const look = useAppearance()
+  const { mode, setMode } = useTheme()
   return (
     <div className={styles.panel}>
       <Preview />

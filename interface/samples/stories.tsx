@@ -1,11 +1,17 @@
 import { useState } from 'react'
+import type { StoryPhoto } from '@/features/stories/draft'
 import { StoriesDrawer } from '@/features/stories/StoriesDrawer'
 import { StoriesRow } from '@/features/stories/StoriesRow'
 import { StoriesStack } from '@/features/stories/StoriesStack'
-import type { StoryAuthor } from '@/lib/messenger/areas/stories'
+import { StoryComposer } from '@/features/stories/StoryComposer'
+import { StoryPlayer } from '@/features/stories/StoryPlayer'
+import type { StoryAuthor, StoryItem } from '@/lib/messenger/areas/stories'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { ListRow } from '@/ui/kit/ListRow'
 import css from './panel.module.css'
+import { paint } from './parts/paint'
 
-export const title = 'Stories above the list of chats'
+export const title = 'Stories: above the chats, while they are made, and watched'
 
 const names = ['Night Owl', 'Айгерим Омарова', '🦊 Fox', '', 'Bartholomew-Maximilian', 'Dina']
 const authorOf = (displayName: string, n: number): StoryAuthor => ({
@@ -30,8 +36,24 @@ const states = [
   { authors: [own, ...crowd], busy: true },
 ]
 
+/** A tall one, a wide one and one that is gone. */
+async function film(): Promise<StoryItem[]> {
+  const urls = [await paint(900, 1600), await paint(1600, 1200), 'https://gone.example/1.jpg']
+  return urls.map((url, n) => ({
+    id: `${n}`,
+    kind: 'photo',
+    url,
+    caption: n ? undefined : 'On the ridge, with a long look back at the lake we came from',
+    createdAt: new Date(Date.now() - n * 8 * 3_600_000).toISOString(),
+    seen: false,
+    views: n,
+  }))
+}
+
 export default function Stories() {
   const [open, setOpen] = useState(true)
+  const [photo, edit] = useState<StoryPhoto | null>(null)
+  const [stories, watch] = useState<StoryItem[] | null>(null)
   return (
     <div className={css.column}>
       {states.map((state, n) => (
@@ -42,6 +64,19 @@ export default function Stories() {
           </StoriesDrawer>
         </div>
       ))}
+      <ListGroup>
+        <ListRow
+          title="Make one"
+          onPress={async () => edit({ uri: await paint(4000, 3000), width: 0, height: 0 })}
+        />
+        <ListRow title="Watch three" onPress={async () => watch(await film())} />
+      </ListGroup>
+      {stories && (
+        <div style={{ position: 'relative', height: 560, background: '#000', color: '#fff' }}>
+          <StoryPlayer stories={stories} mine onLeave={() => watch(null)} />
+        </div>
+      )}
+      <StoryComposer asset={photo} onCancel={() => edit(null)} onPublish={async () => edit(null)} />
     </div>
   )
 }

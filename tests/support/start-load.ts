@@ -30,6 +30,14 @@ export const watchList = (context: BrowserContext, name = 'Айгерим Ома
     requestAnimationFrame(look)
   }, name)
 
+/** What loads some time after the list would come before it on a busy machine. */
+const holdBackTimers = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const start = window.setTimeout
+    window.setTimeout = ((run: TimerHandler, ms = 0, ...rest: unknown[]) =>
+      start(run, ms < 200 ? ms : ms + 60_000, ...rest)) as typeof setTimeout
+  })
+
 type Imports = { static: readonly string[]; late: readonly string[] }
 
 /** Who imports what, as the build has found it. */
@@ -111,12 +119,13 @@ export async function buildToWeigh(mode: 'production' | 'online') {
         },
       })
       await watchList(context, signedIn?.chat)
-      if (signedIn) await servePage(context, folder)
+      await (signedIn ? servePage(context, folder) : holdBackTimers(context))
       const page = await openApp({ context, url: signedIn?.server.url ?? server.url })
       await page.waitForFunction(() => window.shownAt)
       // The second start has its list at hand; the first one uses the wait for the backend to load what comes later.
       if (signedIn) {
         await page.waitForFunction(name => JSON.stringify({ ...localStorage }).includes(name), signedIn.chat)
+        await holdBackTimers(context)
         await page.reload()
         await page.waitForFunction(() => window.shownAt)
       }

@@ -8,6 +8,7 @@ import sentSound from '@/../assets/sounds/sent.mp3'
 import { playbackAudioBusy, recordingAudioBusy } from './audio/focus'
 import { type AudioPlayer, createPlayer } from './audio/player'
 import { createSetting } from './storage/setting'
+import { useStore } from './store'
 import { later } from './timers'
 
 export type IncomingSound = { id: string; source: string }
@@ -33,22 +34,29 @@ const enabled = createSetting(
   'velmo.sounds',
   text => text !== 'off',
   on => (on ? 'on' : 'off'),
+  { shared: true },
 )
-const choice = createSetting('velmo.sound.received', text =>
-  text !== null && (isBuiltIn(text) || isFile(text)) ? text : DEFAULT_INCOMING,
+const choice = createSetting(
+  'velmo.sound.received',
+  text => (text !== null && (isBuiltIn(text) || isFile(text)) ? text : DEFAULT_INCOMING),
+  String,
+  { shared: true },
 )
 
 export const soundsEnabled = enabled.get
+export const useSoundsEnabled = () => useStore(enabled)
 export const setSoundsEnabled = enabled.set
 
 /** The id of a built-in sound, or the address of the person's own file. */
 export const incomingChoice = choice.get
+export const useIncomingChoice = () => useStore(choice)
 
-export function setIncomingChoice(id: string) {
-  choice.set(id)
+export const setIncomingChoice = choice.set
+// Chosen in another tab, too.
+choice.subscribe(() => {
   received?.release()
   received = null
-}
+})
 
 /** Notifications can't play the person's own file. */
 export const pushSoundId = () => (isBuiltIn(choice.get()) ? choice.get() : DEFAULT_INCOMING)

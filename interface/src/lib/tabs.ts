@@ -1,5 +1,5 @@
 import { showBrowse } from './build-flags'
-import { storage } from './storage/storage'
+import { onStoredElsewhere, storage } from './storage/storage'
 import { createStore, useStore } from './store'
 
 export const ALL_TABS = ['people', 'calls', 'chats', 'browse', 'space', 'settings'] as const
@@ -24,8 +24,10 @@ function tidy(given: unknown): readonly TabName[] {
   return list
 }
 
-const stored = storage.getJson<unknown>(KEY, null)
+const read = () => storage.getJson<unknown>(KEY, null)
+const stored = read()
 const tabs = createStore(tidy(stored || DEFAULT_TABS))
+onStoredElsewhere(KEY, () => tabs.set(tidy(read() || DEFAULT_TABS)))
 
 /** The tabs that the person sees, in their order. */
 export const getTabs = tabs.get

@@ -21,6 +21,9 @@ export type Appearance = {
   tapFlip: boolean
 }
 
+/** What decides about colours. */
+export type Colouring = Pick<Appearance, 'theme' | 'accent' | 'night'>
+
 export type AccentPreset = {
   id: string
   light: string
@@ -118,12 +121,12 @@ export const PICKER_THEMES = THEMES.filter(({ id }) => !MERGED_THEMES.includes(i
 
 export const themeById = (id: string) => THEMES.find(theme => theme.id === id) ?? THEMES[0]!
 
-export function accentOf(look: Appearance): AccentPreset {
+export function accentOf(look: Omit<Colouring, 'night'>): AccentPreset {
   const id = look.accent ?? themeById(look.theme).accent
   return ACCENTS.find(preset => preset.id === id) ?? ACCENTS[0]!
 }
 
-export function blobsOf(look: Appearance): ThemePreset['blobs'] {
+export function blobsOf(look: Omit<Colouring, 'night'>): ThemePreset['blobs'] {
   const theme = themeById(look.theme)
   if (theme.id !== 'velmo' || look.accent === null) return theme.blobs
   const merged = THEMES.find(({ id, accent }) => MERGED_THEMES.includes(id) && accent === look.accent)
@@ -180,6 +183,8 @@ onStoredElsewhere(KEY, () => change(restore()))
 
 export const getAppearance = () => current.get()
 export const useAppearance = () => useStore(current)
+/** One thing of it: whoever shows only that is drawn only when it changes. */
+export const useLook = <Name extends keyof Appearance>(name: Name) => useStore(current, look => look[name])
 
 export function setAppearance(part: Partial<Appearance>) {
   const next = { ...current.get(), ...part }

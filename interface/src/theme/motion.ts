@@ -26,7 +26,7 @@ export function setAppMotionOff(off: boolean) {
 /** Whether views should skip, shorten or freeze their animations. */
 export const useReduceMotion = () => useStore(reduceMotion)
 
-/** True around scenes that nobody sees. */
+/** True around scenes that nobody sees, and around small ones that only show how they look. */
 export const SceneStillContext = createContext(false)
 
 /** Whether a scene shows its still pose. */

@@ -1,4 +1,4 @@
-import { type Appearance, accentOf, blobsOf, type ThemePreset, themeById } from './appearance'
+import { accentOf, blobsOf, type Colouring, type ThemePreset, themeById } from './appearance'
 import { channels, type Palette, palettes, type SceneId, type Scheme, withAlpha } from './tokens'
 
 type Surfaces = Pick<Palette, 'bg' | 'surface' | 'surfaceAlt' | 'elevated' | 'bubbleTheirs'>
@@ -44,7 +44,7 @@ function accented(scheme: Scheme, color: string) {
 }
 
 /** The colours of a look. The order of the questions counts: a clean theme stays clean in a black night. */
-export function buildPalette(requested: Scheme, look: Appearance): Palette {
+export function buildPalette(requested: Scheme, look: Colouring): Palette {
   const theme = themeById(look.theme)
   const accent = accentOf(look)
   const scheme = forcedScheme(theme) ?? requested

@@ -28,7 +28,6 @@ export type ThemeValue = {
   /** The person's choice. */
   mode: ThemeMode
   setMode(mode: ThemeMode): void
-  look: Appearance
 }
 
 const MODE_KEY = 'kiv.theme.mode'
@@ -86,7 +85,12 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   const [mode, keepMode] = useState(firstMode)
   const look = useAppearance()
   const scheme = useScheme(mode, look)
-  const palette = useMemo(() => buildPalette(scheme, look), [scheme, look])
+  // The size of the text and the like are custom properties alone: they draw nothing anew.
+  const { theme, accent, night } = look
+  const palette = useMemo(
+    () => buildPalette(scheme, { theme, accent, night }),
+    [scheme, theme, accent, night],
+  )
   const setMode = useCallback((next: ThemeMode) => {
     keepMode(next)
     storage.set(MODE_KEY, next)
@@ -101,10 +105,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, [palette, look])
   useInsertionEffect(() => paintScrollbars(palette.text), [palette.text])
 
-  const value = useMemo(
-    () => ({ palette, scheme, mode, setMode, look }),
-    [palette, scheme, mode, setMode, look],
-  )
+  const value = useMemo(() => ({ palette, scheme, mode, setMode }), [palette, scheme, mode, setMode])
   return <ThemeContext value={value}>{children}</ThemeContext>
 }
 

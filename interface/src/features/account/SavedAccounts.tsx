@@ -16,7 +16,7 @@ export function SavedAccounts() {
   const { attempt } = useAttempt()
   if (!backendClient) return null
   return (
-    <ListGroup header={auth.accounts}>
+    <ListGroup>
       {accounts.map(({ id, displayName, velmoId, avatarColor, avatarUrl }) => {
         const here = id === profile?.id
         return (

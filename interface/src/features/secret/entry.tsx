@@ -13,7 +13,9 @@ import { secretBuilt, secretSupported } from './supported'
 // Two people write to each other so that nobody else can read it. Such a chat lives on one device of each, in a vault
 // of the page's own (`engine/vault`); `engine/engine` runs it in one tab, and `secret` is what the views ask.
 
-const load = () => import('./secret')
+let loading: Promise<typeof import('./secret')> | undefined
+/** Also for a sign-out without a network: what is to be wiped is wiped as soon as it can be. */
+const load = () => (loading ??= untilLoaded(() => import('./secret')))
 
 if (secretBuilt)
   provideForgetSecret(async (userId, signedIn) => {
@@ -51,7 +53,7 @@ function Boot() {
     if (!secretSupported()) return
     const stopWaiting = later(AT_LATEST_MS, begin)
     let left = false
-    void mayBegin.then(() => untilLoaded(load)).then(({ startSecret }) => left || startSecret(userId))
+    void mayBegin.then(load).then(({ startSecret }) => left || startSecret(userId))
     return () => {
       stopWaiting()
       left = true

@@ -10,8 +10,9 @@ type FormProps = {
   maxLength?: number
   /** Asks for a web address. */
   url?: boolean
-  /** Gets the text without blanks at its ends. */
+  /** Gets the text without blanks at its ends. While it fails the prompt stays open, and tells `refusal`. */
   onDone: (text: string) => void
+  refusal?: string
 }
 
 type Props = FormProps & { visible: boolean; onClose: () => void }
@@ -23,12 +24,18 @@ export const NamePrompt = ({ visible, onClose, ...form }: Props) => (
   </FormSheet>
 )
 
-function Form({ title, initial = '', placeholder, maxLength = 60, url = false, onDone }: FormProps) {
+function Form({ title, initial = '', placeholder, maxLength = 60, url = false, onDone, refusal }: FormProps) {
   const { space } = useI18n().text
   const [typed, setTyped] = useState(initial)
   const name = typed.trim()
   return (
-    <SheetForm title={title} saveLabel={space.done} canSave={name !== ''} onSave={() => onDone(name)}>
+    <SheetForm
+      title={title}
+      saveLabel={space.done}
+      canSave={name !== ''}
+      failure={{ otherwise: refusal }}
+      onSave={() => onDone(name)}
+    >
       <ListField
         value={typed}
         onChangeText={setTyped}

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { CHANNEL_LANGUAGES, type ChannelLanguage } from '@/lib/media-kinds/channel-languages'
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore, useStore } from '@/lib/store'
 
 /** A tab of the feed: the posts of one language, or of every language. */
@@ -33,6 +33,7 @@ function stored(): readonly FeedOption[] | null {
 
 /** Null: nobody has chosen yet. No tabs at all is a choice too. */
 const choice = createStore(stored())
+onStoredElsewhere(KEY, () => choice.set(stored()))
 
 export const getFeedTabs = (language: string) => choice.get() ?? defaultFeedTabs(language)
 

@@ -14,6 +14,8 @@ const PREVIEW_FROM = 768
 export const photoSize = createSetting<number>(
   'velmo.photo-size',
   text => PHOTO_SIZES.find(size => String(size) === text) ?? DEFAULT_PHOTO_SIZE,
+  String,
+  { shared: true },
 )
 export const photoMaxSide = photoSize.get
 

@@ -63,6 +63,7 @@ const filter = createSetting(
   'velmo.filter.objectionable',
   text => text !== 'off',
   on => (on ? 'on' : 'off'),
+  { shared: true },
 )
 
 export const filterObjectionable = filter.get

@@ -34,6 +34,7 @@ const quick = createSetting<readonly string[]>(
   QUICK_KEY,
   text => quickList(read(text)) ?? DEFAULT_QUICK,
   JSON.stringify,
+  { shared: true },
 )
 
 export const quickReactions = quick.get
@@ -57,6 +58,7 @@ const rich = createSetting<RichReaction | null>(
     return typeof emoji === 'string' && isText(sticker) ? { emoji, sticker } : null
   },
   JSON.stringify,
+  { shared: true },
 )
 
 /** The sticker last used as a reaction. */
@@ -71,6 +73,7 @@ const double = createSetting<DoubleTapReaction>(
     return { on: on !== false, emoji: isText(emoji) ? emoji : DEFAULT_DOUBLE.emoji }
   },
   JSON.stringify,
+  { shared: true },
 )
 
 export const doubleTapReaction = double.get

@@ -1,5 +1,10 @@
 import { createStore, type Store } from '@/lib/store'
-import { storage } from './storage'
+import { onStoredElsewhere, storage } from './storage'
+
+type Options = {
+  /** What is chosen in one tab holds in the others at once. */
+  shared?: boolean
+}
 
 /**
  * A stored choice. `parse` gets whatever text lies under the key, or null, and must give a valid value;
@@ -9,8 +14,10 @@ export function createSetting<T>(
   key: string,
   parse: (text: string | null) => T,
   format: (value: T) => string = String,
+  { shared = false }: Options = {},
 ): Store<T> {
   const store = createStore(parse(storage.get(key)))
+  if (shared) onStoredElsewhere(key, () => store.set(parse(storage.get(key))))
   return {
     ...store,
     set(next) {

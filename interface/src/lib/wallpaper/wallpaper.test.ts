@@ -26,7 +26,7 @@ it.each<[Wallpaper['kind'], string, Partial<Wallpaper>]>([
   expect(localStorage.getItem(KEY)).toBe(text)
 })
 
-it('shows the theme for a text it does not know, and tells when there was no room', async () => {
+it('shows the theme for a text it does not know, and keeps it when a photo finds no room', async () => {
   localStorage.setItem(KEY, 'lava')
   const { wallpaper, chooseWallpaper } = await import('./wallpaper')
   expect(wallpaper.get()).toEqual({ kind: 'default' })
@@ -34,7 +34,7 @@ it('shows the theme for a text it does not know, and tells when there was no roo
     throw new DOMException('full', 'QuotaExceededError')
   })
   expect(chooseWallpaper({ kind: 'photo', uri })).toBe(false)
-  expect(wallpaper.get()).toEqual({ kind: 'photo', uri })
+  expect(wallpaper.get()).toEqual({ kind: 'default' })
 })
 
 it('blurs to the mean of the pixels around, with the edges held', () => {

@@ -46,11 +46,11 @@ onStoredElsewhere(KEY, () => chosen.set(readWallpaper(storage.get(KEY))))
 /** What lies behind the messages of every chat. */
 export const wallpaper: Readable<Wallpaper> = chosen
 
-/** Answers whether it will still be there at the next start: a large photo may find no room. */
+/** False: a large photo found no room, and the wallpaper stays as it was. */
 export function chooseWallpaper(next: Wallpaper): boolean {
-  chosen.set(next)
   const text = textOf(next)
-  if (text) return storage.set(KEY, text)
-  storage.remove(KEY)
+  if (text && !storage.set(KEY, text)) return false
+  if (!text) storage.remove(KEY)
+  chosen.set(next)
   return true
 }

@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, memo, Suspense } from 'react'
+import { type ComponentType, lazy, memo, Suspense, useContext } from 'react'
 import { SceneStillContext } from '@/theme/motion'
 import { usePalette } from '@/theme/provider'
 import type { Palette, SceneId } from '@/theme/tokens'
@@ -37,7 +37,8 @@ type Props = {
 export const Backdrop = memo(function Backdrop({ palette: given, scale = 1 }: Props) {
   const own = usePalette()
   const palette = given ?? own
-  const still = useOutOfSight()
+  const rests = useContext(SceneStillContext)
+  const still = useOutOfSight() || rests
   const Scene = palette.clean || !palette.scene ? null : scenes[palette.scene]
   return (
     <div

@@ -4,14 +4,16 @@ import { notice } from '@/lib/dialogs'
 import { useStore } from '@/lib/store'
 import { chooseWallpaper, type Wallpaper, wallpaper } from '@/lib/wallpaper/wallpaper'
 
-/** What lies behind the messages, the same everywhere. */
+/** What lies behind the messages, the same everywhere. `choose` answers whether it was kept, and tells why not. */
 export function useWallpaper() {
-  const { common } = useI18n().text
+  const { space } = useI18n().text
   const choose = useCallback(
-    (next: Wallpaper) => {
-      if (!chooseWallpaper(next)) notice(common.error, common.retry)
+    (next: Wallpaper): boolean => {
+      const kept = chooseWallpaper(next)
+      if (!kept) notice(space.saveFailed, space.saveFailedCopy)
+      return kept
     },
-    [common],
+    [space],
   )
   return { wallpaper: useStore(wallpaper), choose }
 }

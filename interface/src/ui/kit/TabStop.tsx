@@ -104,6 +104,8 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
   const [note] = useState(() => (item: HTMLElement) => {
     const items = itemsOf(box.current!)
     const at = items.indexOf(item)
+    // A control that waits for an answer is none of them for a while.
+    if (at < 0) return
     near.current = [item, items[at + 1], items[at - 1]].filter(each => each !== undefined)
   })
 

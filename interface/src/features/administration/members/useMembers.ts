@@ -5,7 +5,14 @@ import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useConversation } from '@/ui/conversation/useConversation'
 
-const lists = createFollowed<Member[]>({ ask: (api, id) => api.listMembers(id) })
+const lists = createFollowed<Member[]>({
+  async ask(api, id) {
+    const members = await api.listMembers(id)
+    // Outsiders are told of nobody: whoever was put out keeps what they saw, and reads why.
+    if (!members.length) throw new Error('not_member')
+    return members
+  },
+})
 
 /** Who is in a group or channel, with me among them and the names that I gave them. */
 export function useMembers(id: string) {

@@ -24,8 +24,8 @@ import { AddressField } from './AddressField'
 export function TypeScreen() {
   const id = textOf(useParams().id)
   const { channelType, channels } = useI18n().text
-  const { admitted, error, missing, reload } = useAdmitted(id, ({ kind }) => kind !== 'dm')
-  if (admitted) return <Type key={id} conversation={admitted} reload={reload} />
+  const { admitted, error, missing, reload, learn } = useAdmitted(id, ({ kind }) => kind !== 'dm')
+  if (admitted) return <Type key={id} conversation={admitted} learn={learn} />
   return (
     <Screen narrow title={channelType.title}>
       {isNetworkError(error) ? (
@@ -54,9 +54,12 @@ function useTypeTexts(isGroup: boolean) {
       }
 }
 
-type Props = { conversation: ConversationView; reload: () => Promise<unknown> }
+type Props = {
+  conversation: ConversationView
+  learn: (step: (now: ConversationView) => ConversationView) => void
+}
 
-function Type({ conversation, reload }: Props) {
+function Type({ conversation, learn }: Props) {
   const api = useMessenger()
   const { text, fill } = useI18n()
   const { channels, channelType, privacy, common } = text
@@ -78,15 +81,15 @@ function Type({ conversation, reload }: Props) {
   const refusal = !runs && errorText(may(conversation, 'info') ? 'not_owner' : 'not_admin')
 
   async function save() {
-    const send = async () => {
-      await api.setConversationPrivacy(id, isOpen, isOpen ? handle : null)
-    }
+    const send = () => api.setConversationPrivacy(id, isOpen, isOpen ? handle : null)
     if (!(await attempt(send, { title: privacy.failed, mark: 'save' }))) return
+    // A private group keeps its address.
+    const address = isOpen ? handle : isGroup ? conversation.handle : undefined
+    learn(now => ({ ...now, isPublic: isOpen, handle: address }))
     const open = isGroup ? privacy.openedGroup : privacy.openedChannel
     const closed = isGroup ? privacy.closedGroup : privacy.closedChannel
     notice(isOpen ? open : closed)
     if (isOpen && router.canGoBack()) return router.back()
-    await reload()
     choose(null)
     type(null)
   }

@@ -41,7 +41,7 @@ export function SecretComposer({ chat, reply, onReply }: Props) {
     field.current?.focus()
     const well = await attempt(() => sendSecretText(chat, words, reply?.id))
     // It was stored nowhere: the words are here alone.
-    if (!well) type(now => now || words)
+    if (!well) type(now => (now ? `${words}\n${now}` : words))
   }
 
   async function pick(kind: 'photo' | 'file') {

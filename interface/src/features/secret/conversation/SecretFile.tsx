@@ -1,4 +1,4 @@
-import { openFile } from '@/features/files/entry'
+import { datedName, openFile } from '@/features/files/entry'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
@@ -12,7 +12,7 @@ async function open(message: SecretMessage) {
   if (!message.file) return
   if (!message.file.local) return fetchFile(message)
   const address = await viewUrl(message)
-  if (address) openFile(address, message.file.name)
+  if (address) openFile(address, message.file.name || datedName(new Date(message.at)))
 }
 
 /** A file or a recording: a press saves it, or fetches it first. */

@@ -56,11 +56,13 @@ export function createAttachments({ held, vault, transport }: Options) {
       const path = await transport.upload(message.chat, data).catch(() => null)
       if (!path) return false
       let used = false
-      const named = held.changeMessage(message, (now, chat) => {
+      const name = held.changeMessage(message, (now, chat) => {
         used = true
         return sealMessage(chat, { ...now, file: { ...now.file!, path } })
       })
-      await named.catch(() => {})
+      await name.catch(() => {
+        used = false
+      })
       if (!used) await transport.removeFile(path)
       return used
     },

@@ -23,7 +23,7 @@ type Work = Parameters<Parameters<typeof createEngine>[0]['lead']>[0]
 function alone(work: Work): Lead {
   const begun = Promise.resolve().then(work.begin)
   begun.catch(() => {})
-  return { take: () => begun, tell() {}, end: () => void work.finish() }
+  return { take: () => begun, tell() {}, end: () => void begun.then(work.finish, work.finish) }
 }
 
 let server: TestServer
@@ -118,7 +118,24 @@ test('what one writes the other reads, with marks for what was seen and deleted'
   await ann.engine.close(chat)
   await bob.engine.sync()
   expect(bob.engine.chat(chat)).toMatchObject({ state: 'closed', closedByPeer: true, sec: '', ratchet: null })
-  expect(await bob.messages(chat)).toEqual([])
+  // As if it were closed while one writes.
+  const file = { bytes: new Uint8Array(10), kind: 'file', mime: 'text/plain' } as const
+  await expect(bob.engine.sendText(chat, 'Too late')).rejects.toThrow('secret_unavailable')
+  await expect(bob.engine.sendFile(chat, file)).rejects.toThrow('secret_unavailable')
+  expect([await bob.messages(chat), bob.engine.chat(chat)?.lastText]).toEqual([[], undefined])
+})
+
+test('an answer stands below its question, also where the clocks differ', async () => {
+  const { ann, bob, chat } = await openChat()
+  const now = Date.now
+  const ahead = vi.spyOn(Date, 'now').mockImplementation(() => now() + 30_000)
+  await ann.engine.sendText(chat, 'Question')
+  ahead.mockRestore()
+  await bob.engine.sync()
+  for (const text of ['Answer', 'And more']) await bob.engine.sendText(chat, text)
+  await ann.engine.sync()
+  for (const device of [ann, bob])
+    expect(await device.texts(chat)).toEqual(['Question', 'Answer', 'And more'])
 })
 
 test('a file arrives whole and leaves the server; one that was cut off is tried again', async () => {
@@ -154,13 +171,19 @@ test('a file arrives whole and leaves the server; one that was cut off is tried 
 
 test('both ask at once: one chat stays, and both see the same key', async () => {
   const [ann, bob] = await twoDevices()
+  for (const device of [ann, bob]) {
+    device.line.close = () => {
+      device.line = {}
+      return offline()
+    }
+  }
   const ids = await Promise.all([ann.engine.start(bob.person.id), bob.engine.start(ann.person.id)])
   const [kept, given] = ids.sort() as [string, string]
   await until(async () => {
     await Promise.all([ann.engine.sync(), bob.engine.sync()])
-    return [ann, bob].every(({ engine }) => engine.chat(kept)?.state === 'active')
+    const states = [ann, bob].map(({ engine }) => [engine.chat(kept)?.state, engine.entries.get().length])
+    return states.every(([state, count]) => state === 'active' && count === 1)
   })
-  expect([ann, bob].map(({ engine }) => engine.entries.get().length)).toEqual([1, 1])
   if (ids[0] !== ids[1]) expect([ann, bob].map(({ engine }) => engine.replacement(given))).toContain(kept)
   const [one, other] = [ann, bob].map(({ engine }) => fingerprintOf(engine.chat(kept)!))
   expect(one).toEqual(other)
@@ -185,9 +208,13 @@ test('a lost answer and a crash lose no chat: its row is known by the key', asyn
     return offline()
   }
   await bob.engine.sync()
-  await expect(bob.engine.start(ann.person.id)).rejects.toThrow()
+  const [request] = bob.engine.entries.get()
+  if (request?.kind !== 'request') throw new Error('No request')
+  await expect(bob.engine.accept(request.row)).rejects.toThrow()
   await bob.crash()
+  bob.line = {}
   await bob.open()
+  expect(await bob.engine.accept(request.row)).toBe(true)
   await Promise.all([ann.engine.sync(), bob.engine.sync()])
   const id = ann.engine.entries.get().map(each => each.kind === 'here' && each.chat.id)[0] as string
   await ann.engine.sendText(id, 'Found')
@@ -281,7 +308,7 @@ test('a peer that sends anything gets nothing past the reader', async () => {
       id: id(),
       kind: 'file',
       text: 'Sound',
-      file: { ...good, name: 'x'.repeat(5000), local: `idb:${mine!.id}` },
+      file: { ...good, name: `\u202E${'x'.repeat(5000)}`, local: `idb:${mine!.id}` },
     },
   ]
   for (const payload of payloads) {
@@ -297,7 +324,7 @@ test('a peer that sends anything gets nothing past the reader', async () => {
   )
   await until(async () => (await bob.messages(chat)).every(({ file }) => !file || file.failed))
   expect(asked).toEqual([good.path])
-  expect(held.every(({ file }) => !file?.local && (file?.name?.length ?? 0) <= 255)).toBe(true)
+  expect(held.every(({ file }) => !file?.local && /^x{0,255}$/.test(file?.name ?? ''))).toBe(true)
 })
 
 test('what ends after its message was deleted brings nothing back', async () => {
@@ -336,8 +363,13 @@ test('a page closed while sending leaves "not sent", and marks are told later, o
   await until(async () => (await bob.messages(chat)).length === 2)
   await bob.crash()
   bob.line = {}
+  // A disk that is full at that moment keeps no chat from running.
+  const full = new DOMException('full', 'QuotaExceededError')
+  vi.spyOn(await openVault(bob.person.id), 'write').mockRejectedValueOnce(full)
   await bob.open()
-  await bob.engine.sync()
+  await bob.engine.sendText(chat, 'Three')
+  await bob.crash()
+  await bob.open()
   await until(async () => (await bob.messages(chat))[1]?.status === 'failed')
   await until(async () => {
     await ann.engine.sync()

@@ -41,6 +41,8 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
   let stopWatching = () => {}
   /** This tab runs the chats, and knows better than the others. */
   let leads = false
+  /** What the person has asked for and isn't done yet. */
+  const working = new Set<Promise<unknown>>()
 
   const looks = (chat: string) => focused === chat && isHere() && !readsBlocked()
 
@@ -119,7 +121,8 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
       for (const id of underway) {
         const message = await vault.message(id)
         if (message?.mine === false && message.file && !message.file.local) void attachments.fetch(message)
-        else await post.settle(chat, id, false)
+        // With a full disk the chats must run all the same, or nothing in them could be deleted.
+        else await post.settle(chat, id, false).catch(() => {})
       }
     }
   }
@@ -153,7 +156,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
     },
     async finish() {
       stopWatching()
-      await boundedWait(post.idle(), LAST_SENDS_MS)
+      await boundedWait(Promise.allSettled([...working, post.idle()]), LAST_SENDS_MS)
       await held.finish()
       leads = false
     },
@@ -189,7 +192,9 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
     <Given extends unknown[], Answer>(work: (...given: Given) => Promise<Answer>) =>
     async (...given: Given) => {
       await lead.take()
-      return work(...given)
+      const running = work(...given)
+      working.add(running)
+      return running.finally(() => working.delete(running))
     }
   async function thenSync<T>(work: Promise<T>): Promise<T> {
     const answer = await work

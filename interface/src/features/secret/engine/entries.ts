@@ -2,7 +2,7 @@ import type { SecretChat, SecretChatRow, SecretEntry } from './records'
 import { isRequest } from './syncing'
 
 const timeOf = (entry: SecretEntry) =>
-  entry.kind === 'here' ? (entry.chat.lastAt ?? entry.chat.createdAt) : Date.parse(entry.row.created_at)
+  entry.kind === 'here' ? (entry.chat.lastAt ?? entry.chat.createdAt) : Date.parse(entry.row.created_at) || 0
 
 /** What the chat list shows, newest first: the chats of this device, requests, and what lives on other devices. */
 export function entriesOf(

@@ -25,13 +25,20 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
   let letPass = false
   const waiting: Waiting[] = []
 
+  function failWaiting() {
+    for (const { fail } of waiting.splice(0)) fail(new SecretUnavailable())
+  }
+
   async function hold() {
     const asked = new Promise<void>(done => {
       letGo = done
     })
-    if (letPass || over.signal.aborted) {
+    if (over.signal.aborted) return
+    if (letPass) {
       letPass = false
-      return
+      // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
+      if (!waiting.length) return
+      letGo()
     }
     try {
       state = 'starting'
@@ -39,6 +46,9 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       state = 'running'
       for (const { done } of waiting.splice(0)) done()
       await asked
+    } catch (error) {
+      failWaiting()
+      throw error
     } finally {
       state = 'queued'
       letPass = false
@@ -77,7 +87,7 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       over.abort()
       letGo()
       others.close()
-      for (const { fail } of waiting.splice(0)) fail(new SecretUnavailable())
+      failWaiting()
     },
   }
 }

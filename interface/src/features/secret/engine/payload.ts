@@ -1,4 +1,5 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
+import { stripBidi } from '@/lib/text/safety'
 
 // What one sealed body carries. It was written by the other person's device, whatever program that runs, so nothing of
 // it is stored or used but what `readPayload` lets through.
@@ -71,7 +72,7 @@ function readFile(given: unknown, chat: string): SecretFileMeta | undefined {
     nonce: sound ? (file.nonce as string) : '',
     size: Math.round(amount(file.size) ?? 0),
     mime: text(file.mime, MIME_LIMIT),
-    name: text(file.name, NAME_LIMIT) || undefined,
+    name: stripBidi(text(file.name, NAME_LIMIT)) || undefined,
     width: length(file.width),
     height: length(file.height),
     durationMs: amount(file.durationMs),

@@ -20,6 +20,8 @@ export type SecretChat = {
   lastText?: string
   lastAt?: number
   closedByPeer?: boolean
+  /** The other person's request that takes the place of this one. */
+  givesWayTo?: string
   /** Messages that were being sent or downloaded, in case the page closes meanwhile. */
   underway?: string[]
   untold?: Untold

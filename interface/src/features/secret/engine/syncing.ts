@@ -110,7 +110,7 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
 
   async function follow(row: SecretChatRow) {
     const pair = asked.get((row.initiator === me ? row.initiator_key : row.peer_key) ?? '')
-    if (pair && !chats.has(row.id)) {
+    if (pair && row.initiator_key && !chats.has(row.id)) {
       if (row.state === 'closed') await forgetPair(pair)
       else await adopt(row, pair)
     }
@@ -129,23 +129,32 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
   async function accept(row: SecretChatRow): Promise<boolean> {
     if (!row.initiator_key) return false
     const { pair, answer } = await askWith(pub => transport.accept(row.id, pub))
-    // The first answer may have been lost: then the row has this device's key.
-    const mine = answer || (await transport.chatsById([row.id])).some(({ peer_key }) => peer_key === pair.pub)
-    if (mine) await adopt(row, pair)
-    else await forgetPair(pair)
-    return mine
+    if (answer) await adopt(row, pair)
+    else {
+      // An earlier answer may have been lost: then the row has a key of this device.
+      for (const now of await transport.chatsById([row.id])) await follow(now)
+      if (asked.has(pair.pub)) await forgetPair(pair)
+    }
+    return chats.has(row.id)
   }
 
   const asksMe = (row: SecretChatRow, from: string | null) =>
     isRequest(row) && row.initiator === from && row.peer === me && !chats.has(row.id)
 
   /** Both have asked each other: the request with the smaller id stays, which each side finds out alone. */
-  async function giveWay({ id, peer }: SecretChat) {
+  async function giveWay({ id, peer, givesWayTo = '' }: SecretChat) {
     if (rows.get().find(row => row.id === id)?.state !== 'requested') return
-    const other = rows.get().find(row => asksMe(row, peer))
-    if (!other || other.id > id || !(await accept(other))) return
-    await transport.close(id).catch(() => {})
-    gaveWay(id, other.id)
+    let kept = givesWayTo
+    if (!chats.has(kept)) {
+      const other = rows.get().find(row => asksMe(row, peer))
+      if (!other || other.id > id) return
+      kept = other.id
+      await held.change(id, () => ({ chat: { givesWayTo: kept } }))
+      if (!(await accept(other))) return
+    }
+    // Tried until it works: whoever accepts it later would write to nobody.
+    await transport.close(id)
+    gaveWay(id, kept)
     await forget(id)
   }
 

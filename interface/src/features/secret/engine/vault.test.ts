@@ -1,4 +1,4 @@
-import { IDBFactory } from 'fake-indexeddb'
+import { IDBFactory, IDBObjectStore } from 'fake-indexeddb'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SecretChat } from './records'
 import { openVault, wipeVault } from './vault'
@@ -89,7 +89,12 @@ test('a browser keeps the wrapped key; wiping tells the chats and leaves nothing
   const closed = vi.fn()
   vault.onClosed(closed)
   const found = vi.fn()
+  // A disk that takes nothing any more still forgets.
+  vi.spyOn(IDBObjectStore.prototype, 'clear').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
   await wipeVault(USER, found)
+  vi.restoreAllMocks()
   expect([found.mock.calls, closed.mock.calls.length]).toEqual([[[['c']]], 1])
   expect(await (await start()).ids()).toEqual([])
 })

@@ -35,6 +35,8 @@ export type SecretVault = {
   /** In the order in which the chat shows them. */
   messages(chat: string): Promise<SecretMessage[]>
   message(id: string): Promise<SecretMessage | null>
+  /** Those of them that are there. */
+  some(ids: readonly string[]): Promise<SecretMessage[]>
   /** Also when it can't be opened. */
   holds(message: string): Promise<boolean>
   getFile(reference: string): Promise<Bytes | null>
@@ -197,6 +199,14 @@ async function open(userId: string): Promise<SecretVault> {
       )
       return unseal<SecretMessage>(row?.blob)
     },
+    async some(ids) {
+      const asked: IDBRequest<MessageRow | undefined>[] = []
+      await transact(database, 'readonly', ({ messages }) => {
+        for (const id of ids) asked.push(messages.get(id))
+        return asked.at(-1)
+      })
+      return present(asked.map(({ result }) => unseal<SecretMessage>(result?.blob)))
+    },
     holds: async id => (await transact(database, 'readonly', ({ messages }) => messages.count(id))) > 0,
     async getFile(reference) {
       if (!reference.startsWith(FILE)) return null
@@ -232,17 +242,21 @@ export function openVault(userId: string): Promise<SecretVault> {
 export async function wipeVault(userId: string, found: (chats: string[]) => void) {
   try {
     const database = await openDatabase(userId)
-    const names = await transact(database, 'readonly', ({ chats }) => chats.getAllKeys())
-    found(names.map(String))
-    await transact(database, 'readwrite', tables => {
-      for (const table of Object.values(tables)) table.clear()
-    })
-    database.close()
-    await new Promise<void>(done => {
-      const asked = indexedDB.deleteDatabase(databaseOf(userId))
-      asked.onsuccess = asked.onerror = asked.onblocked = () => done()
-    })
-  } finally {
-    await forgetVaultKey(userId)
+    try {
+      const names = await transact(database, 'readonly', ({ chats }) => chats.getAllKeys())
+      found(names.map(String))
+      await transact(database, 'readwrite', tables => {
+        for (const table of Object.values(tables)) table.clear()
+      })
+    } finally {
+      database.close()
+    }
+  } catch {
+    // What can't be read or emptied is deleted all the same.
   }
+  await new Promise<void>(done => {
+    const asked = indexedDB.deleteDatabase(databaseOf(userId))
+    asked.onsuccess = asked.onerror = asked.onblocked = () => done()
+  })
+  await forgetVaultKey(userId)
 }

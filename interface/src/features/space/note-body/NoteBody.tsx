@@ -1,23 +1,15 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
-import type { Blocks, NoteBlock } from '../note/blocks'
 import type { Edit } from '../note/edits'
-import { type Body, createBody, type Format, type Held } from './body'
+import { type Body, createBody } from './body'
+import type { Options } from './editor'
 import css from './NoteBody.module.css'
 
 export type NoteBodyHandle = { put: (edit: Edit) => void }
 
-type Props = {
-  /** What it begins with; later changes come by `put`. */
-  blocks: Blocks
-  onBlocks: (blocks: Blocks) => void
-  /** Also when the caret only moved. */
-  onHold: (held: Held | null) => void
-  onFormat: (format: Format) => void
-  onPicture: (block: NoteBlock) => void
-  ref: Ref<NoteBodyHandle>
-}
+/** `blocks` is what it begins with; later changes come by `put`. */
+type Props = Omit<Options, 'words'> & { ref: Ref<NoteBodyHandle> }
 
 /** The text of a note, to write in. A key stroke draws nothing of it by React. */
 export function NoteBody({ blocks, ref, ...on }: Props) {

@@ -1,13 +1,11 @@
 import type { Blocks } from '../note/blocks'
-import type { Point, Stretch } from '../note/edits'
+import { isBefore, type Point, type Stretch } from '../note/edits'
 import { isPicture } from '../note/marks'
 import { type Lines, textIn, withoutUnseen } from './lines'
 
 // Places in the page, and the same places in the note.
 
-type Shown = { root: HTMLElement; lines: Lines; blocks: Blocks }
-
-const isBehind = (a: Point, b: Point) => a.line > b.line || (a.line === b.line && a.offset > b.offset)
+export type Shown = { root: HTMLElement; lines: Lines; blocks: Blocks }
 
 function numberOf({ root, lines, blocks }: Shown, line: Node): number {
   const at = blocks.indexOf(lines.blockOf(line)!)
@@ -46,7 +44,7 @@ type Ends = { startContainer: Node; startOffset: number; endContainer: Node; end
 export function stretchOf(shown: Shown, ends: Ends): Stretch {
   const start = pointAt(shown, ends.startContainer, ends.startOffset)
   const end = pointAt(shown, ends.endContainer, ends.endOffset)
-  return isBehind(start, end) ? { from: end, to: start } : { from: start, to: end }
+  return isBefore(end, start) ? { from: end, to: start } : { from: start, to: end }
 }
 
 /** What is selected in the note; null when the page's selection is elsewhere. */
@@ -82,4 +80,13 @@ export function select(shown: Shown, from: Point, to = from) {
   const end = to === from ? start : placeOf(shown, to)
   shown.root.focus({ preventScroll: true })
   document.getSelection()!.setBaseAndExtent(...start, ...end)
+}
+
+/** Where in the note something is let go; null outside of it. */
+export function pointUnder(shown: Shown, x: number, y: number): Point | null {
+  const place = document.caretPositionFromPoint?.(x, y)
+  const range = place ? null : document.caretRangeFromPoint?.(x, y)
+  const node = place?.offsetNode ?? range?.startContainer
+  if (!node || !shown.root.contains(node)) return null
+  return pointAt(shown, node, place?.offset ?? range!.startOffset)
 }

@@ -70,7 +70,8 @@ function drawPicture(line: HTMLElement, block: NoteBlock, words: PictureWords) {
   const button = make(css.picture!)
   button.role = 'button'
   button.tabIndex = 0
-  button.ariaLabel = type === 'image' ? words.photo : words.drawing
+  const drawing = strokes.length ? words.drawing : words.emptyDrawing
+  button.ariaLabel = type === 'image' ? words.photo : drawing
   if (type === 'image') {
     const image = Object.assign(document.createElement('img'), { src: uri, alt: '', draggable: false })
     image.style.aspectRatio = String(ratio)
@@ -84,6 +85,7 @@ function drawPicture(line: HTMLElement, block: NoteBlock, words: PictureWords) {
 
 function drawLine(line: HTMLElement, block: NoteBlock, words: PictureWords) {
   line.className = css.line!
+  line.dir = 'auto'
   line.dataset.id = block.id
   line.dataset.type = block.type
   if (isPicture(block.type)) return drawPicture(line, block, words)

@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { choose } from '@/lib/dialogs'
@@ -25,10 +24,6 @@ export function NoteEditor({ owner, id, chat }: Props) {
   const { space } = useI18n().text
   const note = useNote(owner, id)
   const share = useShareMenu({ owner, id, chat }, note.note)
-  const tellFull = useEffectEvent(note.tellFull)
-  useEffect(() => {
-    if (note.note.isFull()) tellFull()
-  }, [note.note])
   return (
     <Screen
       title={space.notes}
@@ -39,7 +34,10 @@ export function NoteEditor({ owner, id, chat }: Props) {
             icon="megaphone-outline"
             tone="plain"
             accessibilityLabel={space.publish}
-            onPress={() => openPublish(id)}
+            onPress={() => {
+              note.note.save()
+              openPublish(id)
+            }}
           />
           <IconButton icon="share-outline" tone="plain" accessibilityLabel={space.share} onPress={share} />
           {note.type && (
@@ -66,6 +64,7 @@ export function NoteEditor({ owner, id, chat }: Props) {
         placeholder="https://"
         maxLength={2000}
         url
+        refusal={space.linkInvalid}
         onDone={note.setLink}
         onClose={note.endLinking}
       />

@@ -10,6 +10,10 @@ export type Point = { line: number; offset: number }
 
 export type Stretch = { from: Point; to: Point }
 
+export const isSame = (a: Point, b: Point) => a.line === b.line && a.offset === b.offset
+export const isBefore = (a: Point, b: Point) => a.line < b.line || (a.line === b.line && a.offset < b.offset)
+export const isCaret = ({ from, to }: Stretch) => isSame(from, to)
+
 export type Edit = {
   blocks: Blocks
   caret: Point /** Of a selection that begins at the caret. */

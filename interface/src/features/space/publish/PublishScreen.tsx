@@ -13,6 +13,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { avatarInset, ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
+import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { RichText } from '@/ui/text/RichText'
 import { readDoc } from '../docs/bodies'
@@ -37,9 +38,8 @@ function Publish({ owner, id }: { owner: string; id: string }) {
   const doc = docs.find(each => each.id === id)
   const folder = folders.find(each => each.id === doc?.folderId)
   const place = { id, folderId: folder?.id }
-  const channels = useConversations().items.filter(
-    ({ kind, canPost }) => kind === 'channel' && canPost !== false,
-  )
+  const { items, loading, error, refresh } = useConversations()
+  const channels = items.filter(({ kind, canPost }) => kind === 'channel' && canPost !== false)
   const [bound] = useState(() => boundChannel(owner, place))
   const [picked, pick] = useState<string | null>(null)
   const [scope, setScope] = useState<Scope | 'none'>(bound?.scope ?? 'doc')
@@ -112,6 +112,10 @@ function Publish({ owner, id }: { owner: string; id: string }) {
             ))}
           </ListGroup>
         </>
+      ) : loading ? (
+        <Loading />
+      ) : error ? (
+        <Failed error={error} onRetry={() => void refresh()} />
       ) : (
         <EmptyState
           icon="megaphone-outline"

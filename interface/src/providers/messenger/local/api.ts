@@ -8,12 +8,10 @@ import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
-import { games } from './games'
 import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
-import { stickers } from './stickers'
 import { stories } from './stories'
 import { translations } from './translations'
 import { typing } from './typing'
@@ -48,8 +46,8 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
     'messageTranslate',
     async () => (await import('./messageTranslate')).messageTranslate,
   ),
-  games,
-  stickers,
+  games: lateArea('games', async () => (await import('./games')).games),
+  stickers: lateArea('stickers', async () => (await import('./stickers')).stickers),
   gifs,
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),

@@ -94,6 +94,22 @@ const acts: Record<string, Act> = {
     only: 'channel',
     run: ({ api }, { id }) => api.setChannelComments(id, true),
   },
+  'take suggestions': {
+    ...settings,
+    only: 'channel',
+    run: ({ api }, { id }) => api.setChannelSuggestions(id, true),
+  },
+  'leave the feed': {
+    ...settings,
+    only: 'channel',
+    run: ({ api }, { id }) => api.setChannelInFeed(id, false),
+  },
+  'connect another channel': {
+    ...settings,
+    words: 'tg_mirror_not_allowed',
+    only: 'channel',
+    run: ({ api }, { id }) => api.setTgMirror(id, 'mountains'),
+  },
   'set the language': {
     ...settings,
     only: 'channel',

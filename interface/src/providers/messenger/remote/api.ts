@@ -6,6 +6,7 @@ import { late } from '@/providers/messenger/late-area'
 import { conversations } from './conversations'
 import { flags } from './core/flags'
 import type { Remote } from './core/remote'
+import { showStickersOf } from './core/stickers'
 import { folders } from './folders'
 import { people } from './people'
 import { typing } from './typing'
@@ -19,6 +20,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
 export function createRemoteApi(db: BackendClient | null, me: Profile): MessengerApi | null {
   if (demoBuild || !db) return null
   const remote: Remote = { db, me }
+  showStickersOf(db)
   return {
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
@@ -28,6 +30,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('comments', async () => (await import('./comments')).comments(remote)),
     ...conversations(remote),
     ...folders(remote),
+    ...late('games', async () => (await import('./games')).games(remote)),
     ...late('media', async () => (await import('./media')).media(remote)),
     ...late('messages', async () => (await import('./messages')).messages(remote)),
     ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
@@ -38,6 +41,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
     ...late('scheduled', async () => (await import('./scheduled')).scheduled(remote)),
     ...late('sky', async () => (await import('./sky')).sky(remote)),
+    ...late('stickers', async () => (await import('./stickers')).stickers(remote)),
     ...late('stories', async () => (await import('./stories')).stories(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
     ...late('transcripts', async () => (await import('./transcripts')).transcripts(remote)),

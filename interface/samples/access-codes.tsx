@@ -1,27 +1,18 @@
 import { useState } from 'react'
-import { PasswordPrompt, SavedAccounts } from '@/features/account/entry'
-import { logout } from '@/providers/auth/accounts'
-import { useAuth } from '@/providers/auth/auth'
+import { PasswordPrompt } from '@/features/account/entry'
 import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import panel from './panel.module.css'
 
-export const title = 'Accounts and access codes'
+export const title = 'Access codes'
 
-export default function Accounts() {
-  const { profile } = useAuth()
+export default function AccessCodes() {
   const [prompt, setPrompt] = useState<'open' | 'busy' | 'refused' | null>(null)
   return (
     <div className={panel.column}>
-      <SavedAccounts />
-      <ListGroup header={profile?.displayName ?? 'Nobody'}>
-        <ListRow title="Chats" onPress={() => router.push('/(tabs)/chats')} />
-        <ListRow title="Change the access code" onPress={() => router.push('/password')} />
-        <ListRow title="Passkeys" onPress={() => router.push('/passkeys')} />
-        <ListRow title="Twelve words" onPress={() => router.push('/recovery')} />
+      <ListGroup>
         <ListRow title="Restore access" onPress={() => router.push('/restore')} />
-        <ListRow title="Sign out" danger onPress={() => void logout()} />
       </ListGroup>
       <ListGroup header="The prompt">
         {(['open', 'busy', 'refused'] as const).map(state => (

@@ -1,0 +1,3 @@
+import { SettingsTab } from '@/features/settings/entry'
+
+export default SettingsTab

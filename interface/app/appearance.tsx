@@ -1,0 +1,3 @@
+import { AppearanceScreen } from '@/features/settings/entry'
+
+export default AppearanceScreen

@@ -1,0 +1,3 @@
+import { BlockedScreen } from '@/features/settings/entry'
+
+export default BlockedScreen

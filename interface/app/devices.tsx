@@ -1,0 +1,3 @@
+import { DevicesScreen } from '@/features/settings/entry'
+
+export default DevicesScreen

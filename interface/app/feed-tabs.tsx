@@ -1,0 +1,3 @@
+import { FeedTabsScreen } from '@/features/settings/entry'
+
+export default FeedTabsScreen

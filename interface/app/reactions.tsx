@@ -1,0 +1,3 @@
+import { ReactionsScreen } from '@/features/settings/entry'
+
+export default ReactionsScreen

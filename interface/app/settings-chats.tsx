@@ -1,0 +1,3 @@
+import { ChatSettings } from '@/features/settings/entry'
+
+export default ChatSettings

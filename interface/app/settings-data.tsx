@@ -1,0 +1,3 @@
+import { DataSettings } from '@/features/settings/entry'
+
+export default DataSettings

@@ -1,0 +1,3 @@
+import { NotificationSettings } from '@/features/settings/entry'
+
+export default NotificationSettings

@@ -1,0 +1,3 @@
+import { PrivacySettings } from '@/features/settings/entry'
+
+export default PrivacySettings

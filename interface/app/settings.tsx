@@ -1,0 +1,3 @@
+import { PushedSettings } from '@/features/settings/entry'
+
+export default PushedSettings

@@ -1,0 +1,3 @@
+import { SoundsScreen } from '@/features/settings/entry'
+
+export default SoundsScreen

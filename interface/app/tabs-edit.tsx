@@ -1,0 +1,3 @@
+import { TabsScreen } from '@/features/settings/entry'
+
+export default TabsScreen

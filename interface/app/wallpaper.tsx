@@ -1,0 +1,3 @@
+import { WallpaperScreen } from '@/features/settings/entry'
+
+export default WallpaperScreen
