@@ -47,6 +47,7 @@ function Screen(slots: PaneSlots) {
   const feed = useFeed(key, tab === 'following', chats.items, {
     openChat: open.row,
     openPreview: open.preview,
+    openComments: open.comments,
   })
   const bottomSpace = useTabBarSpace()
   const focused = useFocused()

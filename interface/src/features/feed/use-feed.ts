@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { forwardPost } from '@/features/message-actions/entry'
 import { useI18n } from '@/i18n/i18n'
-import { rememberPost } from '@/lib/feed/post-hand-off'
 import { createViewTracker } from '@/lib/feed/view-tracker'
 import { haptics } from '@/lib/haptics'
 import { postLink } from '@/lib/links/invite'
@@ -15,7 +14,7 @@ import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
 import { useViewRefresh } from '@/providers/messenger/view-counts'
-import { router, useFocused } from '@/router/router'
+import { useFocused } from '@/router/router'
 import { useSteady } from '@/ui/chat-list/useSteady'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { withJoined, withLike, without, withReposts, withViews } from './changes'
@@ -24,7 +23,11 @@ import { wishLike } from './likes'
 import { shownText } from './post-text'
 import type { PostActions } from './ThreadPost'
 
-type Ways = { openChat: (conversationId: string) => void; openPreview: (handle: string) => void }
+type Ways = {
+  openChat: (conversationId: string) => void
+  openPreview: (handle: string) => void
+  openComments: (conversationId: string, post: MessageView) => void
+}
 
 /** Whoever leaves a channel beside the feed, or is thrown out of it, sees that in its posts. */
 function useLeaving(
@@ -111,10 +114,7 @@ export function useFeed(key: string, following: boolean, chats: readonly Convers
     },
     reply(post) {
       if (!post.joined) return on.open(post)
-      void fetched(post, message => {
-        rememberPost(message)
-        router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: post.conversationId } })
-      })
+      void fetched(post, message => ways.openComments(post.conversationId, message))
     },
     repost(post) {
       const { id, handle, title: channel, joined } = post
