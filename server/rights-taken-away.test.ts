@@ -27,7 +27,7 @@ afterAll(() => server.close())
 
 /** Rows that are the caller's alone, and what each request leaves behind by itself. */
 const own =
-  `member_state message_hidden forward_comments feed_hidden blocks person_notes contact_names reports people
+  `member_state message_hidden forward_comments feed_hidden blocks person_notes contact_names reports people push_tokens
   direct_chats stars tries changes sessions dead_files sizes`.split(/\s+/)
 
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])
@@ -196,7 +196,7 @@ const namesOf = (reasons: Reasons) =>
     .flatMap(names => names.split(/,\s+/))
     .sort()
 
-const outsider: Reasons = { 'makes something of their own': 'create_group, saved_chat' }
+const outsider: Reasons = { 'makes something of their own': 'create_group, create_sticker_pack, saved_chat' }
 const reader: Reasons = {
   ...outsider,
   'takes back what is theirs': 'delete message_reactions, delete_message',

@@ -1,4 +1,5 @@
-// The buckets: photos, recordings and sealed files of messages and stories behind signed links, avatars for everybody.
+// The buckets: photos, recordings and sealed files of messages and stories behind signed links, avatars and
+// stickers for everybody.
 import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
 import type { Disk } from './disk'
@@ -25,6 +26,9 @@ const signable: Record<string, string> = {
   'secret-files': 'app.readable_secret_files',
   stories: 'app.readable_stories',
 }
+
+/** The buckets that everybody may read. */
+const open = ['velmo-avatars', 'stickers']
 
 const missing = () => denied(404, 'not_found', 'Object not found')
 
@@ -152,9 +156,9 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     })
   }
 
-  async function sendPublic(request: Request, path: string): Promise<Answer> {
+  async function sendPublic(request: Request, bucket: string, path: string): Promise<Answer> {
     const [file] = await database.own(query =>
-      query("select file, mime from app.stored_files where bucket = 'velmo-avatars' and path = $1", [path]),
+      query('select file, mime from app.stored_files where bucket = $1 and path = $2', [bucket, path]),
     )
     if (!file) throw missing()
     return disk.send(file.file, file.mime, request.headers.range, {
@@ -169,7 +173,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     const name = rest.join('/')
     const reads = method === 'GET' || method === 'HEAD'
     if (reads && first === 'sign') return sendSigned(request)
-    if (reads && first === 'public' && second === 'velmo-avatars') return sendPublic(request, name)
+    if (reads && first === 'public' && open.includes(second)) return sendPublic(request, second, name)
     if (method === 'POST' && first === 'sign' && Object.hasOwn(signable, second))
       return sign(request, second, name)
     if (method === 'POST' && first === 'copy') return copy(request)
@@ -177,7 +181,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     if (method === 'DELETE' && !second) return remove(request, first)
     if (
       (method === 'POST' || method === 'PUT') &&
-      [...Object.keys(signable), 'velmo-avatars'].includes(first) &&
+      [...Object.keys(signable), ...open].includes(first) &&
       second
     ) {
       return upload(request, first, [second, ...rest].join('/'))

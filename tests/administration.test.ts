@@ -79,6 +79,23 @@ test('whoever is blocked is out at once, with all they wrote, and reads why unti
   expect(await good(back())).toBe(id)
 })
 
+test('the blocked are listed, or why they can’t be, and let back in', async () => {
+  const { id } = await place('Walkers')
+  await ann.db.rpc('ban_member', { p_conversation: id, p_user: bob.id, p_reason: 'Rude' })
+  const page = await open(ann, '/chats')
+  await page.route('**/rpc/list_bans', route => route.abort())
+  await page.goto(`${server.url}/bans/${id}`)
+  const again = button(page, 'Try again')
+  await again.waitFor()
+  expect(await page.getByText('Nobody is blocked').count()).toBe(0)
+  await page.unroute('**/rpc/list_bans')
+  await again.click()
+  await page.getByText('@bobby · forever · Rude').click()
+  await button(page, 'Unblock').click()
+  await page.getByText('Nobody is blocked').waitFor()
+  expect(await good(ann.db.rpc('list_bans', { p_conversation: id }))).toEqual([])
+})
+
 test('a line that is cut between the two steps of an appointment leaves an admin without rights', async () => {
   const { id } = await place('News')
   const page = await open(ann, `/members/${id}?filter=admins`)

@@ -190,13 +190,6 @@ create function revoke_device(p_id uuid) returns void language plpgsql security 
   delete from app.sessions where id = p_id and user_id = app.me();
 end $$;
 
--- Whoever has another device could sign in again with a passkey that it holds.
-create function revoke_other_devices(p_keep_tokens text[] default '{}') returns int language sql security definer as $$
-  delete from app.passkeys where user_id = app.me();
-  with gone as (delete from app.sessions where user_id = app.me() and id <> app.my_session() returning 1)
-  select count(*)::int from gone
-$$;
-
 create function has_recovery_phrase() returns boolean language sql stable security definer as
 $$ select recovery is not null from app.people where id = app.me() $$;
 

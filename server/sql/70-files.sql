@@ -2,7 +2,7 @@
 -- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -116,6 +116,7 @@ create function app.in_use(bucket text, path text) returns boolean language sql 
   select case bucket
     when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
     when 'stories' then exists (select from stories where storage_path = path)
+    when 'stickers' then app.sticker_file_in_use(path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
@@ -125,7 +126,7 @@ $$;
 
 create function app.my_folder(bucket text, path text) returns boolean language sql stable as $$
   select case
-    when bucket = 'attachments' then true
+    when bucket in ('attachments', 'stickers') then true
     when bucket = 'secret-files' then app.in_my_secret_chat(path)
     when bucket <> 'stories' and path like 'c/%' then app.has_right(app.uuid_or_null(split_part(path, '/', 2)), 'info')
     else split_part(path, '/', 1) = app.me()::text
@@ -170,6 +171,7 @@ begin
     end if;
   end if;
   if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
+  if bucket = 'stickers' then perform app.need_sticker_file(path, mime, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
   -- Everybody would see somebody else's preview in place of the photo.
@@ -180,7 +182,7 @@ begin
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
-    perform app.need(replace and bucket not in ('secret-files', 'stories') and stored.owner_id = app.me() and not app.in_use(bucket, path),
+    perform app.need(replace and bucket not in ('secret-files', 'stories', 'stickers') and stored.owner_id = app.me() and not app.in_use(bucket, path),
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;
@@ -217,7 +219,7 @@ end $$;
 create function app.remove_files(bucket text, paths text[]) returns setof text language sql security definer as $$
   delete from app.stored_files f
   where f.bucket = remove_files.bucket and f.path = any (paths) and not app.in_use(f.bucket, f.path)
-    and (f.owner_id = app.me() or (f.bucket <> 'attachments' and app.my_folder(f.bucket, f.path)))
+    and (f.owner_id = app.me() or (f.bucket not in ('attachments', 'stickers') and app.my_folder(f.bucket, f.path)))
   returning f.path
 $$;
 
@@ -226,7 +228,7 @@ language sql stable security definer as $$
   select * from app.stored_files f
   where f.bucket = list_files.bucket and f.path like replace(replace(folder, '%', '\%'), '_', '\_') || '/%'
     and position('/' in substr(f.path, length(folder) + 2)) = 0
-    and case f.bucket when 'attachments' then f.owner_id = app.me() else app.my_folder(f.bucket, f.path) end
+    and case when f.bucket in ('attachments', 'stickers') then f.owner_id = app.me() else app.my_folder(f.bucket, f.path) end
   order by f.path
 $$;
 

@@ -9,6 +9,8 @@ create function app.tick() returns void language plpgsql as $$ begin
   -- A page that was closed between its photos and their message removes none of them.
   delete from app.stored_files where bucket in ('attachments', 'stories') and created_at < app.now() - interval '2 days'
     and not app.in_use(bucket, path);
+  delete from app.stored_files where bucket = 'stickers' and created_at < app.now() - interval '1 day'
+    and not app.in_use(bucket, path);
   delete from stories where created_at <= app.since('stories');
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
   delete from app.tries where at < app.now() - interval '1 day';

@@ -53,6 +53,9 @@ export const config = {
   mapHosts: (
     import.meta.env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'
   ).split(' '),
+  /** An outside script that counts new accounts, and its number for us; without its address nothing is counted. */
+  counterUrl: import.meta.env.VELMO_COUNTER_URL ?? '',
+  counterId: import.meta.env.VELMO_COUNTER_ID ?? '',
   /** The app's reverse-domain name, which is a link scheme as well. */
   appScheme: import.meta.env.VELMO_APP_SCHEME ?? 'example.velmo',
   /** Named in the copyright line. */

@@ -6,6 +6,7 @@ import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { passkeyCount } from '@/lib/passkeys/passkeys'
+import { ownPushTokens } from '@/lib/push/push'
 import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { changePassword, passwordNeedsCode, SECOND_FACTOR_NEEDED } from '@/providers/auth/credentials'
@@ -87,7 +88,7 @@ export function PasswordScreen() {
     !checkNewPassword(codes) && (!needsCode || /^\d{6}$/.test(secondFactor)) && !wrong.paused && !busy
 
   async function finish(keysBefore: number | null) {
-    if (backendClient && !(await endOthers(() => revokeOtherDevices(null)))) {
+    if (backendClient && !(await endOthers(async () => revokeOtherDevices(await ownPushTokens())))) {
       const devices = { label: privacy.devices, onPress: () => router.replace('/devices') }
       return askConfirm(texts.done, privacy.devicesFailed, devices, undefined, () => goBack())
     }

@@ -43,7 +43,11 @@ function Screen(slots: PaneSlots) {
   const { tab, key, tabs, choose } = useTab()
   const beside = useBeside(useWhileInFront(useConversations()), Boolean(slots.ChannelPreview))
   const { pane, open } = beside
-  const feed = useFeed(key, tab === 'following', { openChat: open.row, openPreview: open.preview })
+  const feed = useFeed(key, tab === 'following', {
+    openChat: open.row,
+    openPreview: open.preview,
+    openComments: open.comments,
+  })
   const bottomSpace = useTabBarSpace()
   const focused = useFocused()
   const { posts, error, reload, hidden } = feed

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { forwardPost } from '@/features/message-actions/entry'
 import { useI18n } from '@/i18n/i18n'
-import { rememberPost } from '@/lib/feed/post-hand-off'
 import { createViewTracker } from '@/lib/feed/view-tracker'
 import { haptics } from '@/lib/haptics'
 import { postLink } from '@/lib/links/invite'
@@ -14,7 +13,7 @@ import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
 import { useViewRefresh } from '@/providers/messenger/view-counts'
-import { router, useFocused } from '@/router/router'
+import { useFocused } from '@/router/router'
 import { useSteady } from '@/ui/chat-list/useSteady'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { withJoined, withLike, without, withReposts, withViews } from './changes'
@@ -23,7 +22,11 @@ import { wishLike } from './likes'
 import { shownText } from './post-text'
 import type { PostActions } from './ThreadPost'
 
-type Ways = { openChat: (conversationId: string) => void; openPreview: (handle: string) => void }
+type Ways = {
+  openChat: (conversationId: string) => void
+  openPreview: (handle: string) => void
+  openComments: (conversationId: string, post: MessageView) => void
+}
 
 /** The posts of a feed and what can be done with them. `menu`: the post whose menu is open. */
 export function useFeed(key: string, following: boolean, ways: Ways) {
@@ -88,10 +91,7 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
     },
     reply(post) {
       if (!post.joined) return on.open(post)
-      void fetched(post, message => {
-        rememberPost(message)
-        router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: post.conversationId } })
-      })
+      void fetched(post, message => ways.openComments(post.conversationId, message))
     },
     repost(post) {
       const { id, handle, title: channel, joined } = post

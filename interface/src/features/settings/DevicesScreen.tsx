@@ -5,6 +5,7 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { Device } from '@/lib/messenger/areas/account'
 import { passkeyCount } from '@/lib/passkeys/passkeys'
+import { ownPushTokens } from '@/lib/push/push'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useStillHere } from '@/router/router'
@@ -127,7 +128,7 @@ function EndOthers() {
   async function end() {
     const keysBefore = api.mode === 'online' ? await passkeyCount() : null
     await change({
-      request: () => api.revokeOtherDevices(),
+      request: async () => api.revokeOtherDevices(await ownPushTokens()),
       accept: devices => devices.filter(({ current }) => current),
     })
     const keysAfter = keysBefore ? await passkeyCount() : null

@@ -1,6 +1,6 @@
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
-import { pushStringsFrom, refreshPushToken } from '@/lib/push/system'
+import { refreshPushToken } from '@/lib/push/push'
 import {
   INCOMING_SOUNDS,
   playReceived,
@@ -27,7 +27,7 @@ export function SoundsScreen() {
     haptics.tap()
     setIncomingChoice(id)
     playReceived(true)
-    void refreshPushToken(pushStringsFrom(settings))
+    void refreshPushToken()
   }
   return (
     <Screen title={settings.sounds}>

@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react'
 import { onDeskSignal } from '@/lib/desk-bus'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { lazyView } from '@/ui/kit/lazy-view'
 
@@ -15,8 +16,24 @@ async function inChats() {
   return import('./in-chats')
 }
 
+/** The chats are painted by then. */
+const WARM_MS = 200
+let warm = false
+
 /** Only a backend has stories. */
-const online = (View: ComponentType) => () => useMessenger().mode === 'online' && <View />
+const online = (View: ComponentType) =>
+  function Online() {
+    const online = useMessenger().mode === 'online'
+    const [due, set] = useState(warm)
+    useEffect(() => {
+      if (online && !due)
+        return later(WARM_MS, () => {
+          warm = true
+          set(true)
+        })
+    }, [online, due])
+    return online && due && <View />
+  }
 
 /** In the top bar of the chat list, and what it opens under the bar. */
 export const StoriesStack = online(lazyView(async () => (await inChats()).StackInBar))

@@ -1,7 +1,7 @@
 import type { BackendClient } from '@/lib/backend/client'
 
 /** Whether the backend is one without that function. */
-const functionMissing = (error: { code?: string } | null, status: number) =>
+export const functionMissing = (error: { code?: string } | null, status: number) =>
   error !== null && (error.code === 'PGRST202' || (status === 404 && !error.code))
 
 /** Ends the account's sessions on all other devices; the answer is how many. */

@@ -1,7 +1,5 @@
 import { findSticker } from '@/lib/stickers/catalogue'
-
-// Nobody makes stickers of their own yet.
-const customStickerUri = (_id: string): string | undefined => undefined
+import { customStickerUri } from '@/lib/stickers/custom'
 
 /** Address of its picture. */
 export const stickerSource = (id: string): string | undefined =>

@@ -2,13 +2,13 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { appActive } from '@/lib/app-active'
 import { storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
+import { refreshPushToken } from './push'
 import {
   askPushOnce,
   enablePushNotifications,
   openAppSettings,
   type PushStrings,
   pushAskable,
-  refreshPushToken,
   type SystemPermission,
   systemPushPermission,
 } from './system'
@@ -61,7 +61,7 @@ export function usePushOff(texts: PushStrings) {
     let known: PushPermission | undefined
     const read = async () => {
       const next = await readPushPermission()
-      if (next === 'granted' && known && known !== next) void refreshPushToken(latest.current)
+      if (next === 'granted' && known && known !== next) void refreshPushToken()
       known = next
       setPermission(next)
     }

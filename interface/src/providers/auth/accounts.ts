@@ -16,6 +16,7 @@ import { forgetDeviceKey } from '@/lib/calls/device-key'
 import { commitDrafts } from '@/lib/drafts/texts'
 import { isLocked, resetAppLock } from '@/lib/lock/lock'
 import type { Profile } from '@/lib/messenger/records/person'
+import { forgetPushToken } from '@/lib/push/push'
 import { forgetSecret } from '@/lib/secret/forget-secret'
 import { boundedWait } from '@/lib/timers'
 import { hangUpAll } from '@/providers/messenger/held-calls'
@@ -59,7 +60,11 @@ async function signOutHere(db: BackendClient) {
   // What is still to be ended there has a client that outlives the page's session.
   const signedIn = left.then(() => session && clientFor(session.refresh_token))
   const secrets = userId ? boundedWait(forgetSecret(userId, signedIn)) : Promise.resolve()
-  if (session) void secrets.then(() => endOnServer(session.user.id, signedIn)).catch(() => {})
+  const pushed = boundedWait(left.then(() => forgetPushToken(signedIn)))
+  if (session)
+    void Promise.all([secrets, pushed])
+      .then(() => endOnServer(session.user.id, signedIn))
+      .catch(() => {})
   await left
   // Without a session the client asks nobody, and tells the other tabs.
   await boundedWait(db.auth.signOut({ scope: 'local' }))

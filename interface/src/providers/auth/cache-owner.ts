@@ -25,6 +25,8 @@ import { forgetContactNames } from '@/providers/messenger/contact-names'
 
 export const PROFILE_KEY = 'velmo.profile'
 const AGAIN_MS = 5000
+/** What was answered in notifications (`lib/push/actions`, `replies`). */
+const NOTIFICATION_LEDGERS = ['velmo.push-actions', 'velmo.reply.ledger']
 
 /** `keepInvite`: a link that waits for the next person stays. */
 type Wipe = { keepInvite?: boolean }
@@ -39,7 +41,7 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
-  for (const key of [PERSON_NOTES_KEY, ...greetedKeys()]) storage.remove(key)
+  for (const key of [PERSON_NOTES_KEY, ...NOTIFICATION_LEDGERS, ...greetedKeys()]) storage.remove(key)
   forgetContactNames()
 }
 

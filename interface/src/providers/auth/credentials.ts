@@ -4,6 +4,8 @@ import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
 import { velmoIdToEmail } from '@/lib/backend/session'
 import { isNetworkError } from '@/lib/errors/errors'
+import { reportSignup } from '@/lib/native/signup-report'
+import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
 import { boundedWait } from '@/lib/timers'
 import { resetLocalState } from '@/providers/messenger/local/core/saved-state'
 import { logout } from './accounts'
@@ -58,6 +60,7 @@ export async function register(typedId: string, password: string, displayName: s
   const { refusal, lost } = await callFunction(db, 'register-id', { velmoId, password, displayName })
   const refused = () => new Error(refusalText(refusal, currentText().auth.createFailed))
   if (refusal && refusal.code !== 'id_taken') throw refused()
+  if (!refusal && !lost) reportSignup()
   // Only the answer may have been lost; a browser that then asks again by itself hears that the ID is taken.
   const error = await passwordSignIn(db, velmoId, password)
   if (!error) return
@@ -103,7 +106,9 @@ export async function createRecoveryPhrase(regenerate = false, password?: string
   const { data, refusal } = await confirmed(backendClient, 'recovery-code', { regenerate }, password)
   if (data?.exists === true) return { phrase: '', othersSignedOut: false }
   if (typeof data?.phrase !== 'string') throw new Error(refusalText(refusal, recoveryFailed))
-  return { phrase: data.phrase, othersSignedOut: data.othersSignedOut === true }
+  const othersSignedOut = data.othersSignedOut === true
+  if (othersSignedOut) void reclaimPushTokens()
+  return { phrase: data.phrase, othersSignedOut }
 }
 
 export async function hasRecoveryPhrase(): Promise<boolean> {
@@ -122,7 +127,10 @@ export async function recoverAccess(typedId: string, phrase: string, password: s
   if (refusal) throw new Error(refusalText(refusal, auth.recoveryRefused))
   // Without an answer the new code may count already.
   if (await passwordSignIn(db, velmoId, password)) throw lost ?? new Error(auth.wrongCredentials)
-  void revokeOtherSessions(db).catch(() => {})
+  void ownPushTokens()
+    .then(kept => revokeOtherSessions(db, kept))
+    .catch(() => {})
+    .then(reclaimPushTokens)
 }
 
 type Verdict = 'ok' | 'wrong' | 'limited'

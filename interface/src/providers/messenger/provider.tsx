@@ -13,6 +13,7 @@ import { createLocalApi } from './local/api'
 import { useNotificationRouting } from './notification-routing'
 import { usePendingLink } from './pending-link'
 import { NotesStore } from './person-notes'
+import { registerForPush } from './push-registration'
 import { createRemoteApi } from './remote/api'
 import { withReviewSignals } from './review-signals'
 import { tellPresence } from './tell-presence'
@@ -75,7 +76,7 @@ export function MessengerProvider({ children }: { children: ReactNode }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each object belongs to one person
   useEffect(() => {
     if (!import.meta.env.VELMO_BACKEND_URL || !backendClient || !profile || api?.mode !== 'online') return
-    const stops = [tellPresence(api), followCalls({ db: backendClient, me: profile }, api)]
+    const stops = [tellPresence(api), registerForPush(), followCalls({ db: backendClient, me: profile }, api)]
     return () => {
       for (const stop of stops) stop()
     }

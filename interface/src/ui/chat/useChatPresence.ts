@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { isHere, watchHere } from '@/lib/here'
 import { createPresenceBeacon } from '@/lib/messenger/presence-beacon'
+import { setVisibleConversation, visibleConversation } from '@/lib/push/visible'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { every } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
@@ -17,7 +18,10 @@ export function useChatPresence(id: string) {
   useEffect(() => {
     let stopBeat: (() => void) | undefined
     const beat = () => void beacon.open(id, () => api.chatOpen(id))
-    const close = () => void beacon.close(id, () => api.chatClosed(id))
+    const close = () => {
+      if (visibleConversation() === id) setVisibleConversation(null)
+      void beacon.close(id, () => api.chatClosed(id))
+    }
     const count = (by: number) => {
       const screens = (shown.get(id) ?? 0) + by
       if (screens) shown.set(id, screens)
@@ -31,6 +35,7 @@ export function useChatPresence(id: string) {
     }
     const start = () => {
       if (stopBeat) return
+      setVisibleConversation(id)
       beat()
       stopBeat = every(BEAT_MS, beat)
     }

@@ -97,7 +97,7 @@ function Members({ id, filter, title }: Props) {
         empty={<Nobody found={words !== ''} filter={filter} />}
       >
         {member => {
-          const acts = filter === 'pick' || actionsOn(member).length > 0
+          const acts = filter === 'pick' ? appoints : actionsOn(member).length > 0
           return (
             <MemberRow
               member={member}

@@ -56,6 +56,11 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
     // By keyboard, which may have no key for menus.
     else if (!detail) menu()
   }
+  const notSent = (
+    <Txt variant="caption" tone="danger">
+      {texts.failed}
+    </Txt>
+  )
   return (
     <div className={`${css.line} ${mine ? css.own : ''}`}>
       <Pressable
@@ -77,11 +82,7 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
             </span>
           )}
         </span>
-        {failed && (
-          <Txt variant="caption" tone="danger">
-            {texts.failed}
-          </Txt>
-        )}
+        {failed && (kind === 'text' ? notSent : <Pressable onPress={press}>{notSent}</Pressable>)}
       </Pressable>
     </div>
   )

@@ -1,3 +1,4 @@
+import { pause } from '@/lib/timers'
 import type { Held, Step } from './held'
 import { isMark, type MarkPayload, type MessagePayload, readPayload, type SecretPayload } from './payload'
 import { lineOf } from './preview'
@@ -6,7 +7,8 @@ import { inOrder, type SecretChat, type SecretMessage } from './records'
 import type { SecretBody } from './transport'
 import type { SecretVault } from './vault'
 
-const AHEAD_MS = 60_000
+/** How far ahead of this device a message may be. */
+export const AHEAD_MS = 60_000
 const DELETED_KEPT = 200
 
 const timeOf = (at: number) => {
@@ -28,10 +30,18 @@ export async function countAnew(held: Held, chat: string, { messages = [], gone 
   return { lastText: lineOf(left.at(-1)), unread: left.filter(counts).length }
 }
 
+const LONGEST_MS = 30
+
 /** What the bodies say, and the ratchet after them. What can't be opened is lost. */
-function openAll(chat: string, ratchet: RatchetState, bodies: readonly SecretBody[]) {
+async function openAll(chat: string, ratchet: RatchetState, bodies: readonly SecretBody[]) {
   const payloads: SecretPayload[] = []
+  let rested = performance.now()
   for (const { body } of bodies) {
+    // One that names a far number takes a tenth of a second: a peer could bring the page to a stand.
+    if (performance.now() - rested > LONGEST_MS) {
+      await pause(0)
+      rested = performance.now()
+    }
     try {
       const opened = open(ratchet, String(body))
       ratchet = opened.state
@@ -67,10 +77,10 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
   const changed = new Map<string, SecretMessage>()
   const gone = new Set<string>()
 
-  async function find(id: string) {
-    if (gone.has(id)) return null
-    const message = changed.get(id) ?? (await vault.message(id))
-    return message?.chat === chat.id ? message : null
+  async function find(ids: readonly string[]) {
+    const stored = await vault.some(ids.filter(id => !changed.has(id)))
+    const laid = ids.map(id => changed.get(id)).filter(message => message !== undefined)
+    return [...stored, ...laid].filter(message => message.chat === chat.id && !gone.has(message.id))
   }
 
   return {
@@ -84,7 +94,7 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
       chat = {
         ...chat,
         lastText: lineOf(message),
-        lastAt: Date.now(),
+        lastAt: Math.max(Date.now(), message.at),
         unread: chat.unread + (counts(message) ? 1 : 0),
         untold: message.seen ? { read: [...read, id], deleted } : chat.untold,
         underway: message.file?.path ? [...(chat.underway ?? []), id] : chat.underway,
@@ -92,12 +102,12 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
     },
     async mark({ kind, refs }: MarkPayload) {
       if (kind === 'delete') chat = { ...chat, deleted: withDeleted(chat, refs) }
-      for (const id of refs) {
-        const message = await find(id)
-        if (message && kind === 'delete') {
+      for (const message of await find([...new Set(refs)])) {
+        const { id, mine } = message
+        if (kind === 'delete') {
           gone.add(id)
           changed.delete(id)
-        } else if (message?.mine) changed.set(id, { ...message, status: 'read', sealed: undefined })
+        } else if (mine) changed.set(id, { ...message, status: 'read', sealed: undefined })
       }
     },
     async done(): Promise<Step & { chat: SecretChat }> {
@@ -117,7 +127,7 @@ export async function receive(options: Options, chatId: string, bodies: readonly
   let stored: readonly SecretMessage[] = []
   await options.held.change(chatId, async chat => {
     if (!chat.ratchet) return null
-    const { ratchet, payloads } = openAll(chatId, chat.ratchet, bodies)
+    const { ratchet, payloads } = await openAll(chatId, chat.ratchet, bodies)
     const draft = draftOf(options, chat)
     for (const payload of payloads) await (isMark(payload) ? draft.mark(payload) : draft.add(payload))
     const step = await draft.done()

@@ -36,7 +36,7 @@ function payloadOf({ id, kind, text, at, reply, file }: SecretMessage): MessageP
 
 /** The message as it is about to leave, or "not sent" where it can't. */
 export function sealMessage(chat: SecretChat, message: SecretMessage): Step {
-  const line = { lastText: lineOf(message), lastAt: Date.now() }
+  const line = { lastText: lineOf(message), lastAt: Math.max(Date.now(), message.at) }
   const kept = message.sealed && (chat.ratchet?.sendN ?? 0) - message.sealed.n < RESENT_WITHIN
   const mayLeave = (chat.unheard ?? 0) < MOST_UNHEARD
   const made = kept ? { sealed: message.sealed, chat: {} } : mayLeave && sealNext(chat, payloadOf(message))

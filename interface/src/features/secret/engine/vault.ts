@@ -35,6 +35,8 @@ export type SecretVault = {
   /** In the order in which the chat shows them. */
   messages(chat: string): Promise<SecretMessage[]>
   message(id: string): Promise<SecretMessage | null>
+  /** Those of them that are there. */
+  some(ids: readonly string[]): Promise<SecretMessage[]>
   /** Also when it can't be opened. */
   holds(message: string): Promise<boolean>
   getFile(reference: string): Promise<Bytes | null>
@@ -196,6 +198,14 @@ async function open(userId: string): Promise<SecretVault> {
         messages.get(id),
       )
       return unseal<SecretMessage>(row?.blob)
+    },
+    async some(ids) {
+      const asked: IDBRequest<MessageRow | undefined>[] = []
+      await transact(database, 'readonly', ({ messages }) => {
+        for (const id of ids) asked.push(messages.get(id))
+        return asked.at(-1)
+      })
+      return present(asked.map(({ result }) => unseal<SecretMessage>(result?.blob)))
     },
     holds: async id => (await transact(database, 'readonly', ({ messages }) => messages.count(id))) > 0,
     async getFile(reference) {

@@ -4,7 +4,7 @@ import type { Held } from './held'
 import { SecretUnavailable } from './lead'
 import { type MessageKind, TEXT_LIMIT } from './payload'
 import { newMessageId } from './protocol'
-import { countAnew, withDeleted } from './receiving'
+import { AHEAD_MS, countAnew, withDeleted } from './receiving'
 import type { SecretChat, SecretMessage } from './records'
 import { type Post, sealMessage, withOne } from './sending'
 import { fileReference } from './vault'
@@ -36,6 +36,12 @@ function open(chat: SecretChat): SecretChat {
   return chat
 }
 
+/** Where the other person's clock is a little ahead an answer would stand above its question. */
+function atEnd({ lastAt = 0 }: SecretChat, message: SecretMessage): SecretMessage {
+  const isLate = lastAt >= message.at && lastAt - message.at <= AHEAD_MS
+  return isLate ? { ...message, at: lastAt + 1 } : message
+}
+
 type Options = { held: Held; post: Post; attachments: ReturnType<typeof createAttachments> }
 
 /** What the person does with the messages of a chat. */
@@ -46,7 +52,7 @@ export function createWriting({ held, post, attachments }: Options) {
   }
 
   async function write(message: SecretMessage) {
-    await held.change(message.chat, chat => sealMessage(open(chat), message))
+    await held.change(message.chat, chat => sealMessage(open(chat), atEnd(chat, message)))
     await post.sendMessage(message.chat, message.id)
   }
 
@@ -68,11 +74,14 @@ export function createWriting({ held, post, attachments }: Options) {
       const { id } = message
       const { data, key, nonce } = await sealAside(bytes)
       message.file = { ...about, path: '', key, nonce, size: bytes.length, local: fileReference(id) }
-      await held.change(chatId, chat => ({
-        chat: { underway: withOne(open(chat).underway, id), lastAt: Date.now() },
-        messages: [message],
-        files: [[id, data]],
-      }))
+      await held.change(chatId, chat => {
+        const placed = atEnd(open(chat), message)
+        return {
+          chat: { underway: withOne(chat.underway, id), lastAt: Math.max(Date.now(), placed.at) },
+          messages: [placed],
+          files: [[id, data]],
+        }
+      })
       await uploadAndSend(message)
     },
 

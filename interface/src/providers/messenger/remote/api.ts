@@ -3,10 +3,10 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { late } from '@/providers/messenger/late-area'
-import { comments } from './comments'
 import { conversations } from './conversations'
 import { flags } from './core/flags'
 import type { Remote } from './core/remote'
+import { showStickersOf } from './core/stickers'
 import { folders } from './folders'
 import { people } from './people'
 import { typing } from './typing'
@@ -20,13 +20,14 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
 export function createRemoteApi(db: BackendClient | null, me: Profile): MessengerApi | null {
   if (demoBuild || !db) return null
   const remote: Remote = { db, me }
+  showStickersOf(db)
   return {
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
     ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
-    ...comments(remote),
+    ...late('comments', async () => (await import('./comments')).comments(remote)),
     ...conversations(remote),
     ...folders(remote),
     ...late('games', async () => (await import('./games')).games(remote)),
@@ -40,6 +41,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('privacy', async () => (await import('./privacy')).privacy(remote)),
     ...late('scheduled', async () => (await import('./scheduled')).scheduled(remote)),
     ...late('sky', async () => (await import('./sky')).sky(remote)),
+    ...late('stickers', async () => (await import('./stickers')).stickers(remote)),
     ...late('stories', async () => (await import('./stories')).stories(remote)),
     ...late('topics', async () => (await import('./topics')).topics(remote)),
     ...late('transcripts', async () => (await import('./transcripts')).transcripts(remote)),

@@ -1,5 +1,5 @@
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
-import { deviceMark } from '@/lib/push/system'
+import { deviceMark } from '@/lib/push/device-mark'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'

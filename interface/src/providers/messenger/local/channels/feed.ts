@@ -47,7 +47,7 @@ export function feed(services: DemoServices) {
       ...(video && { video: { posterUrl: video.posterUrl, durationMs: video.durationMs } }),
       likes: reactions.length,
       liked: reactions.some(isHeart),
-      comments: channel.commentsOff ? null : 0,
+      comments: channel.commentsOff ? null : (services.commentCounts.get(id) ?? 0),
       reposts: 0,
     }
   }

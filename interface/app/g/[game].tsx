@@ -1,0 +1,3 @@
+import { GameScreen } from '@/features/games/entry'
+
+export default GameScreen

@@ -1,0 +1,3 @@
+import { GamesScreen } from '@/features/games/entry'
+
+export default GamesScreen

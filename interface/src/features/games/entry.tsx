@@ -1,0 +1,12 @@
+/*
+ * Games: five for two people of a chat, and heart pong for a spare minute. A game of two is a record that both follow
+ * (`useGameSession`); its invitation is a message, whose card shows the board (`chat-part`).
+ */
+import { lazyView } from '@/ui/kit/lazy-view'
+import { Loading } from '@/ui/kit/states'
+
+/** What can be played; with a chat in the address, also against the people there. */
+export const GamesScreen = lazyView(async () => (await import('./GamesScreen')).GamesScreen, Loading)
+
+/** One game, as its address names it. */
+export const GameScreen = lazyView(async () => (await import('./GameScreen')).GameScreen, Loading)
