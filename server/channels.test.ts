@@ -101,7 +101,15 @@ test('a channel is made, found by its address, followed and left', async () => {
   expect([await find('closed'), await word(bob.db.rpc('subscribe_channel', { p_handle: 'closed' }))]).toEqual(
     [[], 'no_channel'],
   )
-  expect(await good(bob.db.rpc('search_channels', { p_query: 'NEW' }))).toMatchObject([card])
+  const search = async () => good(bob.db.rpc('search_channels', { p_query: 'NEW' }))
+  expect(await search()).toMatchObject([card])
+  const mark = (adult: boolean) =>
+    good(ann.db.from('conversations').update({ adult }).eq('id', channel).select('id'))
+  await mark(true)
+  expect(await search()).toEqual([])
+  await good(bob.db.from('profiles').update({ show_adult: true }).eq('id', bob.id).select('id'))
+  expect(await search()).toMatchObject([card])
+  await mark(false)
 
   const follow = () => bob.db.rpc('subscribe_channel', { p_handle: 'the_news' })
   expect([await good(follow()), await good(follow())]).toEqual([channel, channel])
