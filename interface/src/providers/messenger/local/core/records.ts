@@ -118,4 +118,7 @@ export type DemoState = {
   conversations: DemoConversation[]
   messages: readonly StoredMessage[]
   calls: DemoCall[]
+  showAdult?: boolean
+  /** Who may add me to groups. */
+  inviters?: 'everyone' | 'contacts'
 }
