@@ -4,5 +4,5 @@ import { ListRow, type ListRowProps } from '@/ui/kit/ListRow'
 
 /** Leads to another screen. */
 export const LinkRow = ({ to, ...row }: Omit<ListRowProps, 'onPress'> & { to: Href }) => (
-  <ListRow titleLines={2} {...row} onPress={() => router.push(to)} />
+  <ListRow titleLines={0} {...row} onPress={() => router.push(to)} />
 )
