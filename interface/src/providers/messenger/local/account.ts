@@ -24,7 +24,8 @@ export function account({ profile, galleries, adminConversation, persist }: Demo
   function changed(target: string, gallery: AvatarItem[]): string | null {
     for (const item of gallery) item.main = item === gallery[0]
     const url = gallery[0]?.url
-    if (target !== 'me') {
+    if (target === 'me') profile.avatarUrl = url
+    else {
       adminConversation(target).avatarUrl = url
       persist()
     }
@@ -72,12 +73,15 @@ export function account({ profile, galleries, adminConversation, persist }: Demo
       takeOut(gallery, avatarId)
       return changed(target, gallery)
     },
-    setVelmoId: async velmoId => velmoId,
+    async setVelmoId(velmoId) {
+      profile.velmoId = velmoId
+      return velmoId
+    },
     groupInvites: async () => whoInvites,
     async setGroupInvites(who) {
       whoInvites = who
     },
-    updateProfile: async changes => ({ ...profile, ...changes }),
+    updateProfile: async changes => ({ ...Object.assign(profile, changes) }),
     touchPresence: () => {},
     inviteCount: async () => 0,
     orbitGrants: async () => [],
