@@ -58,6 +58,8 @@ export default defineConfig({
     outDir: from('build/app/web'),
     emptyOutDir: true,
     target: 'es2023',
+    // Where it would be needed the files only come a little later.
+    modulePreload: { polyfill: false },
     // The start's own test watches its size.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit] } } },

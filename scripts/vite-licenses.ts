@@ -20,6 +20,13 @@ const ships = (path: string, { dev, devOptional, cpu }: Locked) =>
 /** The licence's own words speak of copyright as well. */
 const NOTICE = /^\W*(Copyright (?!\[|Holder|and ).*\w.*?)\s*$/gm
 
+/** Paragraphs in place of lines of a fixed width; points of a list stay apart. */
+const reflow = (text: string) =>
+  text
+    .split(/\n\s*\n|\n*-{5,}\n*/)
+    .map(part => part.trim().replace(/\s*\n\s*(?![-*•] |\(?\w{1,2}[.)] )/g, ' '))
+    .join('\n\n')
+
 /** Where a package's source can be read; empty where it doesn't say. */
 export function sourceOf(repository: Manifest['repository']): string {
   const address = (typeof repository === 'string' ? repository : repository?.url) ?? ''
@@ -40,7 +47,7 @@ function packageAt(path: string, locked: Locked): Found {
     license: manifest.license ?? locked.license ?? '',
     copyright: [...new Set(Array.from(text.matchAll(NOTICE), ([, notice]) => notice))].join('; '),
     url: sourceOf(manifest.repository),
-    text: text.replace(NOTICE, '').trim(),
+    text: reflow(text.replace(NOTICE, '').trim()),
   }
 }
 

@@ -24,7 +24,13 @@ export function ProfileScreen() {
   const { loading, profile } = useAuth()
   const { text } = useI18n()
   const close = (
-    <IconButton icon="close" tone="plain" accessibilityLabel={text.group.close} onPress={() => goBack()} />
+    <IconButton
+      icon="close"
+      tone="ghost"
+      size={32}
+      accessibilityLabel={text.group.close}
+      onPress={() => goBack()}
+    />
   )
   if (profile) return <Editor key={profile.id} profile={profile} close={close} />
   return (
