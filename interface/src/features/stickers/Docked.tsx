@@ -4,10 +4,8 @@ import { useComposerInsets } from '@/lib/layout'
 import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { StickerPanel } from './entry'
 import { panelIn, sendSticker } from './panel'
-
-const StickerPanel = lazyView(async () => (await import('./StickerPanel')).StickerPanel)
 
 /** The panel of an open chat. */
 export function Docked() {

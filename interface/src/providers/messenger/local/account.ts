@@ -1,23 +1,15 @@
-import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { AccountApi, AvatarItem } from '@/lib/messenger/areas/account'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { newAvatar } from './core/galleries'
 import { ME } from './core/records'
 import { type DemoServices, isoOf } from './core/services'
 
-type Inviters = Awaited<ReturnType<AccountApi['groupInvites']>>
-
-let whoInvites: Inviters = 'contacts'
-onAccountLeft(() => {
-  whoInvites = 'contacts'
-})
-
 const MOST_AVATARS = 30
 
 const addressOf = ({ uri, base64, mime }: PhotoToSend) =>
   base64 ? `data:${mime || 'image/jpeg'};base64,${base64}` : uri
 
-export function account({ profile, galleries, adminConversation, persist }: DemoServices): AccountApi {
+export function account({ profile, state, galleries, adminConversation, persist }: DemoServices): AccountApi {
   const galleryOf = (target: string) => galleries.of(target === 'me' ? ME : adminConversation(target).id)
 
   /** Everybody's picture of a conversation is what its gallery shows first; that of a person is their profile's. */
@@ -77,11 +69,18 @@ export function account({ profile, galleries, adminConversation, persist }: Demo
       profile.velmoId = velmoId
       return velmoId
     },
-    groupInvites: async () => whoInvites,
+    groupInvites: async () => state.inviters ?? 'contacts',
     async setGroupInvites(who) {
-      whoInvites = who
+      state.inviters = who
+      persist()
     },
-    updateProfile: async changes => ({ ...Object.assign(profile, changes) }),
+    async updateProfile(changes) {
+      if (changes.showAdult !== undefined) {
+        state.showAdult = changes.showAdult
+        persist()
+      }
+      return { ...Object.assign(profile, changes) }
+    },
     touchPresence: () => {},
     inviteCount: async () => 0,
     orbitGrants: async () => [],
