@@ -51,6 +51,7 @@ declare place conversations;
 begin
   select * into place from conversations where handle = app.clean_id(p_handle) and kind <> 'dm' and is_public;
   perform app.need(found, 'no_channel');
+  perform app.at_the_door(place.id, app.me());
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;
   if found and place.kind = 'group' then perform app.note_in_chat(place.id, '👋'); end if;

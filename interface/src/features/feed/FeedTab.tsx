@@ -41,9 +41,10 @@ export function FeedTab(slots: PaneSlots) {
 function Screen(slots: PaneSlots) {
   const { browse } = useI18n().text
   const { tab, key, tabs, choose } = useTab()
-  const beside = useBeside(useWhileInFront(useConversations()), Boolean(slots.ChannelPreview))
+  const chats = useWhileInFront(useConversations())
+  const beside = useBeside(chats, Boolean(slots.ChannelPreview))
   const { pane, open } = beside
-  const feed = useFeed(key, tab === 'following', {
+  const feed = useFeed(key, tab === 'following', chats.items, {
     openChat: open.row,
     openPreview: open.preview,
     openComments: open.comments,

@@ -8,10 +8,10 @@ import { useAuth } from '@/providers/auth/auth'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { useServerChoice } from '@/ui/kit/server-choice'
 import { ChoiceRow } from './ChoiceRow'
 import { showAdult } from './choices'
 import { LinkRow } from './LinkRow'
-import { useServerChoice } from './server-choice'
 
 export function ChatsSection() {
   const { settings, privacy, browser, chatImport } = useI18n().text
