@@ -1,3 +1,4 @@
+import type { CommentsApi } from '@/lib/messenger/areas/comments'
 import type { MessagePatch } from '@/lib/messenger/areas/messages'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { uniqueNow } from '@/lib/messenger/clock'
@@ -55,6 +56,8 @@ export type DemoServices = {
   viewOf(message: StoredMessage): MessageView
   /** How many comments a post has, by its id. */
   commentCounts: Map<string, number>
+  /** Those of the object's own area, which loads with this. */
+  listComments: CommentsApi['listComments']
   postExists(messageId: string): boolean
   /** Undefined for what has no words of its own. */
   postBody(messageId: string): string | undefined
@@ -205,6 +208,7 @@ export function createServices(profile: Profile): DemoServices {
 
     viewOf,
     commentCounts,
+    listComments: async () => [],
     postExists: messageId => messages.find(messageId) !== undefined,
     postBody(messageId) {
       const post = messages.find(messageId)
