@@ -153,7 +153,10 @@ export function feed(services: DemoServices) {
     },
     async feedReact(messageId, on) {
       const others = (messages.find(messageId)?.reactions ?? []).filter(reaction => !isHeart(reaction))
-      if (messages.edit(messageId, { reactions: on ? [...others, HEART] : others })) services.persist()
+      if (!messages.edit(messageId, { reactions: on ? [...others, HEART] : others })) return
+      services.persist()
+      const userId = services.profile.id
+      services.reactionChanged.emit({ messageId, emoji: HEART, sticker: null, userId, added: on })
     },
     hideFeedChannel: async conversationId => void hidden.add(conversationId),
     showFeedChannel: async conversationId => void hidden.delete(conversationId),

@@ -1,5 +1,5 @@
 import type { CommentsApi } from '@/lib/messenger/areas/comments'
-import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import type { MessagePatch, ReactionEvent } from '@/lib/messenger/areas/messages'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { MemberRole } from '@/lib/messenger/records/conversation'
@@ -39,6 +39,8 @@ export type DemoServices = {
   listChanged: Emitter<void>
   messageAdded: Emitter<MessageView>
   messageChanged: Emitter<MessagePatch>
+  /** Where it wasn't the open chat that asked for it. */
+  reactionChanged: Emitter<ReactionEvent>
   typingChanged: Emitter<{ conversationId: string; names: string[] }>
 
   conversationOf(id: string): DemoConversation | undefined
@@ -181,6 +183,7 @@ export function createServices(profile: Profile): DemoServices {
     listChanged,
     messageAdded,
     messageChanged,
+    reactionChanged: createEmitter(),
     typingChanged: createEmitter(),
 
     conversationOf,
