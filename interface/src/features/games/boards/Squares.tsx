@@ -39,7 +39,12 @@ export function Squares({ size, squares }: { size: number; squares: Square[] }) 
             <Content {...rest} />
           </Pressable>
         ) : (
-          <span key={key} className={css.square} data-tone={tone}>
+          <span
+            key={key}
+            className={css.square}
+            data-tone={tone}
+            {...(rest.piece && { role: 'img', 'aria-label': label })}
+          >
             <Content {...rest} />
           </span>
         ),
