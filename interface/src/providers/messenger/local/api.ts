@@ -63,7 +63,7 @@ export type LocalApi = MessengerApi & {
 
 /** The messenger without a server: a small world that lives in the page's storage and answers. */
 export function createLocalApi(profile: Profile): LocalApi {
-  const services = createServices(profile)
+  const services = createServices({ ...profile })
   const built = Object.values(areas()).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,
