@@ -12,7 +12,6 @@ import { newUuid } from '@/lib/messenger/ids'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
-import { colorForId } from '@/theme/tokens'
 import { draftIdOf, hasReaction, withBody, withComment, without, withReaction } from './changes'
 import { threads } from './threads'
 import { begunAt, emptyField, fieldKey, giveBack, idFor, nothing, quoteOf } from './writing'
@@ -36,7 +35,7 @@ export function useThread(postId: string) {
     messageId: postId,
     authorId: profile?.id ?? null,
     authorName: profile?.displayName ?? '',
-    authorColor: profile?.avatarColor ?? colorForId(''),
+    authorColor: profile?.avatarColor ?? 'var(--brand)',
     authorNameColor: profile?.nameColor ?? null,
     authorAvatarUrl: profile?.avatarUrl,
     createdAt: new Date().toISOString(),
