@@ -72,11 +72,13 @@ export function createLocalApi(profile: Profile): LocalApi {
     },
   ])
   const stopListening = onOthers(services.takeOthers)
-  return Object.assign({}, notReady, Object.fromEntries(operations), {
+  const api: LocalApi = Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
     dispose() {
       stopListening()
       services.timers.end()
     },
   } satisfies Partial<LocalApi>)
+  services.listComments = api.listComments
+  return api
 }

@@ -96,13 +96,16 @@ export function messages(services: DemoServices) {
       await reviveMedia(page)
       return page.map(viewOf)
     },
-    watchMessages(conversationId, onInsert, onUpdate) {
+    watchMessages(conversationId, onInsert, onUpdate, onReaction) {
       const stops = [
         services.messageAdded.on(message => {
           if (isIn(conversationId, message.id)) onInsert(message)
         }),
         messageChanged.on(patch => {
           if (isIn(conversationId, patch.id)) onUpdate?.(patch)
+        }),
+        services.reactionChanged.on(reaction => {
+          if (isIn(conversationId, reaction.messageId)) onReaction?.(reaction)
         }),
       ]
       return () => {
