@@ -2,6 +2,7 @@ import { use, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { ReactionPicker } from '@/features/stickers/entry'
 import { useI18n } from '@/i18n/i18n'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
 import type { Comment } from '@/lib/messenger/areas/comments'
@@ -13,7 +14,7 @@ import { EmptyState } from '@/ui/kit/EmptyState'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
 import { ScrollerContext } from '@/ui/kit/ScrollColumn'
-import { Failed, Loading } from '@/ui/kit/states'
+import { Loading } from '@/ui/kit/states'
 import { TabStop } from '@/ui/kit/TabStop'
 import { CommentRow } from './CommentRow'
 import css from './CommentsView.module.css'
@@ -118,7 +119,7 @@ function View({ id, post, conversationId, embedded = false, onClose }: CommentsP
           />
         ))}
         {loading && <Loading />}
-        {!comments && error !== null && <Failed error={error} onRetry={reload} />}
+        {!comments && error !== null && <Unread error={error} onRetry={reload} />}
         {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}
         <End sent={sent} />
       </TabStop>
@@ -159,6 +160,18 @@ function End({ sent }: { sent: number }) {
       })
   }, [sent, scroller])
   return null
+}
+
+function Unread({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  const { comments, common, crash } = useI18n().text
+  return (
+    <EmptyState
+      icon={isNetworkError(error) ? 'cloud-offline' : 'alert-circle'}
+      title={comments.loadFailed}
+      copy={errorText(error, common.retry)}
+      action={{ label: crash.again, onPress: onRetry }}
+    />
+  )
 }
 
 function Nobody({ onPick }: { onPick: (emoji: string) => void }) {

@@ -3,6 +3,7 @@ import type { Comment } from '@/lib/messenger/areas/comments'
 import { pickerRowWidth } from '@/ui/chat/metrics'
 import { measureNode, type Rect } from '@/ui/kit/measure'
 import { ScrollerContext } from '@/ui/kit/ScrollColumn'
+import { focusFirst } from '@/ui/kit/TabStop'
 import { InlineReactions } from '@/ui/message/InlineReactions'
 import { PickCatcher } from '@/ui/message/PickCatcher'
 import type { CommentActions } from './actions'
@@ -17,8 +18,14 @@ export function ReactionBar({ comment, on }: { comment: Comment; on: CommentActi
   const scroller = use(ScrollerContext)
   const [placed, place] = useState<{ at: Rect | null; top: number }>({ at: null, top: 0 })
   useLayoutEffect(() => {
-    bar.current!.scrollIntoView({ block: 'nearest' })
-    place({ at: measureNode(bar.current), top: scroller?.current?.scrollTop ?? 0 })
+    const choices = bar.current!
+    choices.scrollIntoView({ block: 'nearest' })
+    // Opened by key, it is chosen from by key.
+    if (document.activeElement?.matches('article:focus-visible')) focusFirst(choices)
+    place({ at: measureNode(choices), top: scroller?.current?.scrollTop ?? 0 })
+    return () => {
+      if (choices.contains(document.activeElement)) choices.closest('article')?.focus({ preventScroll: true })
+    }
   }, [scroller])
   return (
     <>

@@ -1,6 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { attempt } from '@/lib/attempt'
 import { askConfirm, notice } from '@/lib/dialogs'
+import { holdText } from '@/lib/drafts/hold-text'
 import { hasDbCode } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { inTurn } from '@/lib/in-turn'
@@ -11,10 +12,9 @@ import { newUuid } from '@/lib/messenger/ids'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
-import { colorForId } from '@/theme/tokens'
 import { draftIdOf, hasReaction, withBody, withComment, without, withReaction } from './changes'
 import { threads } from './threads'
-import { begunAt, emptyField, giveBack, idFor, nothing, quoteOf } from './writing'
+import { begunAt, emptyField, fieldKey, giveBack, idFor, nothing, quoteOf } from './writing'
 
 const FORBIDDEN = '42501'
 
@@ -35,7 +35,7 @@ export function useThread(postId: string) {
     messageId: postId,
     authorId: profile?.id ?? null,
     authorName: profile?.displayName ?? '',
-    authorColor: profile?.avatarColor ?? colorForId(''),
+    authorColor: profile?.avatarColor ?? 'var(--brand)',
     authorNameColor: profile?.nameColor ?? null,
     authorAvatarUrl: profile?.avatarUrl,
     createdAt: new Date().toISOString(),
@@ -55,6 +55,7 @@ export function useThread(postId: string) {
     haptics.select()
     begun.set(nothing)
     if (!sticker) emptyField(postId)
+    const letGo = sticker ? () => {} : holdText(fieldKey(postId), body)
     const draft = draftOf(id, { body, sticker, replyTo: reply?.id ?? null, replyQuote: quote })
     const request = () => api.sendComment(postId, body, reply?.id ?? null, quote, sticker, id)
     const sending = change({
@@ -64,8 +65,9 @@ export function useThread(postId: string) {
     }).catch(error => {
       throw hasDbCode(error, FORBIDDEN) ? new Error(words.closed) : error
     })
-    if (await attempt(() => sending, { title: words.sendFailed, otherwise: common.retry })) return
-    if (!stillMine()) return
+    const arrived = await attempt(() => sending, { title: words.sendFailed, otherwise: common.retry })
+    letGo()
+    if (arrived || !stillMine()) return
     if (!sticker) giveBack(postId, id, body)
     const since = begun.get()
     begun.set({ ...since, reply: since.reply ?? reply, quote: since.quote ?? (quote ? now.quote : null) })

@@ -16,7 +16,8 @@ export function account({ profile, state, galleries, adminConversation, persist 
   function changed(target: string, gallery: AvatarItem[]): string | null {
     for (const item of gallery) item.main = item === gallery[0]
     const url = gallery[0]?.url
-    if (target !== 'me') {
+    if (target === 'me') profile.avatarUrl = url
+    else {
       adminConversation(target).avatarUrl = url
       persist()
     }
@@ -64,7 +65,10 @@ export function account({ profile, state, galleries, adminConversation, persist 
       takeOut(gallery, avatarId)
       return changed(target, gallery)
     },
-    setVelmoId: async velmoId => velmoId,
+    async setVelmoId(velmoId) {
+      profile.velmoId = velmoId
+      return velmoId
+    },
     groupInvites: async () => state.inviters ?? 'contacts',
     async setGroupInvites(who) {
       state.inviters = who
@@ -75,7 +79,7 @@ export function account({ profile, state, galleries, adminConversation, persist 
         state.showAdult = changes.showAdult
         persist()
       }
-      return { ...profile, ...changes }
+      return { ...Object.assign(profile, changes) }
     },
     touchPresence: () => {},
     inviteCount: async () => 0,
