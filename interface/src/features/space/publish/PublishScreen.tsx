@@ -156,7 +156,7 @@ function Preview({ post }: { post: SpacePost | null }) {
             </Txt>
           )}
           {post?.file && (
-            <Txt variant="calloutStrong" tone="muted" numberOfLines={1}>
+            <Txt className={css.file} variant="calloutStrong" tone="muted" numberOfLines={1}>
               {post.file.name}
             </Txt>
           )}

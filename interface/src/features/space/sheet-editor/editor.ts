@@ -12,12 +12,12 @@ import {
   type SheetSelection,
   selectionOf,
 } from '../sheet/boxes'
-import { addr, type CellPos, type SheetPage } from '../sheet/cells'
+import { addr, type CellPos, extent, type SheetPage } from '../sheet/cells'
 import { type Axis, autosum, setBold, setWidth, shift, sortRows } from '../sheet/changes'
 import { clearBox, copyBox, lastClipText, pasteAt, rememberClip } from '../sheet/clip'
 import { type Evaluator, evaluator } from '../sheet/evaluator'
 import { A1, type OpenedSheet, pageOf, type SheetNow, settled, storedText, withPage } from './open-sheet'
-import { MOST_ROWS, type Size, sizeOf, usedOf } from './sizes'
+import { MOST_ROWS, sizeOf } from './sizes'
 
 /** The rectangle that is selected; while it is dragged only its frame follows. */
 export type Marked = { range: SheetSelection | null; dragging: boolean; menu: boolean }
@@ -69,7 +69,7 @@ export function createEditor(sheet: OpenedSheet) {
     field.setSelectionRange(how === 'replace' ? 0 : field.value.length, field.value.length)
   }
 
-  const size = (): Size => sizeOf(usedOf(page()), now().cell, views.width)
+  const size = () => sizeOf(extent(page()), now().cell, views.width)
 
   function commit() {
     const next = settled(now())

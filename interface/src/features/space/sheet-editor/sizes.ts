@@ -1,5 +1,5 @@
 import type { CellBox } from '../sheet/boxes'
-import { type CellPos, extent, type SheetPage } from '../sheet/cells'
+import type { CellPos, Extent, SheetPage } from '../sheet/cells'
 
 export const ROW = 32
 export const COLUMN = 96
@@ -12,23 +12,12 @@ const FREE_COLS = 4
 const FEWEST_ROWS = 60
 const FEWEST_COLS = 10
 
-export type Size = { rows: number; cols: number }
-
 /** How much of a page can be reached: some way beyond what is used. */
-export function sizeOf(used: Size, cell: CellPos, width: number): Size {
+export function sizeOf(used: Extent, cell: CellPos, width: number): Extent {
   return {
     rows: Math.min(Math.max(used.rows + FREE_ROWS, FEWEST_ROWS, cell.row + FREE_ROWS), MOST_ROWS),
     cols: Math.max(used.cols + FREE_COLS, FEWEST_COLS, cell.col + 2, Math.ceil(width / COLUMN) + 1),
   }
-}
-
-const extents = new WeakMap<SheetPage['cells'], Size>()
-
-/** Read at every step, and different only with other cells. */
-export function usedOf(page: SheetPage): Size {
-  const known = extents.get(page.cells) ?? extent(page)
-  extents.set(page.cells, known)
-  return known
 }
 
 export const widthOf = ({ widths }: SheetPage, col: number) => widths?.[col] ?? COLUMN

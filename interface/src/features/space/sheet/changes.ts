@@ -1,5 +1,5 @@
 import type { CellBox, ValueAt } from './boxes'
-import { addr, type CellPos, eachCell, extent, type SheetPage } from './cells'
+import { addr, type CellPos, eachCell, extent, type SheetPage, withCell } from './cells'
 import { normalizeFormula, remapRefs, shiftFormula } from './rewrite'
 
 // What can be done with a page; each gives a new one.
@@ -14,9 +14,8 @@ export function setCell(page: SheetPage, { col, row }: CellPos, typed: string): 
   const key = addr(col, row)
   const text = typedText(typed)
   if (text === (page.cells[key] ?? '')) return page
-  const cells = { ...page.cells }
-  if (text) cells[key] = text
-  else delete cells[key]
+  if (text) return withCell(page, { col, row }, text)
+  const { [key]: _, ...cells } = page.cells
   return { ...page, cells }
 }
 
