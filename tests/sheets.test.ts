@@ -136,7 +136,6 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   await page.getByRole('button', { name: 'Bold' }).click()
   await page.getByRole('button', { name: 'New sheet' }).click()
   await enter(page, '=Sheet1!A2+1')
-  const sent = await pagesOf(page)
   await page.getByRole('button', { name: 'Share' }).click()
   await page.getByRole('button', { name: 'Send to chat' }).click()
 
@@ -144,7 +143,7 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   const open = () => there.getByText('table.xlsx').click()
   await open()
   await shown(there, '6')
-  expect(await pagesOf(there)).toMatchObject(sent)
+  expect(await pagesOf(there)).toEqual(await pagesOf(page))
   await enter(there, '5')
   await shown(there, '15')
   await there.getByRole('button', { name: 'Back' }).last().click()

@@ -75,6 +75,7 @@ function Header({ editor, title, onPublish, onShare }: HeaderProps) {
       <IconButton
         icon="chevron-back"
         tone="plain"
+        style={{ color: 'var(--text)' }}
         accessibilityLabel={invite.back}
         onPress={() => goBack()}
       />

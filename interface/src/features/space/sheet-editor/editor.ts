@@ -35,12 +35,14 @@ function isWhole(formula: string) {
 export type Way = 'start' | 'end'
 
 /** What can be done with a sheet that is on the screen. */
-export function createEditor(sheet: OpenedSheet) {
+export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
   const { content } = sheet
   const marked = createStore(NOTHING)
   let values: { pages: SheetNow['pages']; evaluate: Evaluator } | null = null
   /** A finger's keyboard stays open from cell to cell. */
   let byFinger = false
+  /** Cells are filled one after another, so that Tab leads on and not out of the grid. */
+  let filling = false
 
   const now = content.get
   const page = () => pageOf(now())
@@ -78,9 +80,9 @@ export function createEditor(sheet: OpenedSheet) {
   }
 
   /** Changes the page in front; whatever was typed is in its cell before. */
-  function change(make: (page: SheetPage) => SheetPage, rest: Partial<SheetNow> = {}) {
+  function change(make: (page: SheetPage) => SheetPage) {
     commit()
-    sheet.change({ ...withPage(now(), make(page())), ...rest })
+    sheet.change(withPage(now(), make(page())))
   }
 
   function select(cell: CellPos) {
@@ -88,7 +90,10 @@ export function createEditor(sheet: OpenedSheet) {
     views.reveal(cell)
   }
 
-  const drop = () => marked.set(NOTHING)
+  function drop() {
+    filling = false
+    marked.set(NOTHING)
+  }
 
   const box = (): CellBox => {
     const { range } = marked.get()
@@ -147,6 +152,7 @@ export function createEditor(sheet: OpenedSheet) {
     editText,
     leaveField,
     isTyping,
+    isFilling: () => filling,
     commit,
     drop,
     pickPage,
@@ -161,6 +167,7 @@ export function createEditor(sheet: OpenedSheet) {
     /** From a key in the field: a keyboard's next key belongs to the next cell, a finger goes on typing. */
     confirm(dc: number, dr: number) {
       editor.move(dc, dr)
+      filling = true
       if (!byFinger) leaveField()
     },
 

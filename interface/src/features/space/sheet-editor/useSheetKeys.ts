@@ -18,10 +18,12 @@ const writes = ({ key }: KeyboardEvent) => key.length === 1 || key === 'Dead' ||
 
 function onGridKey(event: KeyboardEvent, editor: SheetEditing) {
   const { key, shiftKey, altKey } = event
-  const command = event.ctrlKey || event.metaKey
+  // On some keyboards it takes Ctrl and Alt to write a character.
+  const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
   const arrow = ARROWS[key]
   if (command && key.toLowerCase() === 'a' && !altKey) editor.markAll()
   else if (command || (altKey && !writes(event))) return
+  else if (key === 'Tab' && editor.isFilling()) editor.confirm(shiftKey ? -1 : 1, 0)
   else if (arrow) (shiftKey ? editor.extend : editor.move)(...arrow)
   else if (key === 'Delete' || key === 'Backspace') editor.clear()
   else if (key === 'Enter' || key === 'F2') editor.editText()
