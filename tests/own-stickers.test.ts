@@ -38,7 +38,8 @@ const send = (person: Somebody, sticker: string) =>
       .select('id')
       .single(),
   )
-const open = (person: Somebody) => openOnline(server, person, { path: `/chat/${chat}` })
+const open = (person: Somebody, storage = {}) =>
+  openOnline(server, person, { path: `/chat/${chat}`, storage })
 const shown = (page: Page, sticker: string) => page.locator(`article img[src*="${sticker}"]`)
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
@@ -67,7 +68,16 @@ test('a pack goes from its maker to whoever meets a sticker of it, and to their 
   await sheet.getByRole('button', { name: '🦊' }).nth(1).click()
   await shown(page, second).waitFor()
 
-  await server.advance(0)
+  const fire = { emoji: '🔥', sticker: `u/${first}` }
+  const { id } = await send(bob, second)
+  await good(
+    ann.db
+      .from('message_reactions')
+      .insert({ message_id: id, ...fire })
+      .select('emoji'),
+  )
+  await page.locator(`article [aria-pressed] img[src*="${first}"]`).waitFor()
+
   await other.waitForTimeout(10_000)
   await openPanel(other)
   await tab(other, 'Tea time').waitFor()
@@ -107,4 +117,23 @@ test('a loose sticker is offered, and stickers go out with a text', async () => 
   await expect.poll(() => shown(theirs, loose).count()).toBeGreaterThan(2)
   expect(await writingIn(page).inputValue()).toBe('')
   expect([...page.errors, ...theirs.errors]).toEqual([])
+})
+
+test('where pictures stand still, the first press moves a sticker', async () => {
+  const sticker = await make(ann, 'tumbel-live/like', '👍')
+  await send(ann, sticker)
+  const page = await open(bob, { 'velmo.appearance': JSON.stringify({ gifAutoplay: false }) })
+  const still = page.locator('article canvas').last()
+  await expect
+    .poll(() =>
+      still.evaluate((canvas: HTMLCanvasElement) => {
+        const { width, height } = canvas
+        return canvas.getContext('2d')!.getImageData(width / 2, height / 2, 1, 1).data[3]
+      }),
+    )
+    .toBe(255)
+  expect(await shown(page, sticker).count()).toBe(0)
+  await still.click()
+  await shown(page, sticker).waitFor()
+  expect(page.errors).toEqual([])
 })

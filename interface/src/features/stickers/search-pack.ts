@@ -17,9 +17,9 @@ type Ways = {
 /** Looks for a sticker's pack; the answer gives up. */
 export function searchPack({ ask, onWait, onFound, onLoose }: Ways): () => void {
   let over = false
-  let seenSince: number | null = null
+  let readAt = 0
   let stop = later(PATIENCE_MS, () => {
-    seenSince = performance.now()
+    readAt = performance.now() + SEEN_MS
     onWait()
   })
   void ask()
@@ -27,9 +27,10 @@ export function searchPack({ ask, onWait, onFound, onLoose }: Ways): () => void 
     .then(pack => {
       if (over) return
       stop()
+      const rest = readAt - performance.now()
       if (pack) onFound(pack)
-      else if (seenSince === null) onLoose()
-      else stop = later(Math.max(0, SEEN_MS - (performance.now() - seenSince)), onLoose)
+      else if (rest <= 0) onLoose()
+      else stop = later(rest, onLoose)
     })
   return () => {
     over = true
