@@ -64,6 +64,10 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['the profile of a channel', '/about/c-almaty'],
   ['a profile beside the list', '/chats?chat=c-family', page => page.getByTitle('Opens details').click()],
   ['the settings', '/settings'],
+  ['a new note', '/space', press('New note')],
+  ['a note with everything', '/workspace?panel=notes'],
+  ['a drawing', '/workspace?panel=notes', press('Draw 0 strokes')],
+  ['publishing', '/space-publish?id=none'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {
   for (const width of [1180, 420]) {

@@ -41,9 +41,14 @@ export function FeedTab(slots: PaneSlots) {
 function Screen(slots: PaneSlots) {
   const { browse } = useI18n().text
   const { tab, key, tabs, choose } = useTab()
-  const beside = useBeside(useWhileInFront(useConversations()), Boolean(slots.ChannelPreview))
+  const chats = useWhileInFront(useConversations())
+  const beside = useBeside(chats, Boolean(slots.ChannelPreview))
   const { pane, open } = beside
-  const feed = useFeed(key, tab === 'following', { openChat: open.row, openPreview: open.preview })
+  const feed = useFeed(key, tab === 'following', chats.items, {
+    openChat: open.row,
+    openPreview: open.preview,
+    openComments: open.comments,
+  })
   const bottomSpace = useTabBarSpace()
   const focused = useFocused()
   const { posts, error, reload, hidden } = feed

@@ -9,6 +9,7 @@ import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Txt } from '@/ui/kit/Txt'
 import css from './games.module.css'
 import { DUO_GAMES } from './kinds'
+import { HeartPong } from './pong/HeartPong'
 import { SessionGame } from './session/SessionGame'
 
 /** One game, as its address names it. */
@@ -16,6 +17,11 @@ export function GameScreen() {
   const params = useParams()
   const [game, id] = [textOf(params.game), textOf(params.id)]
   const { profile, loading } = useAuth()
+  if (game === 'pong') {
+    const score = textOf(params.s)
+    const target = /^\d{1,5}$/.test(score) ? Number(score) : undefined
+    return <HeartPong chatId={textOf(params.chat) || undefined} target={target} />
+  }
   const kind = DUO_GAMES.find(each => each === game)
   if (!kind || !id) return <Elsewhere />
   if (profile) return <SessionGame key={`${profile.id} ${id}`} id={id} kind={kind as Kind} />

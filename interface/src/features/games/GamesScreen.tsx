@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { gameTitle } from '@/lib/games/title'
+import { haptics } from '@/lib/haptics'
 import type { SessionGame } from '@/lib/messenger/areas/games'
 import { textOf } from '@/router/params'
-import { useParams } from '@/router/router'
+import { router, useParams } from '@/router/router'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -12,6 +13,7 @@ import css from './games.module.css'
 import { DUO_GAMES } from './kinds'
 import { CardFace, useRussianCards } from './pieces/Cards'
 import { ChessPiece } from './pieces/ChessPiece'
+import { HeartArt } from './pieces/Heart'
 import { CheckerPiece, CrossMark, Disc, RingMark } from './pieces/Marks'
 import { useInvite } from './use-invite'
 
@@ -59,6 +61,10 @@ export function GamesScreen() {
   const { games } = text
   const chat = textOf(useParams().chat)
   const { invite, inviting } = useInvite()
+  const playPong = () => {
+    haptics.tap()
+    router.replace({ pathname: '/g/[game]', params: { game: 'pong', ...(chat && { chat }) } })
+  }
   return (
     <Screen title={games.title} narrow>
       <Label>{games.duo}</Label>
@@ -76,6 +82,8 @@ export function GamesScreen() {
       ) : (
         <Txt tone="muted">{games.needChat}</Txt>
       )}
+      <Label>{games.soloTitle}</Label>
+      <Tile title={games.pong} about={games.pongAbout} picture={<HeartArt size={54} />} onPress={playPong} />
     </Screen>
   )
 }

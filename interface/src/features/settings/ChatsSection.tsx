@@ -9,9 +9,9 @@ import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { useServerChoice } from '@/ui/kit/server-choice'
 import { ChoiceRow } from './ChoiceRow'
 import { showAdult } from './choices'
-import { useServerChoice } from './server-choice'
 
 export function ChatsSection() {
   const { settings, privacy, browser, chatImport } = useI18n().text

@@ -6,10 +6,10 @@ import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { useServerChoice } from '@/ui/kit/server-choice'
 import { ChoiceRow } from './ChoiceRow'
 import { groupInvites, knownInviters, sendReadReceipts, showLastSeen, whoCanMessage } from './choices'
 import { DeleteAccount } from './DeleteAccount'
-import { useServerChoice } from './server-choice'
 import { useRecoveryMissing } from './use-recovery'
 
 export function PrivacySection() {

@@ -1,5 +1,6 @@
 import { toHex } from '@/lib/crypto/bytes'
 import { secureRandomBytes } from '@/lib/crypto/random'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 
 /** What somebody shares into the app, on its way to the chat that they pick. */
 export type SharedItem =
@@ -36,6 +37,9 @@ export function takeShared(token?: string): readonly SharedItem[] {
   kept = []
   return taken
 }
+
+// What one account hands over is nothing to the next.
+onAccountLeft(() => keepShared([]))
 
 export const peekShared = () => kept
 export const sharedCount = () => kept.length

@@ -1,8 +1,7 @@
 import { type BackendClient, backendClient } from '@/lib/backend/client'
 import { keepHidePushPreview } from './preview'
+import type { Registration } from './registration'
 import { systemNotifications } from './system'
-
-type Registration = ReturnType<typeof import('./registration').createRegistration>
 
 let loading: Promise<Registration | null> | undefined
 

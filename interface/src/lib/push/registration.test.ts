@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { en } from '@/i18n/en'
 import { good, type Somebody, startTestServer, type TestServer } from '../../../../server/testing'
 import { setRecordingAudio } from '../audio/focus'
+import { diagnosePush } from './diagnosis'
 import { lastNotificationDecisions, presentNotification } from './presentation'
 import { keepHidePushPreview } from './preview'
 import { createRegistration } from './registration'
@@ -56,6 +58,23 @@ it('registers with a backend that has no function for it', async () => {
   await createRegistration(ann.db, phone('b1')).refresh()
   expect(asked).toHaveBeenCalledTimes(2)
   expect(await tokensOf(ann)).toEqual(['b1'])
+})
+
+it('finds out where the way of a notification ends', async () => {
+  const ann = await join()
+  const texts = en.pushCheck
+  const system = { ...phone('check-this-token'), notify: async () => {}, onArrival() {}, setCategories() {} }
+  const registration = createRegistration(ann.db, system)
+  const well = await diagnosePush(texts, { system, db: ann.db, registration })
+  expect([well.ok, well.lines.slice(2, 5)]).toEqual([
+    true,
+    ['✓ Token received: check-this-t…', '✓ Token written to the server', '✓ Devices on the server: 1'],
+  ])
+  server.fail({ on: 'claim_push_token', answer: { status: 403, json: { code: '42501', message: 'No' } } })
+  const refused = await diagnosePush(texts, { system, db: ann.db, registration })
+  expect([refused.ok, refused.lines[3]]).toEqual([false, expect.stringContaining('did not accept')])
+  const none = await diagnosePush(texts, { system: null, db: ann.db, registration })
+  expect(none).toEqual({ ok: false, lines: [`✗ ${texts.notDevice}`] })
 })
 
 it('leaves nothing behind at a sign-out, however late the registration arrives', async () => {

@@ -118,6 +118,13 @@ export function createRegistration(db: BackendClient, system: System) {
       const own = [token, voip].filter(each => typeof each === 'string' && each)
       if (left && own.length) await left.from('push_tokens').delete().in('token', own)
     },
+    /** For a check: whatever went through before, and the failure is the caller's. */
+    claimAgain(token: string) {
+      claimed.delete('web')
+      return claimNow(token, 'web', turn)
+    },
     lastError: () => lastError,
   }
 }
+
+export type Registration = ReturnType<typeof createRegistration>

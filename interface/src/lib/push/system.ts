@@ -16,6 +16,8 @@ export type SystemNotifications = {
   token: () => Promise<unknown>
   /** Asked with the data of each notification before it shows. */
   onArrival: (present: (data: unknown) => Presentation) => void
+  /** Shows one of the app's own, after a while. */
+  notify: (content: { title: string; body: string }, afterMs: number) => Promise<void>
   /** The buttons under a message's notification; `reply` is the one with a field. */
   setCategories: (texts: ReplyStrings, options: { reply: boolean }) => void
 }

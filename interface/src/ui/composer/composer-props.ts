@@ -38,6 +38,8 @@ export type ComposerProps = RecordingProps &
     /** Dimmed, and out of reach. */
     frozen?: boolean
     placeholder?: string
+    /** What the button to send is called, where it does something else. */
+    sendLabel?: string
     /** With the text as it was typed. */
     onSubmit: (text: string) => void
     /** What stands after an "@" at the end of the text, whenever that changes; null: no "@". */

@@ -77,6 +77,7 @@ function Passkeys() {
               icon="alert-circle"
               tint={TILE_COLOR.gray}
               title={texts.loadFailed}
+              titleLines={2}
               subtitle={texts.errors[passkeyProblem(keys.error, 'manage')]}
               subtitleLines={2}
               value={texts.retry}

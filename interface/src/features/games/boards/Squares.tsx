@@ -33,14 +33,18 @@ export function Squares({ size, squares }: { size: number; squares: Square[] }) 
             key={key}
             className={css.square}
             data-tone={tone}
-            data-square={key}
             accessibilityLabel={label}
             onPress={onPress}
           >
             <Content {...rest} />
           </Pressable>
         ) : (
-          <span key={key} className={css.square} data-tone={tone} data-square={key}>
+          <span
+            key={key}
+            className={css.square}
+            data-tone={tone}
+            {...(rest.piece && { role: 'img', 'aria-label': label })}
+          >
             <Content {...rest} />
           </span>
         ),

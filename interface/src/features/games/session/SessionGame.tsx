@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { gameTitle } from '@/lib/games/title'
@@ -13,12 +13,14 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
+import { GameChat } from '../chat/GameChat'
 import { HeartArt } from '../pieces/Heart'
 import { Finish } from './Finish'
 import { Player } from './Player'
 import css from './SessionGame.module.css'
 import { isMyTurn, statusLine } from './status-line'
 import { Table } from './Table'
+import { useChatSheet } from './use-chat-sheet'
 
 const WIDE = 900
 
@@ -38,8 +40,14 @@ export function SessionGame({ id, kind }: { id: string; kind: Kind }) {
   const session = useGameSession(id, kind)
   const { game } = session
   const measures = useMeasures(game?.kind === 'durak' || game?.status === 'waiting')
+  const { wide, side } = measures
+  const { button, sheet } = useChatSheet(wide ? undefined : game?.conversationId)
   return (
-    <main className={css.screen} aria-label={gameTitle(text, kind)}>
+    <main
+      className={css.screen}
+      style={{ '--side': `${side}px` } as CSSProperties}
+      aria-label={gameTitle(text, kind)}
+    >
       <Backdrop />
       <div className={css.game}>
         <header className={css.header}>
@@ -49,6 +57,7 @@ export function SessionGame({ id, kind }: { id: string; kind: Kind }) {
           <Txt className={css.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
             {gameTitle(text, kind)}
           </Txt>
+          {button}
           {game && <GiveUp game={game} onResign={session.resign} />}
         </header>
         {game ? (
@@ -59,6 +68,8 @@ export function SessionGame({ id, kind }: { id: string; kind: Kind }) {
           <Missing {...session} />
         )}
       </div>
+      {sheet}
+      {wide && game && <GameChat conversationId={game.conversationId} variant="side" open />}
     </main>
   )
 }
@@ -101,7 +112,7 @@ function Played({ game, session, measures }: PlayedProps) {
   const isMine = isMyTurn(game)
   const inCheck = game.kind === 'chess' && game.status === 'active' && game.state.check
   return (
-    <div className={css.played} style={{ '--row': `${row}px` } as never}>
+    <div className={css.played} style={{ '--row': `${row}px` } as CSSProperties}>
       <Player game={game} side="top" />
       {game.status === 'waiting' ? (
         <Waiting {...session} game={game} width={content} />

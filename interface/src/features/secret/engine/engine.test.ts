@@ -1,5 +1,6 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { bytesToBase64 } from '@/lib/crypto/bytes'
 import { pause } from '@/lib/timers'
 import {
   good,
@@ -12,7 +13,7 @@ import {
 import { createEngine, type Engine } from './engine'
 import { fingerprintOf } from './fingerprint'
 import type { Lead } from './lead'
-import { newMessageId, seal } from './protocol'
+import { newKeyPair, newMessageId, seal } from './protocol'
 import type { SecretMessage } from './records'
 import { makeTransport, type SecretTransport } from './transport'
 import { openVault } from './vault'
@@ -187,6 +188,20 @@ test('both ask at once: one chat stays, and both see the same key', async () => 
   if (ids[0] !== ids[1]) expect([ann, bob].map(({ engine }) => engine.replacement(given))).toContain(kept)
   const [one, other] = [ann, bob].map(({ engine }) => fingerprintOf(engine.chat(kept)!))
   expect(one).toEqual(other)
+})
+
+test('a server that swaps the keys reads nothing unseen: the two compare different ones', async () => {
+  const [ann, bob] = await twoDevices()
+  const foreign = bytesToBase64(newKeyPair().publicKey)
+  ann.line.chats = async () =>
+    (await ann.real().chats()).map(row => ({ ...row, peer_key: row.peer_key && foreign }))
+  bob.line.chats = async () => (await bob.real().chats()).map(row => ({ ...row, initiator_key: foreign }))
+  const chat = await ann.engine.start(bob.person.id)
+  expect(await bob.engine.start(ann.person.id)).toBe(chat)
+  await ann.engine.sync()
+  const [one, other] = [ann, bob].map(({ engine }) => fingerprintOf(engine.chat(chat)!)!)
+  expect(one!.hex).not.toBe(other!.hex)
+  expect(one!.emoji).not.toEqual(other!.emoji)
 })
 
 test('a lost answer and a crash lose no chat: its row is known by the key', async () => {

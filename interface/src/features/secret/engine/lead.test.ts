@@ -55,10 +55,15 @@ test('each tab that is used gets its turn, one at a time, and keeps nothing wait
   await a.take()
   const done: string[] = []
   // Somebody writes in one tab and is in the next before the first has let go.
-  for (const [name, tab] of Object.entries({ b, c, a })) void tab.take().then(() => done.push(name))
+  for (const [name, tab] of Object.entries({ b, c, a })) {
+    void tab.take().then(() => done.push(name))
+    await pause(SLOW_MS / 4)
+  }
   await until(() => done.length === 3)
   expect([most, done.toSorted()]).toEqual([1, ['a', 'b', 'c']])
-  await until(() => running.length === 1)
+  // The one that was used last goes on.
+  await pause(10 * SLOW_MS)
+  expect(running).toEqual(['a'])
 })
 
 test('a tab that can’t begin says so to whoever waits', async () => {
@@ -70,5 +75,5 @@ test('a tab that can’t begin says so to whoever waits', async () => {
     hear() {},
   })
   tabs.push(lead)
-  await expect(lead.take()).rejects.toThrow('secret_unavailable')
+  for (let n = 0; n < 2; n++) await expect(lead.take()).rejects.toThrow('secret_unavailable')
 })

@@ -1,4 +1,4 @@
-import { pause } from '@/lib/timers'
+import { later } from '@/lib/timers'
 
 // A ratchet must not be used twice, so one tab runs the secret chats of a person. It holds a lock; the others queue for
 // it, and a tab in which somebody opens a secret chat asks the present one to let go.
@@ -21,9 +21,16 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
   const over = new AbortController()
   let state: 'queued' | 'starting' | 'running' = 'queued'
   let letGo = () => {}
+  let tryAgain = () => {}
   /** Another tab has asked: it comes first, once. */
   let letPass = false
+  /** This one was used after that: it lets go all the same, and asks again. */
+  let comesBack = false
   const waiting: Waiting[] = []
+
+  const ask = () => {
+    if (!over.signal.aborted) others.postMessage({ kind: 'let go' } satisfies Said)
+  }
 
   function failWaiting() {
     for (const { fail } of waiting.splice(0)) fail(new SecretUnavailable())
@@ -34,12 +41,12 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       letGo = done
     })
     if (over.signal.aborted) return
-    if (letPass) {
+    // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
+    if (letPass && !waiting.length) {
       letPass = false
-      // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
-      if (!waiting.length) return
-      letGo()
+      return
     }
+    if (letPass || comesBack) letGo()
     try {
       state = 'starting'
       await begin()
@@ -50,17 +57,25 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       failWaiting()
       throw error
     } finally {
+      const asksAgain = comesBack
       state = 'queued'
       letPass = false
+      comesBack = false
       await finish()
+      if (asksAgain) ask()
     }
   }
 
   async function queue() {
     while (!over.signal.aborted) {
-      await navigator.locks.request(name, { signal: over.signal }, hold).catch(() => {
-        if (!over.signal.aborted) return pause(AGAIN_MS)
-      })
+      await navigator.locks.request(name, { signal: over.signal }, hold).catch(
+        () =>
+          new Promise<void>(done => {
+            tryAgain = done
+            if (over.signal.aborted) done()
+            else later(AGAIN_MS, done)
+          }),
+      )
     }
   }
 
@@ -75,8 +90,10 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
     /** Resolves once this tab runs the chats. */
     take(): Promise<void> {
       if (state === 'running') return Promise.resolve()
+      comesBack ||= letPass
       letPass = false
-      if (state === 'queued') others.postMessage({ kind: 'let go' } satisfies Said)
+      if (state === 'queued') ask()
+      tryAgain()
       return new Promise((done, fail) => waiting.push({ done, fail }))
     },
     /** To the other tabs. */
@@ -86,6 +103,7 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
     end() {
       over.abort()
       letGo()
+      tryAgain()
       others.close()
       failWaiting()
     },

@@ -68,7 +68,7 @@ function Form({ drawing, onDone }: FormProps) {
         onRatio={drawing || canUndo ? undefined : setRatio}
         onChange={change}
       />
-      <TabStop className={css.tools} role="toolbar" aria-label={space.addDrawing}>
+      <TabStop className={css.tools}>
         <IconButton
           icon="brush"
           tone={tool.erases ? 'ghost' : 'accent'}

@@ -81,3 +81,12 @@ export function select(shown: Shown, from: Point, to = from) {
   shown.root.focus({ preventScroll: true })
   document.getSelection()!.setBaseAndExtent(...start, ...end)
 }
+
+/** Where in the note something is let go; null outside of it. */
+export function pointUnder(shown: Shown, x: number, y: number): Point | null {
+  const place = document.caretPositionFromPoint?.(x, y)
+  const range = place ? null : document.caretRangeFromPoint?.(x, y)
+  const node = place?.offsetNode ?? range?.startContainer
+  if (!node || !shown.root.contains(node)) return null
+  return pointAt(shown, node, place?.offset ?? range!.startOffset)
+}

@@ -1,7 +1,7 @@
 import type { Blocks } from '../note/blocks'
 import { type Edit, isBefore, isCaret, type Point, replaceBetween, type Stretch } from '../note/edits'
 import { isPicture } from '../note/marks'
-import { stretchOf } from './caret'
+import { pointUnder } from './caret'
 import type { Editor } from './editor'
 import { withoutUnseen } from './lines'
 
@@ -29,7 +29,7 @@ function move(blocks: Blocks, dragged: Stretch, at: Point): Edit | null {
 }
 
 export function createExchange(editor: Editor) {
-  const { root, selection, change } = editor
+  const { selection, change } = editor
   /** What is being dragged out of the note itself. */
   let dragged: Stretch | null = null
 
@@ -56,11 +56,10 @@ export function createExchange(editor: Editor) {
     },
     drop(event: DragEvent) {
       event.preventDefault()
-      const range = document.caretRangeFromPoint(event.clientX, event.clientY)
-      if (!range || !root.contains(range.startContainer)) return
-      const place = stretchOf(editor.shown(), range)
-      if (dragged) change(move(editor.blocks(), dragged, place.from))
-      else insert(event.dataTransfer, place)
+      const at = pointUnder(editor.shown(), event.clientX, event.clientY)
+      if (!at) return
+      if (dragged) change(move(editor.blocks(), dragged, at))
+      else insert(event.dataTransfer, { from: at, to: at })
     },
   }
 }

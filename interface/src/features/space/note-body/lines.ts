@@ -70,7 +70,8 @@ function drawPicture(line: HTMLElement, block: NoteBlock, words: PictureWords) {
   const button = make(css.picture!)
   button.role = 'button'
   button.tabIndex = 0
-  button.ariaLabel = type === 'image' ? words.photo : words.drawing
+  const drawing = strokes.length ? words.drawing : words.emptyDrawing
+  button.ariaLabel = type === 'image' ? words.photo : drawing
   if (type === 'image') {
     const image = Object.assign(document.createElement('img'), { src: uri, alt: '', draggable: false })
     image.style.aspectRatio = String(ratio)
@@ -122,8 +123,11 @@ export function createLines(root: HTMLElement, words: () => PictureWords) {
     note: (line: Node, block: NoteBlock) => shown.set(line, block),
     /** False: the browser took something along, or left its own beside it. */
     isSound(line: HTMLElement, { type, text }: NoteBlock): boolean {
-      const parts = type === 'check' ? 2 : 1
-      const whole = line.childNodes.length === parts && line.children.length === parts
+      const { firstChild, lastChild, childNodes } = line
+      const place = textIn(line)
+      const circle = firstChild instanceof HTMLElement && firstChild.dataset.check !== undefined
+      const whole =
+        lastChild === place && (type === 'check' ? circle && childNodes.length === 2 : firstChild === place)
       return whole && !needsDrawing(textIn(line)!, text)
     },
     /** The caret must be put back. */

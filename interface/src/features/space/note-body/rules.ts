@@ -55,6 +55,9 @@ export function takeOver(editor: Editor, event: InputEvent) {
     return take(() => editor.travel(inputType === 'historyUndo' ? 'undo' : 'redo'))
   const stretch = editor.selection.read()
   if (!stretch) return
+  // Arrow keys may leave the caret before the circle of a check, which the browser would delete.
+  if (isCaret(stretch) && editor.isInLine(stretch) && !editor.isInText(stretch))
+    editor.selection.set(stretch.from)
   const blocks = editor.blocks()
   if (inputType.startsWith('delete')) {
     const edit = deletion(editor, event, stretch)

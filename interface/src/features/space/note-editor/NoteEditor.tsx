@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { choose } from '@/lib/dialogs'
@@ -25,10 +24,6 @@ export function NoteEditor({ owner, id, chat }: Props) {
   const { space } = useI18n().text
   const note = useNote(owner, id)
   const share = useShareMenu({ owner, id, chat }, note.note)
-  const tellFull = useEffectEvent(note.tellFull)
-  useEffect(() => {
-    if (note.note.isFull()) tellFull()
-  }, [note.note])
   return (
     <Screen
       title={space.notes}

@@ -34,7 +34,7 @@ export function NoteTools({ note, onShare }: Props) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the text
     <div className={css.tools} onMouseDown={event => event.preventDefault()}>
       {stylesOpen && <Styles note={note} />}
-      <TabStop className={css.bar} role="toolbar" aria-label={space.styleText}>
+      <TabStop className={css.bar}>
         <Pressable
           className={css.button}
           accessibilityLabel={space.styleText}
@@ -63,7 +63,7 @@ function Styles({ note }: Pick<Props, 'note'>) {
   const { space, rich } = useI18n().text
   const [bold, italic] = rich.marks
   return (
-    <TabStop className={css.styles} role="toolbar" aria-label={space.styleText}>
+    <TabStop className={css.styles}>
       {STYLES.map(([type, label]) => (
         <Pressable
           key={type}

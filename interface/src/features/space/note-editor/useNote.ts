@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { choose, notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
@@ -40,8 +40,22 @@ export function useNote(owner: string, id: string) {
   const { space, common } = useI18n().text
   const { attempt } = useAttempt()
   const tellFull = () => notice(space.saveFailed, space.saveFailedCopy)
-  const [note] = useState(() => openNote(owner, id, tellFull))
-  const body = useRef<NoteBodyHandle>(null)
+  const [note] = useState(() => openNote(owner, id))
+  const body = useCallback(
+    (view: NoteBodyHandle) => {
+      note.view = view
+      return () => {
+        if (note.view === view) note.view = null
+      }
+    },
+    [note],
+  )
+  const tell = useEffectEvent(tellFull)
+  useEffect(() => {
+    note.onFull = () => tell()
+    if (note.isFull()) tell()
+    return note.hold()
+  }, [note])
   /** The type of the line with the caret. */
   const [type, setType] = useState<BlockType | null>(null)
   const held = useRef<Spot | null>(null)
@@ -56,9 +70,9 @@ export function useNote(owner: string, id: string) {
 
   function put(edit: Edit) {
     if (edit.blocks !== note.blocks()) note.change(edit.blocks)
-    body.current?.put(edit)
+    if (note.view) note.view.put(edit)
     // Something that was ready only after the note had been left.
-    if (!body.current) note.save()
+    else note.save()
   }
 
   const lineOf = (spot: Spot | null) => note.blocks().findIndex(block => block.id === spot?.id)
@@ -105,7 +119,6 @@ export function useNote(owner: string, id: string) {
     drawn,
     hold,
     openStyles,
-    tellFull,
 
     changeType(next: BlockType) {
       haptics.select()
@@ -148,8 +161,10 @@ export function useNote(owner: string, id: string) {
       const kept = attempt(async () => insert(spot, { type: 'image', ...(await keepPhoto(file)) }), {
         title: space.photoFailed,
       })
+      const letGo = note.hold()
       add(kept)
       await kept
+      letGo()
       add(null)
     },
 

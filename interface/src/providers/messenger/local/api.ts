@@ -4,7 +4,6 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { bots } from './bots'
 import { calls } from './calls'
 import { chatImport } from './chatImport'
-import { comments } from './comments'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
@@ -23,7 +22,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   messages,
   media: lateArea('media', async () => (await import('./media')).media),
   typing,
-  comments,
+  comments: lateArea('comments', async () => (await import('./comments')).comments),
   pins: lateArea('pins', async () => (await import('./pins')).pins),
   translations,
   topics: lateArea('topics', async () => (await import('./topics')).topics),
@@ -64,7 +63,7 @@ export type LocalApi = MessengerApi & {
 
 /** The messenger without a server: a small world that lives in the page's storage and answers. */
 export function createLocalApi(profile: Profile): LocalApi {
-  const services = createServices(profile)
+  const services = createServices({ ...profile })
   const built = Object.values(areas()).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,

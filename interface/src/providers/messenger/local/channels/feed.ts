@@ -47,15 +47,19 @@ export function feed(services: DemoServices) {
       ...(video && { video: { posterUrl: video.posterUrl, durationMs: video.durationMs } }),
       likes: reactions.length,
       liked: reactions.some(isHeart),
-      comments: channel.commentsOff ? null : 0,
+      comments: channel.commentsOff ? null : (services.commentCounts.get(id) ?? 0),
       reposts: 0,
     }
   }
 
+  /** What has no words of its own is in the language of its channel's name. */
+  const languageOf = (channel: DemoConversation, { body, sticker }: StoredMessage) =>
+    channel.language || guessLanguage((!sticker && body.trim()) || services.titleOf(channel))
+
   async function newest(channels: DemoConversation[], most: number, wanted?: string) {
     const found = channels
       .flatMap(channel => postsOf(channel).map(post => ({ channel, post })))
-      .filter(({ channel, post }) => !wanted || (channel.language || guessLanguage(post.body)) === wanted)
+      .filter(({ channel, post }) => !wanted || languageOf(channel, post) === wanted)
       .sort((a, b) => compareMessages(b.post, a.post))
       .slice(0, most)
     await reviveMedia(found.map(({ post }) => post))

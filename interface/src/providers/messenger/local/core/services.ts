@@ -53,6 +53,8 @@ export type DemoServices = {
   topicGate(conversationId: string, topicId?: string | null): void
 
   viewOf(message: StoredMessage): MessageView
+  /** How many comments a post has, by its id. */
+  commentCounts: Map<string, number>
   postExists(messageId: string): boolean
   /** Undefined for what has no words of its own. */
   postBody(messageId: string): string | undefined
@@ -135,7 +137,12 @@ export function createServices(profile: Profile): DemoServices {
   const conversationOf = (id: string) => state.conversations.find(conversation => conversation.id === id)
   const personOf = (id: string | null | undefined) => state.people.find(person => person.id === id)
   const peerOf = ({ memberIds }: DemoConversation) => memberIds.find(id => id !== ME)
-  const viewOf = createMessageViews(profile, personOf)
+  const commentCounts = new Map([['m8', 2]])
+  const plainViewOf = createMessageViews(profile, personOf)
+  const viewOf = (message: StoredMessage): MessageView => ({
+    ...plainViewOf(message),
+    commentsCount: commentCounts.get(message.id),
+  })
 
   function roleOf({ kind, roles }: DemoConversation, userId: string): MemberRole {
     if (kind === 'dm') return 'member'
@@ -197,6 +204,7 @@ export function createServices(profile: Profile): DemoServices {
     },
 
     viewOf,
+    commentCounts,
     postExists: messageId => messages.find(messageId) !== undefined,
     postBody(messageId) {
       const post = messages.find(messageId)
