@@ -10,16 +10,19 @@ import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
 import { gifs } from './gifs'
 import { lateArea } from './late-area'
-import { messages } from './messages'
 import { people } from './people'
 import { stories } from './stories'
 import { translations } from './translations'
 import { typing } from './typing'
+import { watching } from './watching'
 
 /** What an area leaves out answers as `notReady` does. */
 const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<Areas[Name]> } => ({
   conversations,
-  messages,
+  messages: services => ({
+    ...lateArea('messages', async () => (await import('./messages')).messages)(services),
+    ...watching(services),
+  }),
   media: lateArea('media', async () => (await import('./media')).media),
   typing,
   comments: lateArea('comments', async () => (await import('./comments')).comments),

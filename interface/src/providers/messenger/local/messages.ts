@@ -78,9 +78,6 @@ export function messages(services: DemoServices) {
     listChanged.emit()
   }
 
-  const isIn = (conversationId: string, messageId: string) =>
-    book.find(messageId)?.conversationId === conversationId
-
   return {
     // Whatever changes here reaches open chats at once.
     listChanges: async () => [],
@@ -100,19 +97,6 @@ export function messages(services: DemoServices) {
       const page = pageOf(shown(conversationId, query.topic), query)
       await reviveMedia(page)
       return page.map(viewOf)
-    },
-    watchMessages(conversationId, onInsert, onUpdate) {
-      const stops = [
-        services.messageAdded.on(message => {
-          if (isIn(conversationId, message.id)) onInsert(message)
-        }),
-        messageChanged.on(patch => {
-          if (isIn(conversationId, patch.id)) onUpdate?.(patch)
-        }),
-      ]
-      return () => {
-        for (const stop of stops) stop()
-      }
     },
     async toggleReaction(messageId, emoji, on, stickerId) {
       const others = (book.find(messageId)?.reactions ?? []).filter(key => key.split('|')[0] !== emoji)
@@ -170,7 +154,6 @@ export function messages(services: DemoServices) {
     async hideMessages(messageIds) {
       for (const id of messageIds) await deleteMessage(id)
     },
-    canHideMessages: () => true,
     async searchInChat(conversationId, query, { topic, before } = {}) {
       const words = searchForm(query.trim())
       if (!words) return []
@@ -200,5 +183,5 @@ export function messages(services: DemoServices) {
       const embedUrl = previewable(link) ? embedFor(link) : undefined
       return embedUrl ? { url: link, siteName: siteOf(link), embedUrl } : null
     },
-  } satisfies MessagesApi
+  } satisfies Partial<MessagesApi>
 }
