@@ -7,6 +7,7 @@ import { callWorker } from './scripts/vite-call-worker.ts'
 import { startFile } from './scripts/vite-early.ts'
 import { emoji } from './scripts/vite-emoji.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
+import { licenses } from './scripts/vite-licenses.ts'
 import { online } from './scripts/vite-online.ts'
 import { startOfDictionaries } from './scripts/vite-texts.ts'
 
@@ -42,12 +43,23 @@ export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
   envPrefix: 'VELMO_',
-  plugins: [react(), glyphs(), emoji(), startOfDictionaries(), online(), callWorker(), start.plugin],
+  plugins: [
+    react(),
+    glyphs(),
+    emoji(),
+    startOfDictionaries(),
+    online(),
+    callWorker(),
+    licenses(),
+    start.plugin,
+  ],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),
     emptyOutDir: true,
     target: 'es2023',
+    // Where it would be needed the files only come a little later.
+    modulePreload: { polyfill: false },
     // The start's own test watches its size.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit] } } },

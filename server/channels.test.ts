@@ -101,7 +101,15 @@ test('a channel is made, found by its address, followed and left', async () => {
   expect([await find('closed'), await word(bob.db.rpc('subscribe_channel', { p_handle: 'closed' }))]).toEqual(
     [[], 'no_channel'],
   )
-  expect(await good(bob.db.rpc('search_channels', { p_query: 'NEW' }))).toMatchObject([card])
+  const search = async () => good(bob.db.rpc('search_channels', { p_query: 'NEW' }))
+  expect(await search()).toMatchObject([card])
+  const mark = (adult: boolean) =>
+    good(ann.db.from('conversations').update({ adult }).eq('id', channel).select('id'))
+  await mark(true)
+  expect(await search()).toEqual([])
+  await good(bob.db.from('profiles').update({ show_adult: true }).eq('id', bob.id).select('id'))
+  expect(await search()).toMatchObject([card])
+  await mark(false)
 
   const follow = () => bob.db.rpc('subscribe_channel', { p_handle: 'the_news' })
   expect([await good(follow()), await good(follow())]).toEqual([channel, channel])
@@ -205,30 +213,45 @@ test('nobody reads closed channels, groups they aren’t in, or a channel that h
   )
   const preview = async () =>
     (await good(eve.db.rpc('channel_preview', { p_handle: 'open_news', p_language: 'en' }))).length
-  /** Posts of which Eve gets a photo's link, a counted view, and a like. */
+  /** Whether Eve gets a link to a post's photo, is counted as a reader, and may like and report it. */
   async function opens({ id, path }: { id: string; path: string }) {
     const { data } = await eve.db.storage.from('attachments').createSignedUrl(path, 60)
     const seen = await good(eve.db.rpc('see_posts', { p_messages: [id] }))
     const liked = await word(eve.db.rpc('feed_react', { p_message: id, p_on: true }))
+    const about = { p_conversation: null, p_message: id, p_user: null, p_reason: 'spam', p_details: '' }
+    const reported = await word(eve.db.rpc('report_content', about))
     const copy = await eve.db.storage
       .from('attachments')
       .copy(path, `${await good(eve.db.rpc('saved_chat'))}/${id}.png`)
     expect([copy.data, (await eve.db.from('messages').select('id').eq('id', id)).data]).toEqual([null, []])
-    return [Boolean(data), seen.length > 0, liked === null]
+    return [Boolean(data), seen.length > 0, liked === null, reported === null]
   }
   const [inOpen, inClosed, inRoom] = [
     await postPhoto(open, 'Open', 'a'),
     await postPhoto(closed, 'Closed', 'b'),
     await postPhoto(room, 'Room', 'c'),
   ]
-  expect([await preview(), await opens(inOpen)]).toEqual([1, [true, true, true]])
+  expect([await preview(), await opens(inOpen)]).toEqual([1, [true, true, true, true]])
   expect([await opens(inClosed), await opens(inRoom)]).toEqual([
-    [false, false, false],
-    [false, false, false],
+    [false, false, false, false],
+    [false, false, false, false],
   ])
   await server.own(query => query('insert into app.bans values ($1, $2)', [open, eve.id]))
-  expect([await preview(), await opens(inOpen)]).toEqual([0, [false, false, false]])
+  expect([await preview(), await opens(inOpen)]).toEqual([0, [false, false, false, false]])
   expect(await word(eve.db.rpc('subscribe_channel', { p_handle: 'open_news' }))).toBe('banned_here')
+})
+
+test('a ban reaches whoever is coming in at that moment', async () => {
+  const p_conversation = await good(create('Door', 'the_door'))
+  const about = { p_conversation, p_user: eve.id }
+  for (let tries = 0; tries < 20; tries++) {
+    await Promise.all([
+      eve.db.rpc('subscribe_channel', { p_handle: 'the_door' }),
+      ann.db.rpc('ban_member', about),
+    ])
+    expect(await good(eve.db.from('conversations').select('id').eq('id', p_conversation))).toEqual([])
+    await ann.db.rpc('unban_member', about)
+  }
 })
 
 test('a badge is given to whoever meets its conditions', async () => {

@@ -32,7 +32,7 @@ const actions: Record<string, Action> = {
     return (await query(sql, [String(conversationId)]))[0]!
   },
   async join(query, _, { gameId }) {
-    const [game] = await query('select * from app.take_seat(app.uuid_or_null($1))', [String(gameId)])
+    const [game] = await query('select * from app.free_seat(app.uuid_or_null($1))', [String(gameId)])
     if (game!.kind !== 'durak') throw refused('VE052')
     await keep(query, game!.id, durakNew(secureRandom))
     return {}

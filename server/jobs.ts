@@ -65,7 +65,10 @@ export function startJobs(
       await own(query => query("update app.clock set shift = shift + $1 * interval '1 ms'", [ms]))
       await Promise.all(running.values())
       await tick()
-      await Promise.all(slow.map(job => job()))
+      // The timer's turn, if it came meanwhile: twice at once, a job does its work twice.
+      await Promise.all(running.values())
+      for (const job of slow) run(job)
+      await Promise.all(running.values())
       await channels.flush()
     },
     async stop() {

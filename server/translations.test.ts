@@ -101,6 +101,16 @@ test('new texts of a group that wants it are translated, and never the words bef
   expect(asked.filter(text => text.includes('переводить'))).toEqual([])
 })
 
+test('a few words of a channel are in its language, unless they tell another one', async () => {
+  const given = { p_title: 'News', p_handle: 'short_news', p_description: '', p_language: 'en' }
+  const channel = await good(ann.db.rpc('create_channel', given))
+  asked.length = 0
+  await write('Number 60', channel)
+  await write('Новые слова', channel)
+  await server.advance(5000)
+  expect(asked.sort()).toEqual(['en: Новые слова', 'kk: Number 60', 'kk: Новые слова', 'ru: Number 60'])
+})
+
 test('a voice message is recognised once for all who may hear it, and its words can be translated', async () => {
   const path = `${chat}/1-voice.ogg`
   const recording = new Blob(['OggS and a voice'], { type: 'audio/ogg' })

@@ -78,9 +78,12 @@ export const translateMessages =
 export function translateNew({ own }: Database, translate: Translate) {
   let restsUntil = 0
 
-  async function translateOne({ id, body, due }: Row) {
+  async function translateOne({ id, body, due, language: usual }: Row) {
     const texts: Record<string, string> = {}
+    // A short text may not tell its language; then it is that of its channel.
+    const written = guessLanguage(body) ?? usual
     for (const language of hasWords(body) ? contentLanguages : []) {
+      if (language === written) continue
       const found = await translate(body, language).catch(error => {
         if (error instanceof ServiceError && error.why === 'refused') return null
         throw error

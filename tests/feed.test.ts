@@ -61,9 +61,8 @@ afterAll(async () => {
 })
 
 const feedOf = (page: Page) => page.getByRole('region', { name: 'Feed' })
-/** Its text may come translated. */
 const postOf = (page: Page, body: string) =>
-  feedOf(page).locator('article', { has: page.getByText(new RegExp(`${body}$`)) })
+  feedOf(page).locator('article', { has: page.getByText(body, { exact: true }) })
 const tab = (page: Page, name: string) => feedOf(page).getByRole('tab', { name, exact: true })
 const scroller = (page: Page) =>
   feedOf(page)
@@ -116,6 +115,11 @@ test('who follows nothing yet reads the newest posts with their pictures, likes,
   await expect.poll(() => feedOf(page).getByRole('button', { name: 'Subscribe' }).count()).toBe(0)
   await postOf(page, 'Number 60').getByText('Number 60').click()
   await page.locator('[data-pane]').getByText('Number 60').waitFor()
+
+  const like = postOf(page, 'Number 60').getByRole('button', { name: /^Like/ })
+  await like.click()
+  await page.locator('[data-pane]').getByRole('button', { name: /❤/ }).click()
+  await expect.poll(() => like.getAttribute('aria-label')).toBe('Like')
   expect(page.errors).toEqual([])
   await page.context().close()
 })
@@ -261,5 +265,21 @@ test('a chat beside the feed fills a window that gets narrow, and Back leads to 
   await front(page, 'chat/[id]').getByRole('button', { name: 'Back' }).click()
   await front(page, '(tabs)/browse').waitFor()
   expect(await readable(page)).toContain(reading)
+  await page.context().close()
+})
+
+test('the feed follows when one is thrown out of a channel, and when a post is gone', async () => {
+  await good(bob.db.rpc('subscribe_channel', { p_handle: 'numbers' }))
+  const soonGone = await post(numbers.id, 'Soon gone')
+  const page = await openOnline(server, bob, look)
+  await postOf(page, 'Soon gone').getByText('Soon gone').click()
+  await page.locator('[data-pane]').getByText('Soon gone').waitFor()
+  await ann.db.rpc('remove_member', { p_conversation: numbers.id, p_user: bob.id })
+  await postOf(page, 'Soon gone').getByRole('button', { name: 'Subscribe' }).waitFor()
+
+  await ann.db.rpc('delete_message', { p_message: soonGone })
+  await postOf(page, 'Soon gone').getByRole('button', { name: /^Like/ }).click()
+  await page.getByText('already gone').waitFor()
+  await postOf(page, 'Soon gone').waitFor({ state: 'detached' })
   await page.context().close()
 })

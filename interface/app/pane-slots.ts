@@ -1,6 +1,7 @@
+import { CommentsView } from '@/features/comments/entry'
 import { ChannelPreview } from '@/features/feed/entry'
 import { AboutView, PersonView } from '@/features/people/entry'
 import { PlaybackBar } from '@/features/playback/entry'
 
 /** What tabs with a chat beside their list show of other features. */
-export const paneSlots = { PlaybackBar, ChannelPreview, AboutView, PersonView }
+export const paneSlots = { PlaybackBar, ChannelPreview, CommentsView, AboutView, PersonView }

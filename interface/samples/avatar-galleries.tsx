@@ -1,14 +1,12 @@
 import { useState } from 'react'
 import { AvatarStrip, AvatarViewer } from '@/features/people/entry'
 import { AvatarDots } from '@/features/people/gallery/AvatarDots'
-import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
-import { AvatarPickError, pickAvatar } from '@/lib/media/pick-avatar'
 import { useAvatarGallery } from '@/providers/messenger/avatar-gallery'
 import { useMessenger } from '@/providers/messenger/context'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { usePickAvatar } from '@/ui/kit/usePickAvatar'
 import css from './panel.module.css'
 
 export const title = 'Avatars: galleries, their viewer and the picker'
@@ -16,7 +14,7 @@ export const title = 'Avatars: galleries, their viewer and the picker'
 const whose = { Me: 'me', Group: 'c-product' } as const
 
 export default function AvatarGalleries() {
-  const { avatars } = useI18n().text
+  const pickAvatar = usePickAvatar()
   const api = useMessenger()
   const [name, choose] = useState<keyof typeof whose>('Me')
   const target = whose[name]
@@ -28,15 +26,10 @@ export default function AvatarGalleries() {
   const { attempt, busy } = useAttempt()
 
   async function add(camera: boolean) {
-    try {
-      const pick = await pickAvatar({ camera })
-      if (!pick) return
-      const send = () => api.addAvatar(target, pick.photo, pick.video)
-      if (await attempt(send, { mark: 'add' })) reload()
-    } catch (error) {
-      if (!(error instanceof AvatarPickError)) throw error
-      notice(avatars[error.reason], avatars[`${error.reason}Copy`])
-    }
+    const pick = await pickAvatar({ camera })
+    if (!pick) return
+    const send = () => api.addAvatar(target, pick.photo, pick.video)
+    if (await attempt(send, { mark: 'add' })) reload()
   }
   return (
     <div className={css.column}>

@@ -7,3 +7,9 @@ declare module 'virtual:emoji' {
   const emoji: Record<string, string>
   export default emoji
 }
+
+/** What the app is built from. */
+declare module 'virtual:licenses' {
+  const licenses: import('@/features/licenses/data').LicenseData
+  export default licenses
+}

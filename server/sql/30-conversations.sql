@@ -162,6 +162,10 @@ begin
   perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
 end $$;
 
+-- Whoever comes in and whoever keeps them out wait for each other: the ban would otherwise miss the new member.
+create function app.at_the_door(conversation uuid, person uuid) returns void language sql as
+$$ select pg_advisory_xact_lock(hashtextextended(conversation::text || person::text, 2)) $$;
+
 create function app.need_part(conversation uuid) returns void language plpgsql stable as $$ begin
   perform app.need_welcome(conversation);
   perform app.need(exists (

@@ -43,8 +43,11 @@ create trigger queue_translation after insert or update of body on messages for 
     and new.imported_from is null)
   execute function app.queue_translation();
 
-create function app.due_translations() returns table (id uuid, body text, due timestamptz) language sql stable as $$
-  select m.id, m.body, t.due from app.to_translate t join messages m on m.id = t.message_id
+-- `language`: what the channel says it is written in.
+create function app.due_translations() returns table (id uuid, body text, due timestamptz, language text)
+language sql stable as $$
+  select m.id, m.body, t.due, c.language
+  from app.to_translate t join messages m on m.id = t.message_id join conversations c on c.id = m.conversation_id
   where t.due <= app.now() and m.body <> '' order by t.due limit 20
 $$;
 

@@ -91,8 +91,12 @@ create function app.take_report() returns trigger language plpgsql security defi
   perform app.need(num_nonnulls(new.reported_user_id, new.message_id, new.conversation_id) > 0, 'no_subject');
   perform app.need(new.reported_user_id is null
     or exists (select from app.people where id = new.reported_user_id), 'no_subject');
-  perform app.need(new.conversation_id is null or new.conversation_id in (select app.my_conversations()), 'no_subject');
-  if new.message_id is not null then perform app.my_message(new.message_id); end if;
+  -- Posts of open channels are reported by readers who don't follow them, too.
+  perform app.need(new.conversation_id is null
+    or exists (select from conversations c where c.id = new.conversation_id and app.may_read(c)), 'no_subject');
+  perform app.need(new.message_id is null or exists (
+    select from app.shown_messages m join conversations c on c.id = m.conversation_id
+    where m.id = new.message_id and app.may_read(c)), 'no_subject');
   perform app.need(app.may_try('reports', new.reporter_id::text), 'too_many');
   return new;
 end $$;

@@ -76,6 +76,7 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
   perform app.need(app.has_right(p_conversation, 'members'), 'not_admin');
   perform app.need(p_user <> app.me(), 'ban_self');
   perform app.need(exists (select from app.people where id = p_user), 'no_subject');
+  perform app.at_the_door(p_conversation, p_user);
   perform app.need((app.member_to_change(p_conversation, p_user)).role is distinct from 'owner', 'ban_owner');
   perform app.need(p_until is null or p_until > app.now(), 'ban_past');
   insert into app.bans values (p_conversation, p_user, p_until, left(app.trim(p_reason), 300))

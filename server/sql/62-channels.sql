@@ -38,7 +38,8 @@ $$;
 
 create function search_channels(p_query text) returns setof app.channel_cards language sql stable security definer as $$
   select app.channel_cards.* from app.channel_cards, app.search_form(app.clean_id(p_query)) wanted
-  where kind = 'channel' and is_public and not adult and wanted <> ''
+  where kind = 'channel' and is_public and wanted <> ''
+    and (not adult or (select show_adult from app.people where id = app.me()))
     and position(wanted in app.search_form(title || ' ' || handle)) > 0
   order by handle <> wanted, subscribers desc, handle limit 50
 $$;
@@ -50,6 +51,7 @@ declare place conversations;
 begin
   select * into place from conversations where handle = app.clean_id(p_handle) and kind <> 'dm' and is_public;
   perform app.need(found, 'no_channel');
+  perform app.at_the_door(place.id, app.me());
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;
   if found and place.kind = 'group' then perform app.note_in_chat(place.id, '👋'); end if;

@@ -52,12 +52,13 @@ create function app.guess_language(words text) returns text language sql immutab
     else 'en' end
 $$;
 
--- The newest of a channel; in one language alone, or in all.
+-- The newest of a channel; in one language alone, or in all. What has no words is in that of the channel's name.
 create function app.newest_posts(channel conversations, most int, language text default null)
 returns table (id uuid, created_at timestamptz) language sql stable as $$
   select m.id, m.created_at from app.shown_messages m
   where m.conversation_id = channel.id and m.message_type <> 'system'
-    and (newest_posts.language is null or newest_posts.language = coalesce(channel.language, app.guess_language(m.body)))
+    and (newest_posts.language is null or newest_posts.language = coalesce(channel.language,
+      app.guess_language(case when m.message_type = 'sticker' or app.trim(m.body) = '' then channel.title else m.body end)))
   order by m.created_at desc limit most
 $$;
 

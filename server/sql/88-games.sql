@@ -64,16 +64,14 @@ create function app.is_board(state jsonb) returns boolean language sql stable as
 $$ select jsonb_typeof(state) = 'object' and octet_length(state::text) <= app.allowed('game_bytes') $$;
 
 -- Of two who join at once the second one finds the seat taken.
-create function app.take_seat(game uuid) returns game_sessions language plpgsql as $$
-declare taken game_sessions;
+create function app.free_seat(game uuid) returns game_sessions language plpgsql as $$
+declare waiting game_sessions;
 begin
-  select * into taken from game_sessions where id = game and conversation_id in (select app.my_conversations())
+  select * into waiting from game_sessions where id = game and conversation_id in (select app.my_conversations())
   for update;
-  perform app.need(taken.status = 'waiting' and taken.player_a <> app.me(), 'game_taken', 'VE052');
-  perform app.need_part(taken.conversation_id);
-  update game_sessions set player_b = app.me(), status = 'active', version = version + 1 where id = game
-  returning * into taken;
-  return taken;
+  perform app.need(waiting.status = 'waiting' and waiting.player_a <> app.me(), 'game_taken', 'VE052');
+  perform app.need_part(waiting.conversation_id);
+  return waiting;
 end $$;
 
 -- The running game of mine that I have seen in this version.
@@ -96,7 +94,8 @@ language plpgsql security definer as $$ begin
 end $$;
 
 create function join_game(p_id uuid) returns void language plpgsql security definer as $$ begin
-  perform app.need((app.take_seat(p_id)).kind <> 'durak', 'game_taken', 'VE052');
+  perform app.need((app.free_seat(p_id)).kind <> 'durak', 'game_taken', 'VE052');
+  update game_sessions set player_b = app.me(), status = 'active', version = version + 1 where id = p_id;
 end $$;
 
 create function game_move(p_id uuid, p_version int, p_state jsonb, p_result text) returns void
@@ -133,7 +132,8 @@ create function app.leave_games() returns trigger language plpgsql security defi
 end $$;
 create trigger leave_games before delete on app.people for each row execute function app.leave_games();
 
--- `open`: what both may see of the deal; `actor`: the seat whose turn it is.
+-- The first deal takes the second seat too: a game that runs without its cards would be seen. `open`: what both may see;
+-- `actor`: the seat whose turn it is.
 create function app.keep_deal(game uuid, dealt jsonb, open jsonb, actor int) returns game_sessions
 language plpgsql as $$
 declare kept game_sessions;
@@ -141,9 +141,10 @@ begin
   insert into app.deals values (game, dealt) on conflict (game_id) do update set deal = excluded.deal;
   insert into game_hands
   select id, player, array(select jsonb_array_elements_text(dealt -> 'hands' -> seat)), version
-  from game_sessions, lateral (values (0, player_a), (1, player_b)) seats(seat, player) where id = game
+  from game_sessions, lateral (values (0, player_a), (1, coalesce(player_b, app.me()))) seats(seat, player) where id = game
   on conflict (game_id, user_id) do update set cards = excluded.cards;
   update game_sessions set state = open, version = version + 1, result = open ->> 'result',
+    player_b = coalesce(player_b, app.me()),
     turn = case when open ->> 'result' is null then actor end,
     status = case when open ->> 'result' is null then 'active' else 'finished' end,
     ended_by = case when open ->> 'result' is not null then 'rules' end

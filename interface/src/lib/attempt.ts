@@ -7,20 +7,22 @@ export type Failure = {
   title: string
   /** In place of an error's text that nobody could read. */
   otherwise: string
+  /** Runs once the person has read it. */
+  onRead?: () => void
 }
 
 /**
  * Runs what may fail, tells the person when it does, and answers whether all went well. What fails for an account that
  * was left meanwhile stays unsaid. Views have `useAttempt`.
  */
-export async function attempt(work: () => unknown, { title, otherwise }: Failure): Promise<boolean> {
+export async function attempt(work: () => unknown, { title, otherwise, onRead }: Failure): Promise<boolean> {
   const epoch = areaEpoch()
   try {
     await work()
     return true
   } catch (error) {
     const text = errorText(error, otherwise)
-    if (epoch === areaEpoch()) notice(title || text, title && text)
+    if (epoch === areaEpoch()) notice(title || text, title && text, onRead)
     return false
   }
 }

@@ -27,11 +27,9 @@ function turn(event: WheelEvent) {
   if (Math.abs(event.deltaX) >= Math.abs(event.deltaY)) return
   const strip = stripAround(event.target)
   if (!strip) return
-  const end = strip.scrollWidth - strip.clientWidth
-  const left = Math.min(Math.max(strip.scrollLeft + pixels(event), 0), end)
-  if (left === strip.scrollLeft) return
-  strip.scrollLeft = left
-  event.preventDefault()
+  const before = strip.scrollLeft
+  strip.scrollLeft += getComputedStyle(strip).direction === 'rtl' ? -pixels(event) : pixels(event)
+  if (strip.scrollLeft !== before) event.preventDefault()
 }
 
 /**

@@ -1,4 +1,4 @@
-import { cameraAsked } from '@/lib/media/camera'
+import { cameraAsked } from '@/lib/media/camera-asked'
 import { useStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { lazyView } from '@/ui/kit/lazy-view'

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { setRecordingAudio } from '@/lib/audio/focus'
-import type { Shot } from '@/lib/media/camera'
+import type { Shot } from '@/lib/media/camera-asked'
 import { later } from '@/lib/timers'
 
 const FILM_TYPES = ['video/mp4', 'video/webm']

@@ -1,4 +1,4 @@
-import type { Shot } from '@/lib/media/camera'
+import type { Shot } from '@/lib/media/camera-asked'
 import { isReadable } from '@/lib/media/pick'
 import { openImage } from '@/lib/media/picture'
 import { measureVideo, videoPoster } from '@/lib/media/video'

@@ -1,5 +1,5 @@
 import { notice } from '@/lib/dialogs'
-import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { holdPhotos, readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
 import { writeDraft } from '@/lib/drafts/texts'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
@@ -85,6 +85,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
   const api = body.api()
   const stillMine = accountScope(api)
   const albums = splitAlbum(photosIn(items), caption !== '')
+  const keepWaiting = holdPhotos(body.chatKey, items)
   let done = 0
   try {
     for (const album of albums) {
@@ -98,14 +99,16 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
         replyToId: done ? null : replyTo,
         topicId: body.topicId ?? null,
       })
-      release(album)
       done += 1
+      keepWaiting(albums.slice(done).flat())
+      release(album)
       if (done === 1 && body.composer.current?.getText().trim() === caption) emptyComposer(body)
     }
   } catch (error) {
     if (!stillMine()) return false
     if (done) stageAgain(body, albums.slice(done).flat())
     else giveBack()
+    keepWaiting([])
     const { scheduled, common } = body.text()
     notice(scheduled.failed, errorText(error, common.retry))
   }

@@ -47,9 +47,9 @@ export async function stage(body: ChatBody, items: readonly AlbumItem[]) {
   tellLimit(body, ALBUM_STAGE_MAX)
 }
 
-/** What could not be sent after all comes back, unless something else waits there by now. */
+/** What could not be sent after all comes back, in front of what waits there by now. */
 export function stageAgain({ chatKey }: ChatBody, items: readonly AlbumItem[]) {
-  if (!readAlbumDraft(chatKey).length) writeAlbumDraft(chatKey, items)
+  writeAlbumDraft(chatKey, [...items, ...readAlbumDraft(chatKey)])
 }
 
 export function discard({ chatKey }: ChatBody, gone: readonly AlbumItem[]) {

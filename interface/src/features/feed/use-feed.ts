@@ -1,32 +1,54 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { forwardPost } from '@/features/message-actions/entry'
 import { useI18n } from '@/i18n/i18n'
-import { rememberPost } from '@/lib/feed/post-hand-off'
 import { createViewTracker } from '@/lib/feed/view-tracker'
 import { haptics } from '@/lib/haptics'
 import { postLink } from '@/lib/links/invite'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
 import { writeFeed } from '@/lib/messenger/cache/lists'
+import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { shareLink } from '@/lib/share-sheet'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
 import { useViewRefresh } from '@/providers/messenger/view-counts'
-import { router, useFocused } from '@/router/router'
+import { useFocused } from '@/router/router'
 import { useSteady } from '@/ui/chat-list/useSteady'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { withJoined, withLike, without, withReposts, withViews } from './changes'
+import { withJoined, withLike, without, withReactions, withReposts, withViews } from './changes'
+import { chatLikes } from './chat-likes'
 import { feeds, hiddenChannels } from './feeds'
 import { wishLike } from './likes'
 import { shownText } from './post-text'
 import type { PostActions } from './ThreadPost'
 
-type Ways = { openChat: (conversationId: string) => void; openPreview: (handle: string) => void }
+type Ways = {
+  openChat: (conversationId: string) => void
+  openPreview: (handle: string) => void
+  openComments: (conversationId: string, post: MessageView) => void
+}
+
+/** Whoever leaves a channel beside the feed, or is thrown out of it, sees that in its posts. */
+function useLeaving(
+  chats: readonly ConversationRow[],
+  posts: readonly FeedPost[] | null,
+  reload: () => unknown,
+) {
+  const before = useRef(chats)
+  const compare = useEffectEvent(() => {
+    const had = new Set(before.current.map(({ id }) => id))
+    for (const { id } of chats) had.delete(id)
+    before.current = chats
+    if (had.size && posts?.some(({ conversationId }) => had.has(conversationId))) reload()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what changes
+  useEffect(() => compare(), [chats])
+}
 
 /** The posts of a feed and what can be done with them. `menu`: the post whose menu is open. */
-export function useFeed(key: string, following: boolean, ways: Ways) {
+export function useFeed(key: string, following: boolean, chats: readonly ConversationRow[], ways: Ways) {
   const api = useMessenger()
   const { text } = useI18n()
   const { refresh: refreshChats } = useChatListActions()
@@ -39,6 +61,9 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
   useEffect(() => {
     if (value && accountScope(api)()) writeFeed(key, value)
   }, [api, key, value])
+
+  useLeaving(chats, value, reload)
+  useEffect(() => chatLikes.subscribe(() => learn(withReactions(chatLikes.get()))), [learn])
 
   const focused = useFocused()
   const now = useSteady({
@@ -58,7 +83,8 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
       async () => {
         const stillMine = accountScope(api)
         const [message] = await api.messagesByIds(conversationId, [id])
-        if (message && stillMine() && now.isInFront()) run(message)
+        if (!message) return void reload()
+        if (stillMine() && now.isInFront()) run(message)
       },
       { mark: id },
     )
@@ -80,18 +106,17 @@ export function useFeed(key: string, following: boolean, ways: Ways) {
       haptics.tap()
       setMenu(post)
     },
-    like({ id, liked }) {
+    async like({ id, liked }) {
       haptics.tap()
       const agree = (posts: readonly FeedPost[], has: boolean) => withLike(id, has)(posts)
       const request = () => wishLike(api, id, !liked, has => learn(posts => agree(posts, has)))
-      void attempt(() => change({ request, show: withLike(id, !liked), accept: agree }))
+      const well = await attempt(() => change({ request, show: withLike(id, !liked), accept: agree }))
+      // It may have been deleted since.
+      if (!well) void reload()
     },
     reply(post) {
       if (!post.joined) return on.open(post)
-      void fetched(post, message => {
-        rememberPost(message)
-        router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: post.conversationId } })
-      })
+      void fetched(post, message => ways.openComments(post.conversationId, message))
     },
     repost(post) {
       const { id, handle, title: channel, joined } = post

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { PinnedMessage } from '@/lib/messenger/areas/pins'
-import { shownText } from '@/lib/reactions/objectionable'
+import { shownText, useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { plainText } from '@/lib/text/rich'
 import { usePinned } from '@/providers/messenger/pins'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -42,6 +42,7 @@ function show(body: ChatBody, id: string) {
 
 function Bar({ body, message }: { body: ChatBody; message: PinnedMessage }) {
   const { chat, chats } = useI18n().text
+  useObjectionableFilter()
   const [line] = shownText(plainText(message.body), false).trim().split('\n')
   const words = line?.trim() || (message.type === 'image' ? chats.previewPhoto : '…')
   return (

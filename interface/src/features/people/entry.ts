@@ -13,6 +13,11 @@ export const SpaceBackdrop = lazyView(
 
 export const AvatarViewer = lazyView(async () => (await import('./gallery/AvatarViewer')).AvatarViewer)
 
+export const AvatarDots = lazyView(async () => (await import('./gallery/AvatarDots')).AvatarDots)
+
+/** Beside a name. */
+export const StarMark = lazyView(async () => (await import('./profile/StarMark')).StarMark)
+
 export const AvatarStrip = lazyView(async () => (await import('./gallery/AvatarStrip')).AvatarStrip)
 
 /** The tab, and the screen that stands in for it. */

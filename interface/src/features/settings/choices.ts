@@ -2,7 +2,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { AccountApi, PrivacyChoices } from '@/lib/messenger/areas/account'
 import { patchProfile } from '@/providers/auth/accounts'
 import { createFollowed } from '@/providers/messenger/followed'
-import { createServerChoice } from './server-choice'
+import { createServerChoice } from '@/ui/kit/server-choice'
 
 // What the server keeps of a person's choices. The profile holds what it has accepted, but for the invitations.
 

@@ -4,10 +4,8 @@ import { useComposerInsets } from '@/lib/layout'
 import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
-import { lazyView } from '@/ui/kit/lazy-view'
-import { panelIn, sendSticker } from './panel'
-
-const StickerPanel = lazyView(async () => (await import('./StickerPanel')).StickerPanel)
+import { StickerPanel } from './entry'
+import { panelIn, pickSticker } from './panel'
 
 /** The panel of an open chat. */
 export function Docked() {
@@ -44,7 +42,7 @@ export function Docked() {
         bottom={stickerPad}
         open={open}
         onClose={() => body.close('stickers')}
-        onPick={id => void sendSticker(body, id)}
+        onPick={id => pickSticker(body, id)}
         onEmoji={emoji => body.composer.current?.insertEmoji(emoji)}
       />
     </div>

@@ -2,9 +2,7 @@ import { useEffect, useState } from 'react'
 import { createStore, useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
-import { lazyView } from '@/ui/kit/lazy-view'
-
-const ReactionPicker = lazyView(async () => (await import('./ReactionPicker')).ReactionPicker)
+import { ReactionPicker } from './entry'
 
 /** The message for which a reaction is being chosen. */
 export const reactingIn = perChat(() => createStore<string | null>(null))

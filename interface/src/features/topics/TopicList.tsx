@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { Topic } from '@/lib/messenger/areas/topics'
 import { usePullRefresh } from '@/lib/pull-refresh'
+import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { useByClock } from '@/lib/today'
 import { colorForId } from '@/theme/tokens'
 import { Icon } from '@/ui/kit/Icon'
@@ -82,6 +83,7 @@ export function TopicList(props: Props) {
 const TopicRow = memo(function TopicRow({ topic, onOpen, onManage }: RowActions & { topic: Topic }) {
   const { text } = useI18n()
   const { listTime } = useFormat()
+  useObjectionableFilter()
   const { id, closed, lastAt, lastSender } = topic
   const title = id === null ? text.topics.general : (topic.title ?? '')
   const time = useByClock(() => (lastAt ? listTime(lastAt) : ''))

@@ -14,6 +14,10 @@ type Albums = Record<string, StoredPhoto[]>
 /** What the composer holds, by draft key. */
 const albums = new Map<string, readonly AlbumItem[]>()
 const NOTHING: readonly AlbumItem[] = []
+/** What has left the composer and waits for the backend to take it. */
+type Held = { key: string; photos: readonly AlbumItem[] }
+const held = new Set<Held>()
+const heldFor = (key: string) => [...held].flatMap(each => (each.key === key ? each.photos : []))
 /** Which kept photo an address shows. */
 const keptAs = new Map<string, string>()
 let stored: Albums | null = null
@@ -103,14 +107,36 @@ export function writeAlbumDraft(key: string, album: readonly AlbumItem[]) {
   if (same || (!before && !album.length)) return
   albums.set(key, album)
   tell()
+  keepSoon(key)
+}
+
+function keepSoon(key: string) {
+  const album = readAlbumDraft(key)
   writing = writing.then(() => keepAlbum(key, album))
+}
+
+/**
+ * Keeps photos that are on their way, so that a page that closes meanwhile has them in the composer the next time. The
+ * answer says which of them still wait.
+ */
+export function holdPhotos(key: string, photos: readonly AlbumItem[]): (rest: readonly AlbumItem[]) => void {
+  const one: Held = { key, photos }
+  held.add(one)
+  keepSoon(key)
+  return rest => {
+    // Of an account that was left.
+    if (!held.has(one)) return
+    one.photos = rest
+    if (!rest.length) held.delete(one)
+    keepSoon(key)
+  }
 }
 
 async function keepAlbum(key: string, album: readonly AlbumItem[]) {
   const photos: StoredPhoto[] = []
-  for (const { uri, width, height } of photosIn(album)) {
+  for (const { uri, width, height } of photosIn([...heldFor(key), ...album])) {
     // Changed again, or another account's by now: the next write sees to it.
-    if (albums.get(key) !== album) break
+    if (readAlbumDraft(key) !== album) break
     const id = keptAs.get(uri) ?? (await keepPhoto(uri))
     if (!id) continue
     keptAs.set(uri, id)
@@ -127,7 +153,8 @@ async function keepAlbum(key: string, album: readonly AlbumItem[]) {
 
 /** Photos of the signed-in account that a draft still shows. */
 function needed(): Set<string> {
-  const shown = new Set([...albums.values()].flatMap(album => album.map(({ uri }) => uri)))
+  const known = [...albums.values(), ...[...held].map(({ photos }) => photos)]
+  const shown = new Set(known.flatMap(album => album.map(({ uri }) => uri)))
   const ids = Object.values(readStored()).flatMap(photos => photos.map(({ id }) => id))
   for (const [uri, id] of keptAs) if (shown.has(uri)) ids.push(id)
   return new Set(ids)
@@ -156,6 +183,7 @@ void restored.then(changed => {
 
 function forgetMemory() {
   albums.clear()
+  held.clear()
   keptAs.clear()
   stored = null
 }

@@ -73,6 +73,17 @@ it('loses nothing that was typed just before the page is left', async () => {
   expect(texts.readDraft('c')).toBe('almost')
 })
 
+it('has words on their way back when the page is left before they arrive', async () => {
+  const { holdText } = await import('./hold-text')
+  const letGo = holdText('c', 'arrived')
+  holdText('c', 'planned')
+  letGo()
+  texts.writeDraft('c', 'typed since')
+  window.dispatchEvent(new Event('pagehide'))
+  await startPage()
+  expect(texts.readDraft('c')).toBe('planned\ntyped since')
+})
+
 it('marks a chat by its own draft before those of its topics', () => {
   texts.writeDraft('c~general', 'from a topic')
   texts.writeDraft('other~1', 'elsewhere')
@@ -98,6 +109,25 @@ it('brings an album back after a restart, and keeps no photo that nobody needs',
   albums.writeAlbumDraft('c', [])
   await quiet()
   expect([kept.size, localStorage.getItem(albums.ALBUM_DRAFTS_KEY)]).toEqual([0, null])
+})
+
+it('keeps photos on their way until they have arrived, beside those picked since', async () => {
+  const album = [photo('a'), photo('b')]
+  albums.writeAlbumDraft('c', album)
+  albums.writeAlbumDraft('c', [])
+  const keepWaiting = albums.holdPhotos('c', album)
+  await quiet()
+  expect([albums.albumDraftCount('c'), [...kept.values()]]).toEqual([0, ['a', 'b']])
+  keepWaiting([album[1]!])
+  albums.writeAlbumDraft('c', [photo('new')])
+  await quiet()
+  expect([...kept.values()].sort()).toEqual(['b', 'new'])
+
+  const before = [...kept.keys()]
+  await startPage()
+  expect((await albums.loadAlbumDraft('c')).map(({ uri }) => uri).sort()).toEqual(
+    before.map(id => `restored:${id}`).sort(),
+  )
 })
 
 it('sweeps what a crash left, but neither new photos nor those of another account', async () => {

@@ -1,20 +1,7 @@
-import { createStore } from '@/lib/store'
+import { type CameraWish, cameraAsked, type Shot } from './camera-asked'
 import { pickFiles } from './pick'
 
-export type CameraWish = {
-  /** Films as well, up to this length. */
-  films: boolean
-  longestMs: number
-}
-
-export type Shot = { file: File; durationMs?: number }
-
 const LONGEST_MS = 150_000
-
-type Asked = { wish: CameraWish; done: (shot: Shot | null) => void }
-
-/** Whoever wants a picture taken; the page's camera view answers. */
-export const cameraAsked = createStore<Asked | null>(null)
 
 /** Null: nothing was taken. The person has been told when there is no camera. */
 export async function takeWithCamera(wish: Partial<CameraWish> = {}): Promise<Shot | null> {

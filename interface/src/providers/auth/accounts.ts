@@ -167,11 +167,8 @@ export async function applyProfile(profile: Profile) {
   if (await refreshAccountProfile(faceOf(profile)).catch(() => false)) await reloadAccounts()
 }
 
-/** Lays some fields over the shown profile. */
-export function patchProfile(changes: Partial<Profile>) {
+/** Lays what the server has just stored over the shown profile: several changes may be on their way at once. */
+export async function patchProfile(changes: Partial<Profile>) {
   const { profile } = authState.get()
-  if (!profile) return
-  const next = { ...profile, ...changes }
-  if (backendClient) showEdited(next)
-  else void keepDemoPerson(next)
+  if (profile) await applyProfile({ ...profile, ...changes })
 }

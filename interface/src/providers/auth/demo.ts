@@ -21,8 +21,8 @@ export const startDemo = () =>
   changeAuth({ profile: storage.getJson<Profile | null>(KEY, null) ?? (wasLeft() ? null : demoPerson) })
 
 export async function keepDemoPerson(profile: Profile) {
-  await secure.set(KEY, JSON.stringify(profile))
   changeAuth({ profile })
+  await secure.set(KEY, JSON.stringify(profile))
 }
 
 export async function signInDemo(velmoId: string, displayName: string) {

@@ -5,12 +5,13 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { keepSame, sameData } from '@/lib/messenger/same-fields'
 import { onNetworkBack } from '@/lib/net-wake'
 import { createStore, useStore } from '@/lib/store'
-import { createAlarms } from '@/lib/timers'
+import { createAlarms, later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
 import { useMessenger } from './context'
 
 /** Changes come in flocks. */
 const SETTLE_MS = 400
+const RETRY_MS = 4000
 
 type Source<T> = {
   /** Null: the server has none. */
@@ -25,6 +26,8 @@ type Source<T> = {
   sure?: boolean
   /** Hears nothing while its screen is covered, and asks anew on the return. */
   rests?: boolean
+  /** Where changes never end: makes of a question one that can be wished for at any time, as `createPace` does. */
+  pace?: (work: () => Promise<unknown>) => () => void
 }
 
 type Change<T, Answer> = {
@@ -44,7 +47,7 @@ function reuse<T>(shown: T, fresh: T): T {
 const unknown = { value: null, error: null, ended: false, answers: 0 }
 
 function follow<T>(source: Source<T>, key: string) {
-  const { ask, listen, once = false, begin, sure = once, rests = false } = source
+  const { ask, listen, once = false, begin, sure = once, rests = false, pace } = source
   const state = createStore<{ value: T | null; error: unknown; ended: boolean; answers: number }>(unknown)
   /** What the server said last; the changes on their way lie over it. */
   let known: T | null = null
@@ -90,14 +93,30 @@ function follow<T>(source: Source<T>, key: string) {
     }
   }
 
+  const paces = new WeakMap<MessengerApi, () => void>()
+
+  /** What is known stays in sight, so nobody would ask for another try. */
+  async function reloadSurely(api: MessengerApi) {
+    await reload(api)
+    if (known !== null && state.get().error !== null) later(RETRY_MS, () => users.has(api) && again(api))
+  }
+
+  function again(api: MessengerApi) {
+    if (!pace) return void reload(api)
+    const wish = paces.get(api) ?? pace(() => reloadSurely(api))
+    paces.set(api, wish)
+    wish()
+  }
+
   function listenFor(api: MessengerApi) {
     const alarms = createAlarms()
     const changed = () => {
+      if (pace) return again(api)
       alarms.stop('settle')
       alarms.set('settle', SETTLE_MS, () => void reload(api))
     }
     const retry = () => {
-      if (state.get().error !== null) void reload(api)
+      if (state.get().error !== null) again(api)
     }
     return [...(listen?.(api, key, changed) ?? []), onNetworkBack(retry), alarms.stopAll]
   }
@@ -116,7 +135,7 @@ function follow<T>(source: Source<T>, key: string) {
         known = begin(key)
         show()
       }
-      if (asking !== api && !(once && knownTo === api)) void reload(api)
+      if (asking !== api && !(once && knownTo === api)) again(api)
       return () => {
         user.count -= 1
         if (user.count) return
@@ -140,7 +159,7 @@ function follow<T>(source: Source<T>, key: string) {
           outdated = asked
         }
         end()
-        if (stillMine() && (!sure || asking || known === null)) void reload(api)
+        if (stillMine() && (!sure || asking || known === null)) again(api)
         return answer
       } catch (error) {
         end()

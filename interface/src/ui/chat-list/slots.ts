@@ -18,6 +18,16 @@ export type PreviewProps = Partial<Closes> & {
   onSubscribed: (conversationId: string) => void
 }
 
+export type CommentsProps = Partial<Closes> & {
+  /** The post's message. */
+  id: string
+  post?: MessageView
+  /** The channel. Without it nobody moderates there. */
+  conversationId?: string
+  /** In a pane beside a list. */
+  embedded?: boolean
+}
+
 /**
  * What other features show in a tab with a chat beside its list; the route file hands them in. Where one is missing
  * nothing is drawn, and what would open in the pane opens as a screen.
@@ -26,9 +36,7 @@ export type PaneSlots = {
   /** What plays now; hidden while a chat is open beside the list, which shows it itself. */
   PlaybackBar?: ComponentType<{ onOpenTrack: (conversationId: string, topic?: string) => void }>
   ChannelPreview?: ComponentType<PreviewProps>
-  CommentsView?: ComponentType<
-    Closes & { id: string; post: MessageView; conversationId: string; embedded: true }
-  >
+  CommentsView?: ComponentType<CommentsProps>
   AboutView?: ComponentType<Profile>
   PersonView?: ComponentType<Profile>
   FileView?: ComponentType<Closes & { paneKey: string }>

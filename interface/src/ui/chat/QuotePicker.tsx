@@ -13,15 +13,19 @@ import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './QuotePicker.module.css'
 
-type Props = {
+type Props<Quoted> = {
   /** The sheet is open while it is there. */
-  message: MessageView | null
+  message: Quoted | null
   onClose: () => void
-  onQuote: (message: MessageView, fragment: string) => void
+  onQuote: (message: Quoted, fragment: string) => void
 }
 
 /** Shows a message's words, to choose those that a reply quotes. */
-export function QuotePicker({ message, onClose, onQuote }: Props) {
+export function QuotePicker<Quoted extends Pick<MessageView, 'id' | 'body'>>({
+  message,
+  onClose,
+  onQuote,
+}: Props<Quoted>) {
   const { chat } = useI18n().text
   return (
     <AppModal

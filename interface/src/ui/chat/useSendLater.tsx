@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
+import { holdText } from '@/lib/drafts/hold-text'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
@@ -35,6 +36,7 @@ export function useSendLater(body: ChatBody) {
     const taken = body.takeReply()
     emptyComposer(body)
     const stillMine = accountScope(api)
+    const letGo = holdText(body.chatKey, words)
     try {
       await api.scheduleMessage(body.id, {
         body: words,
@@ -49,6 +51,8 @@ export function useSendLater(body: ChatBody) {
       if (!body.now().reply) body.set({ reply, quote })
       notice(text.scheduled.failed, errorText(error, text.common.retry))
       return
+    } finally {
+      letGo()
     }
     haptics.success()
     showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })

@@ -8,6 +8,7 @@ import measures from '@/ui/chat/metrics.module.css'
 import { Icon } from '@/ui/kit/Icon'
 import { IconButton } from '@/ui/kit/IconButton'
 import { ScalePressable } from '@/ui/kit/ScalePressable'
+import { Spinner } from '@/ui/kit/Spinner'
 import { FieldBox, TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import css from './Composer.module.css'
 import type { ComposerProps } from './composer-props'
@@ -25,12 +26,15 @@ function useWriter(props: ComposerProps) {
   return writer
 }
 
-function SendButton({ disabled, onPress, onMenu }: { disabled: boolean; onPress(): void; onMenu?(): void }) {
+type SendProps = { label?: string; busy: boolean; disabled: boolean; onPress(): void; onMenu?(): void }
+
+function SendButton({ label, busy, disabled, onPress, onMenu }: SendProps) {
   const { chat } = useI18n().text
   return (
     <ScalePressable
       className={css.send}
-      accessibilityLabel={chat.send}
+      accessibilityLabel={label ?? chat.send}
+      aria-busy={busy || undefined}
       disabled={disabled}
       // Writing goes on where it was, and an on-screen keyboard stays.
       onMouseDown={event => event.preventDefault()}
@@ -39,7 +43,7 @@ function SendButton({ disabled, onPress, onMenu }: { disabled: boolean; onPress(
       onLongPress={onMenu}
       onMenu={onMenu}
     >
-      <Icon name="arrow-up" size={COMPOSER_ICON} />
+      {busy ? <Spinner size={18} /> : <Icon name="arrow-up" size={COMPOSER_ICON} />}
     </ScalePressable>
   )
 }
@@ -121,6 +125,8 @@ export function Composer(props: ComposerProps) {
           microphone
         ) : (
           <SendButton
+            label={props.sendLabel}
+            busy={sending}
             disabled={sending || content !== 'words'}
             onPress={writer.submit}
             onMenu={props.onSendMenu}

@@ -1,10 +1,8 @@
 import { useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { conversationLink } from '@/lib/links/invite'
-import { AvatarPickError, pickAvatar } from '@/lib/media/pick-avatar'
 import type { Invite } from '@/lib/messenger/areas/invites'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
@@ -16,6 +14,7 @@ import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { leaveScreensOf, useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
 import { useAttempt, type Words } from '@/ui/kit/useAttempt'
+import { usePickAvatar } from '@/ui/kit/usePickAvatar'
 
 const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
 
@@ -34,9 +33,10 @@ export function useConversationActions(
   const { attempt, busy } = useAttempt()
   // An upload takes long, and nothing waits for it.
   const picture = useAttempt()
+  const pickAvatar = usePickAvatar()
   const former = useRef<Promise<unknown>>(null)
   const leaving = useLeaveConversation()
-  const { privacy, topics, channels, comments, postQueue, profile, about, avatars, common } = text
+  const { privacy, topics, channels, comments, postQueue, profile, about, common } = text
 
   const mayInvite = conversation !== null && isClosedChannel(conversation) && conversation.canManage !== false
   const invite = useFollowed(primaries, conversation?.id ?? '', mayInvite && canDo(api, 'primaryInvite'))
@@ -64,12 +64,6 @@ export function useConversationActions(
     if ((await inTurn(saving(save), { title, mark })) && done) notice(done)
   }
 
-  function tellTrouble(error: unknown) {
-    if (error instanceof AvatarPickError) notice(avatars[error.reason], avatars[`${error.reason}Copy`])
-    else notice(common.error, errorText(error, common.retry))
-    return null
-  }
-
   async function removeNow({ id }: ConversationView) {
     if (!(await inTurn(() => api.deleteConversation(id), { mark: 'remove' }))) return
     void refresh()
@@ -85,7 +79,7 @@ export function useConversationActions(
         if (await attempt(() => toggleMuted(id, known?.muted, api.setMuted))) await reload().catch(() => {})
       },
       async changeAvatar() {
-        const picked = await pickAvatar().catch(tellTrouble)
+        const picked = await pickAvatar()
         if (!picked) return
         const add = () => api.addAvatar(id, picked.photo, picked.video)
         await picture.attempt(saving(add), { mark: 'avatar' })

@@ -23,9 +23,11 @@ function useStart() {
   const box = useRef<HTMLDivElement>(null)
   const scroller = use(ScrollerContext)
   const [start, setStart] = useState(0)
+  const [, lookAgain] = useState(false)
   useLayoutEffect(() => {
     const area = scroller?.current
-    if (!area) return
+    // What scrolls gets its ref only after the first layout of what it holds.
+    if (!area) return lookAgain(scroller !== null)
     const measure = () => {
       const way = box.current!.getBoundingClientRect().top - area.getBoundingClientRect().top
       setStart(Math.round(way + area.scrollTop))

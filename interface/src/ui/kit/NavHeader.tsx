@@ -13,24 +13,28 @@ type Props = {
   tight?: boolean
   right?: ReactNode
   onBack?: () => void
+  /** In place of the way back. */
+  back?: ReactNode
 }
 
 /** The header of a screen that was pushed. */
-export function NavHeader({ title, tint = 'var(--text)', tight = false, right, onBack }: Props) {
+export function NavHeader({ title, tint = 'var(--text)', tight = false, right, onBack, back }: Props) {
   const { text } = useStartI18n()
   return (
     <header
       className={`${styles.header} ${styles.pushed} ${tight ? styles.tight : ''}`}
       style={{ color: tint }}
     >
-      <Pressable
-        className={styles.back}
-        hitSlop={8}
-        accessibilityLabel={text.invite.back}
-        onPress={() => (onBack ? onBack() : goBack())}
-      >
-        <Icon name="chevron-back" size={26} />
-      </Pressable>
+      {back ?? (
+        <Pressable
+          className={styles.back}
+          hitSlop={8}
+          accessibilityLabel={text.invite.back}
+          onPress={() => (onBack ? onBack() : goBack())}
+        >
+          <Icon name="chevron-back" size={26} />
+        </Pressable>
+      )}
       <Txt className={styles.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
         {title}
       </Txt>

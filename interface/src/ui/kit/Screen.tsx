@@ -23,6 +23,8 @@ export type ScreenProps = {
   backdrop?: ReactNode
   /** Colour of the header, where the backdrop isn't the app's. */
   tint?: string
+  /** In place of the way back. */
+  back?: ReactNode
   /** Closes the pane that the screen stands in; without it the way back is the router's. */
   onClose?: () => void
   children?: ReactNode
@@ -30,7 +32,19 @@ export type ScreenProps = {
 
 /** A screen with its header and its scrolling column, clear of the window's edges and of the tab bar. */
 export function Screen(props: ScreenProps) {
-  const { title, right, top, foot, narrow, wide, backdrop = <Backdrop />, tint, onClose, children } = props
+  const {
+    title,
+    right,
+    top,
+    foot,
+    narrow,
+    wide,
+    backdrop = <Backdrop />,
+    tint,
+    back,
+    onClose,
+    children,
+  } = props
   const inTabs = isTab(usePlace().route)
   const underBar = useWideNav() && inTabs
   const edge = useBottomEdge()
@@ -53,7 +67,7 @@ export function Screen(props: ScreenProps) {
       {inTabs && !onClose ? (
         <ScreenHeader title={title} right={right} />
       ) : (
-        <NavHeader title={title} tint={tint} right={right} onBack={onClose} />
+        <NavHeader title={title} tint={tint} right={right} onBack={onClose} back={back} />
       )}
       {top && <div className={css.top}>{top}</div>}
       <ScrollColumn>{children}</ScrollColumn>

@@ -15,12 +15,16 @@ export function useAttempt() {
   const running = useRef(false)
 
   const attempt = useCallback(
-    async (work: () => unknown, { title = common.error, otherwise = common.retry, mark }: Words = {}) => {
-      if (mark === undefined) return run(work, { title, otherwise })
+    async (
+      work: () => unknown,
+      { title = common.error, otherwise = common.retry, onRead, mark }: Words = {},
+    ) => {
+      const words = { title, otherwise, onRead }
+      if (mark === undefined) return run(work, words)
       if (running.current) return false
       running.current = true
       setBusy(mark)
-      const well = await run(work, { title, otherwise })
+      const well = await run(work, words)
       running.current = false
       setBusy(null)
       return well

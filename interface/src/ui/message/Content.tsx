@@ -1,7 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { previewable } from '@/lib/messenger/link-previews'
-import { shownText } from '@/lib/reactions/objectionable'
+import { shownText, useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { firstLinkOf } from '@/lib/text/rich'
 import measures from '@/ui/chat/metrics.module.css'
 import { Icon } from '@/ui/kit/Icon'
@@ -31,6 +31,7 @@ function cardLink({ media, body }: BubbleKind, words: string): string | null {
 export function Content({ kind, sizes, own, ...props }: Props) {
   const { message, translated, showOriginal, onComments, onLink, onPlayLink, onReplayEffect } = props
   const { text, fill } = useI18n()
+  useObjectionableFilter()
   const items = useMeta(props, own)
   const filled = own && !isBare(kind)
   const words = shownText((!showOriginal && translated) || message.body, message.mine)

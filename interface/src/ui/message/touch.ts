@@ -10,6 +10,7 @@ const SWIPES_FROM = 6
 const STEEPEST = 1.2
 /** The bubble follows ever more slowly, and never further than this. */
 const FURTHEST = 90
+const followsSlowly = (distance: number) => FURTHEST * (1 - 1 / (distance / FURTHEST + 1))
 /** From here on letting go answers the message. */
 const ARMS_AT = 34
 
@@ -18,10 +19,13 @@ export type TouchWishes = {
   selects?: boolean
   /** Absent: there is no menu, and a press may take its time. */
   longPress?: () => void
+  holdMs?: number
   /** Absent: the message can't be answered. */
   reply?: () => void
   /** Told when a swipe takes the finger, and when it lets go. */
   onSwipe?: (held: boolean) => void
+  /** How far it moves when the finger has gone so far. */
+  follows?: (distance: number) => number
 }
 
 /** Only one finger moves a bubble, so there is one for the whole page and rows cost nothing. */
@@ -42,7 +46,7 @@ const swallow = (click: Event) => {
 export function followTouch(
   down: PointerEvent,
   row: HTMLElement,
-  { selects, longPress, reply, onSwipe }: TouchWishes,
+  { selects, longPress, holdMs = LONG_PRESS_MS, reply, onSwipe, follows = followsSlowly }: TouchWishes,
 ) {
   giveUp?.()
   noClick?.abort()
@@ -64,7 +68,7 @@ export function followTouch(
     waits.push(later(LOOKS_PRESSED_MS, () => look('pressed')))
     if (longPress)
       waits.push(
-        later(LONG_PRESS_MS, () => {
+        later(holdMs, () => {
           phase = 'held'
           look()
           longPress()
@@ -95,8 +99,7 @@ export function followTouch(
       if (!reply || far <= SWIPES_FROM || far <= STEEPEST * along || seekHeld()) return
       swipe()
     }
-    const distance = Math.max(0, -across)
-    const pulled = FURTHEST * (1 - 1 / (distance / FURTHEST + 1))
+    const pulled = follows(Math.max(0, -across))
     pull(pulled)
     if (phase === 'swiping' && pulled > ARMS_AT) {
       phase = 'armed'

@@ -82,7 +82,7 @@ function useSeenCards(
   useLayoutEffect(() => {
     const area = row.current!
     const alarms = createAlarms()
-    const look = () => setView({ width: area.clientWidth, scrolled: area.scrollLeft })
+    const look = () => setView({ width: area.clientWidth, scrolled: Math.abs(area.scrollLeft) })
     const scrolled = () => alarms.set('look', SCROLL_MS, look)
     const resized = new ResizeObserver(look)
     resized.observe(area)

@@ -41,11 +41,12 @@ export function createLead(name: string, { begin, finish, hear }: Work) {
       letGo = done
     })
     if (over.signal.aborted) return
-    const passesOn = letPass || comesBack
-    letPass = false
     // What was asked of this tab is done first: a sentence that waits for it lies nowhere else.
-    if (passesOn && !waiting.length) return
-    if (passesOn) letGo()
+    if (letPass && !waiting.length) {
+      letPass = false
+      return
+    }
+    if (letPass || comesBack) letGo()
     try {
       state = 'starting'
       await begin()

@@ -145,7 +145,7 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
   async function giveWay({ id, peer, givesWayTo = '' }: SecretChat) {
     if (rows.get().find(row => row.id === id)?.state !== 'requested') return
     let kept = givesWayTo
-    if (!chats.has(kept)) {
+    if (chats.get(kept)?.state !== 'active') {
       const other = rows.get().find(row => asksMe(row, peer))
       if (!other || other.id > id) return
       kept = other.id

@@ -3,7 +3,8 @@ export type Comment = {
   id: string
   /** The post. */
   messageId: string
-  authorId: string
+  /** Null: the account is gone. */
+  authorId: string | null
   authorName: string
   authorColor: string
   authorNameColor: number | null
@@ -21,8 +22,11 @@ export type Comment = {
   reactions?: { emoji: string; count: number; mine: boolean }[]
 }
 
+/** So many of a post's comments are read: the newest. */
+export const MOST_COMMENTS = 300
+
 export interface CommentsApi {
-  /** Oldest first. */
+  /** The newest, oldest first. */
   listComments: (postId: string) => Promise<Comment[]>
   toggleCommentReaction: (commentId: string, emoji: string, on: boolean) => Promise<void>
   sendComment: (
@@ -31,6 +35,8 @@ export interface CommentsApi {
     replyTo?: string | null,
     quote?: string | null,
     stickerId?: string | null,
+    /** Sent again under the same id it is there once. */
+    clientId?: string,
   ) => Promise<Comment>
   editComment: (commentId: string, body: string) => Promise<void>
   setPostComments: (postId: string, off: boolean) => Promise<void>

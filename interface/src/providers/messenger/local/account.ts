@@ -1,30 +1,23 @@
-import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { AccountApi, AvatarItem } from '@/lib/messenger/areas/account'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { newAvatar } from './core/galleries'
 import { ME } from './core/records'
 import { type DemoServices, isoOf } from './core/services'
 
-type Inviters = Awaited<ReturnType<AccountApi['groupInvites']>>
-
-let whoInvites: Inviters = 'contacts'
-onAccountLeft(() => {
-  whoInvites = 'contacts'
-})
-
 const MOST_AVATARS = 30
 
 const addressOf = ({ uri, base64, mime }: PhotoToSend) =>
   base64 ? `data:${mime || 'image/jpeg'};base64,${base64}` : uri
 
-export function account({ profile, galleries, adminConversation, persist }: DemoServices): AccountApi {
+export function account({ profile, state, galleries, adminConversation, persist }: DemoServices): AccountApi {
   const galleryOf = (target: string) => galleries.of(target === 'me' ? ME : adminConversation(target).id)
 
   /** Everybody's picture of a conversation is what its gallery shows first; that of a person is their profile's. */
   function changed(target: string, gallery: AvatarItem[]): string | null {
     for (const item of gallery) item.main = item === gallery[0]
     const url = gallery[0]?.url
-    if (target !== 'me') {
+    if (target === 'me') profile.avatarUrl = url
+    else {
       adminConversation(target).avatarUrl = url
       persist()
     }
@@ -72,12 +65,22 @@ export function account({ profile, galleries, adminConversation, persist }: Demo
       takeOut(gallery, avatarId)
       return changed(target, gallery)
     },
-    setVelmoId: async velmoId => velmoId,
-    groupInvites: async () => whoInvites,
-    async setGroupInvites(who) {
-      whoInvites = who
+    async setVelmoId(velmoId) {
+      profile.velmoId = velmoId
+      return velmoId
     },
-    updateProfile: async changes => ({ ...profile, ...changes }),
+    groupInvites: async () => state.inviters ?? 'contacts',
+    async setGroupInvites(who) {
+      state.inviters = who
+      persist()
+    },
+    async updateProfile(changes) {
+      if (changes.showAdult !== undefined) {
+        state.showAdult = changes.showAdult
+        persist()
+      }
+      return { ...Object.assign(profile, changes) }
+    },
     touchPresence: () => {},
     inviteCount: async () => 0,
     orbitGrants: async () => [],

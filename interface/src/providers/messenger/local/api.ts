@@ -2,9 +2,7 @@ import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { bots } from './bots'
-import { calls } from './calls'
 import { chatImport } from './chatImport'
-import { comments } from './comments'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
@@ -23,7 +21,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   messages,
   media: lateArea('media', async () => (await import('./media')).media),
   typing,
-  comments,
+  comments: lateArea('comments', async () => (await import('./comments')).comments),
   pins: lateArea('pins', async () => (await import('./pins')).pins),
   translations,
   topics: lateArea('topics', async () => (await import('./topics')).topics),
@@ -41,7 +39,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   }),
   stories,
   sky: lateArea('sky', async () => (await import('./sky')).sky),
-  calls,
+  calls: lateArea('calls', async () => (await import('./calls')).calls),
   transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
   messageTranslate: lateArea(
     'messageTranslate',
@@ -64,7 +62,7 @@ export type LocalApi = MessengerApi & {
 
 /** The messenger without a server: a small world that lives in the page's storage and answers. */
 export function createLocalApi(profile: Profile): LocalApi {
-  const services = createServices(profile)
+  const services = createServices({ ...profile })
   const built = Object.values(areas()).flatMap(area => Object.entries(area(services)))
   const operations = built.map(([name, run]) => [
     name,
@@ -74,11 +72,13 @@ export function createLocalApi(profile: Profile): LocalApi {
     },
   ])
   const stopListening = onOthers(services.takeOthers)
-  return Object.assign({}, notReady, Object.fromEntries(operations), {
+  const api: LocalApi = Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
     dispose() {
       stopListening()
       services.timers.end()
     },
   } satisfies Partial<LocalApi>)
+  services.listComments = api.listComments
+  return api
 }

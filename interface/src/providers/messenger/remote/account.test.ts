@@ -69,6 +69,15 @@ it('writes what an older backend knows of a profile, and hides no refusal', asyn
   server.hide('name_color of profiles')
   expect(await ann.api.updateProfile({ bio: 'Cook', nameColor: 5 })).toMatchObject({ bio: 'Cook' })
   await expect(ann.api.updateProfile({ nameColor: 5 })).rejects.toMatchObject({ code: 'PGRST204' })
+  for (const [code, bio] of [
+    ['42501', 'Baker'],
+    ['57014', null],
+  ]) {
+    const json = { code, message: 'no' }
+    server.fail({ on: 'PATCH .*profiles', times: 1, answer: { status: 400, json } })
+    const answer = ann.api.updateProfile({ bio: 'Baker', links: ['a.example'] }).catch(error => error)
+    expect(await answer).toMatchObject(bio ? { bio, links: [] } : { code })
+  }
 })
 
 it('signs out other devices, but not this one', async () => {

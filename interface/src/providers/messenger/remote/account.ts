@@ -3,7 +3,7 @@ import type { AccountApi, ProfileChanges } from '@/lib/messenger/areas/account'
 import { profileOf } from '@/providers/auth/profile'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
-import { type Refusal, rpcFailure, schemaError } from './core/refusals'
+import { descend, type Refusal, rpcFailure } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const ignore = () => {}
@@ -84,7 +84,7 @@ export function account(remote: Remote): AccountApi {
       const known = row.filter(([column]) => !newer.has(column))
       const written = write(Object.fromEntries(row)).catch((error: Refusal) => {
         // A refusal for any other reason is news to the person.
-        if (!schemaError(error) || !known.length) throw error
+        if (!descend(error) || !known.length) throw error
         return write(Object.fromEntries(known))
       })
       return profileOf(db, await written)

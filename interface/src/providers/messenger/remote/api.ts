@@ -3,7 +3,6 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { late } from '@/providers/messenger/late-area'
-import { comments } from './comments'
 import { conversations } from './conversations'
 import { flags } from './core/flags'
 import type { Remote } from './core/remote'
@@ -28,7 +27,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
-    ...comments(remote),
+    ...late('comments', async () => (await import('./comments')).comments(remote)),
     ...conversations(remote),
     ...folders(remote),
     ...late('games', async () => (await import('./games')).games(remote)),

@@ -51,6 +51,12 @@ it('deals durak so that nobody sees another’s card', async () => {
   const id = await ann.api.startGame(chat, 'durak')
   expect(await bob.api.durakHand(id)).toEqual({ cards: [], version: -1 })
   await bob.api.joinGame(id, 'durak')
+  expect(await ann.api.getGame(id)).toMatchObject({
+    status: 'active',
+    version: 1,
+    mySeat: 0,
+    players: [ann.id, bob.id],
+  })
   const players = [ann, bob]
   const heard: GameSession[] = []
   const stop = bob.api.watchGame(id, game => heard.push(game))

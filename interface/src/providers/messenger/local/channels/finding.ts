@@ -36,7 +36,8 @@ export function finding(services: DemoServices) {
       if (!wanted) return []
       return state.conversations
         .filter(
-          ({ kind, handle, isPublic, adult }) => kind === 'channel' && isPublic !== false && handle && !adult,
+          ({ kind, handle, isPublic, adult }) =>
+            kind === 'channel' && isPublic !== false && handle && (!adult || state.showAdult),
         )
         .filter(({ title, handle }) => hasWords(`${title ?? ''} ${handle}`, wanted))
         .map(found => cardOf(services, found))

@@ -1,8 +1,15 @@
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { AvatarItem } from '@/lib/messenger/areas/account'
 import { ME } from './records'
 import { demoAvatarSeed } from './seed'
 
 let made = 0
+
+// These outlive the API object, which a new name replaces.
+let galleries = new Map<string, AvatarItem[]>()
+onAccountLeft(() => {
+  galleries = new Map()
+})
 
 export const newAvatar = (fields: Omit<AvatarItem, 'id' | 'main'>): AvatarItem => ({
   id: `a-${++made}`,
@@ -14,7 +21,6 @@ export const newAvatar = (fields: Omit<AvatarItem, 'id' | 'main'>): AvatarItem =
 export type Galleries = { of(id: string): AvatarItem[]; mainOf(id: string): string | undefined }
 
 export function createGalleries(ownUrl?: string): Galleries {
-  const galleries = new Map<string, AvatarItem[]>()
   const firstOf = (id: string) => (id === ME ? (ownUrl ? [{ url: ownUrl }] : []) : demoAvatarSeed(id))
 
   function of(id: string) {

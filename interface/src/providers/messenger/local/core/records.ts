@@ -93,6 +93,7 @@ export type DemoMessage = {
   forwardedFrom?: string | null
   forwardedName?: string | null
   suggestedName?: string | null
+  commentsOff?: boolean
   replyMarkup?: ReplyMarkup
   viaBot?: string
   imported?: { source: ImportOrigin; author: string | null; mine: boolean; key: string; as: string | null }
@@ -117,4 +118,7 @@ export type DemoState = {
   conversations: DemoConversation[]
   messages: readonly StoredMessage[]
   calls: DemoCall[]
+  showAdult?: boolean
+  /** Who may add me to groups. */
+  inviters?: 'everyone' | 'contacts'
 }

@@ -14,6 +14,9 @@ const MADINA = 'p-madina'
 const ARMAN = 'p-arman'
 const APA = 'p-apa'
 
+/** Who has written under a post. */
+export const commentPeople = [AIGERIM, DANIYAR] as const
+
 const people: readonly DemoPerson[] = [
   {
     id: AIGERIM,

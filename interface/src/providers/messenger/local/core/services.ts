@@ -1,4 +1,5 @@
-import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import type { CommentsApi } from '@/lib/messenger/areas/comments'
+import type { MessagePatch, ReactionEvent } from '@/lib/messenger/areas/messages'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { MemberRole } from '@/lib/messenger/records/conversation'
@@ -38,6 +39,8 @@ export type DemoServices = {
   listChanged: Emitter<void>
   messageAdded: Emitter<MessageView>
   messageChanged: Emitter<MessagePatch>
+  /** Where it wasn't the open chat that asked for it. */
+  reactionChanged: Emitter<ReactionEvent>
   typingChanged: Emitter<{ conversationId: string; names: string[] }>
 
   conversationOf(id: string): DemoConversation | undefined
@@ -53,6 +56,10 @@ export type DemoServices = {
   topicGate(conversationId: string, topicId?: string | null): void
 
   viewOf(message: StoredMessage): MessageView
+  /** How many comments a post has, by its id. */
+  commentCounts: Map<string, number>
+  /** Those of the object's own area, which loads with this. */
+  listComments: CommentsApi['listComments']
   postExists(messageId: string): boolean
   /** Undefined for what has no words of its own. */
   postBody(messageId: string): string | undefined
@@ -135,7 +142,12 @@ export function createServices(profile: Profile): DemoServices {
   const conversationOf = (id: string) => state.conversations.find(conversation => conversation.id === id)
   const personOf = (id: string | null | undefined) => state.people.find(person => person.id === id)
   const peerOf = ({ memberIds }: DemoConversation) => memberIds.find(id => id !== ME)
-  const viewOf = createMessageViews(profile, personOf)
+  const commentCounts = new Map([['m8', 2]])
+  const plainViewOf = createMessageViews(profile, personOf)
+  const viewOf = (message: StoredMessage): MessageView => ({
+    ...plainViewOf(message),
+    commentsCount: commentCounts.get(message.id),
+  })
 
   function roleOf({ kind, roles }: DemoConversation, userId: string): MemberRole {
     if (kind === 'dm') return 'member'
@@ -171,6 +183,7 @@ export function createServices(profile: Profile): DemoServices {
     listChanged,
     messageAdded,
     messageChanged,
+    reactionChanged: createEmitter(),
     typingChanged: createEmitter(),
 
     conversationOf,
@@ -197,6 +210,8 @@ export function createServices(profile: Profile): DemoServices {
     },
 
     viewOf,
+    commentCounts,
+    listComments: async () => [],
     postExists: messageId => messages.find(messageId) !== undefined,
     postBody(messageId) {
       const post = messages.find(messageId)

@@ -53,6 +53,7 @@ export function createMessageViews(profile: Profile, personOf: (id: string) => D
       forwardedName: message.forwardedName ?? firstAuthor?.name,
       forwardedNameColor: firstAuthor?.nameColor ?? null,
       suggestedName: message.suggestedName ?? undefined,
+      commentsOff: message.commentsOff,
       replyMarkup: message.replyMarkup,
       viaBot: message.viaBot,
       stickers: stickers?.length ? stickers : undefined,

@@ -7,12 +7,13 @@ const ALL_MEDIA = `${PLAIN_MEDIA}, file_name, poster_path, size_bytes`
 
 const attachmentColumns = () => (flags.srvColumns ? ALL_MEDIA : PLAIN_MEDIA)
 
-const names =
+/** The backend doesn't know a column of such a name. */
+export const names =
   (pattern: RegExp) =>
   (error: Refusal | null): boolean =>
     ['42703', 'PGRST204', 'PGRST200'].includes(error?.code ?? '') && pattern.test(error!.message)
 
-const withNameColors = (select: string) =>
+export const withNameColors = (select: string) =>
   select
     .replaceAll(
       '(display_name, avatar_color, avatar_path)',

@@ -4,6 +4,7 @@ import type { MessagesApi } from '@/lib/messenger/areas/messages'
 import { newUuid } from '@/lib/messenger/ids'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { flags } from '@/providers/messenger/remote/core/flags'
+import { type Inserted, insertOnce } from '@/providers/messenger/remote/core/insert-once'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import {
   lostOnTheWay,
@@ -13,7 +14,6 @@ import {
 } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { ATTACHMENTS, previewOf } from './attachments'
-import { type Inserted, insertMessageRow } from './insert'
 import { toMessageView } from './records'
 
 const MOST_STICKERS = 10
@@ -37,7 +37,7 @@ export function sending(remote: Remote) {
 
     function send(row: Row) {
       const optional = ['reply_quote', 'effect', 'stickers'].filter(name => name in row)
-      return insertMessageRow(db, id ? { id, ...row } : row, [RETURNED, ...optional].join(', '))
+      return insertOnce(db, 'messages', id ? { id, ...row } : row, [RETURNED, ...optional].join(', '))
     }
 
     /** For what may have been refused only because of its id. */

@@ -2,7 +2,7 @@ import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { createStore, type Readable, useStore } from '@/lib/store'
 import { useMessenger } from '@/providers/messenger/context'
-import { useAttempt, type Words } from '@/ui/kit/useAttempt'
+import { useAttempt, type Words } from './useAttempt'
 
 export type ServerChoice<T> = {
   /** Chosen, and not yet answered. */

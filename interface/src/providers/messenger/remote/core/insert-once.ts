@@ -2,8 +2,8 @@ import type { BackendClient } from '@/lib/backend/client'
 import { LIMIT_HEADER } from '@/lib/backend/limits'
 import { slowLink } from '@/lib/net/link-quality'
 import { pause } from '@/lib/timers'
-import type { Row } from '@/providers/messenger/remote/core/live'
-import { lostOnTheWay, type Refusal } from '@/providers/messenger/remote/core/refusals'
+import type { Row } from './live'
+import { lostOnTheWay, type Refusal } from './refusals'
 
 export type Inserted = { data: Row | null; error: Refusal | null; status: number }
 
@@ -14,16 +14,24 @@ const PAUSES_MS = [400, 1200]
 export const sendAttemptLimits = (slow = slowLink()) =>
   slow ? SEND_ATTEMPT_LIMITS_SLOW_MS : SEND_ATTEMPT_LIMITS_MS
 
-const alreadyStored = (error: Refusal | null) =>
-  error?.code === '23505' && /messages_pkey/.test(`${error.message} ${error.details}`)
+/** What people write to each other. */
+type Table = 'messages' | 'post_comments'
 
-/** Stores a message once, however many answers are lost: the row brings its own id. */
-export async function insertMessageRow(db: BackendClient, row: Row, columns: string): Promise<Inserted> {
-  const insert = () => db.from('messages').insert(row).select(columns).single()
+const alreadyStored = (table: Table, error: Refusal | null) =>
+  error?.code === '23505' && `${error.message} ${error.details}`.includes(`${table}_pkey`)
+
+/** Stores a row once, however many answers are lost: it brings its own id. */
+export async function insertOnce(
+  db: BackendClient,
+  table: Table,
+  row: Row,
+  columns: string,
+): Promise<Inserted> {
+  const insert = () => db.from(table).insert(row).select(columns).single()
   if (!row.id) return insert() as PromiseLike<Inserted>
 
   async function readBack(): Promise<Inserted | null> {
-    const { data, error } = await db.from('messages').select(columns).eq('id', row.id).maybeSingle()
+    const { data, error } = await db.from(table).select(columns).eq('id', row.id).maybeSingle()
     return data && !error ? { data: data as Row, error: null, status: 200 } : null
   }
 
@@ -33,7 +41,7 @@ export async function insertMessageRow(db: BackendClient, row: Row, columns: str
     const answer = (await insert().setHeader(LIMIT_HEADER, String(limit))) as Inserted
     if (!answer.error) return answer
     if (!lostOnTheWay(answer)) {
-      const stored = lost || alreadyStored(answer.error)
+      const stored = lost || alreadyStored(table, answer.error)
       return (stored && (await readBack())) || answer
     }
     lost = true

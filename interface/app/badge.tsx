@@ -1,0 +1,3 @@
+import { StatusScreen } from '@/features/profile/entry'
+
+export default StatusScreen

@@ -1,0 +1,3 @@
+import { LicensesScreen } from '@/features/licenses/entry'
+
+export default LicensesScreen

@@ -1,0 +1,3 @@
+import { ProfileScreen } from '@/features/profile/entry'
+
+export default ProfileScreen

@@ -1,0 +1,198 @@
+import { use, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { PhotoViewer } from '@/features/photos/entry'
+import { ReactionPicker } from '@/features/stickers/entry'
+import { useI18n } from '@/i18n/i18n'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { photosOf } from '@/lib/media-kinds/photos'
+import type { Comment } from '@/lib/messenger/areas/comments'
+import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import type { CommentsProps } from '@/ui/chat-list/slots'
+import { useSteady } from '@/ui/chat-list/useSteady'
+import { EmptyState } from '@/ui/kit/EmptyState'
+import { Pressable } from '@/ui/kit/Pressable'
+import { Screen } from '@/ui/kit/Screen'
+import { ScrollerContext } from '@/ui/kit/ScrollColumn'
+import { Loading } from '@/ui/kit/states'
+import { TabStop } from '@/ui/kit/TabStop'
+import { CommentRow } from './CommentRow'
+import css from './CommentsView.module.css'
+import { keyOf } from './changes'
+import { Menus, type Opened } from './Menus'
+import { PostCard } from './PostCard'
+import { useThread } from './use-thread'
+import { Writing, type WritingHandle } from './Writing'
+import { begunAt } from './writing'
+
+const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
+
+const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
+
+/** What is said under a post, live, and where one says something. Another post is another view. */
+export const CommentsView = (props: CommentsProps) => <View key={props.id} {...props} />
+
+function View({ id, post, conversationId, embedded = false, onClose }: CommentsProps) {
+  const { comments: words } = useI18n().text
+  const thread = useThread(id)
+  const { comments, loading, error, reload, react } = thread
+  const guarded =
+    useFollowed(privacies, conversationId, conversationId !== undefined).value?.protected ?? false
+  const writing = useRef<WritingHandle>(null)
+  const [picked, pick] = useState<string | null>(null)
+  const [reactingTo, reactTo] = useState<string | null>(null)
+  const [opened, open] = useState<Opened | null>(null)
+  const [photo, showPhoto] = useState<number | null>(null)
+  const [sent, noteSent] = useState(0)
+
+  const byId = useMemo(() => new Map(comments?.map(comment => [comment.id, comment])), [comments])
+  const now = (commentId: string, run: (comment: Comment) => void) => {
+    const comment = byId.get(commentId)
+    pick(null)
+    if (comment) run(comment)
+  }
+  const on = useSteady({
+    hold(commentId: string) {
+      haptics.tap()
+      if (byId.get(commentId)?.reactions) pick(commentId)
+      else on.menu(commentId)
+    },
+    menu: (commentId: string) => now(commentId, comment => open({ comment })),
+    reply: (commentId: string) =>
+      now(commentId, reply => {
+        begunAt(id).set({ reply, quote: null, editing: null })
+        writing.current?.focus()
+      }),
+    react: (commentId: string, emoji: string) => now(commentId, comment => react(comment, emoji)),
+    moreReactions: (commentId: string) => now(commentId, () => reactTo(commentId)),
+    closeBar: () => pick(null),
+  })
+
+  const photos = post ? photosOf(post) : []
+  const album = useMemo(
+    () => (photo === null || !post ? null : { photos: photosOf(post), index: photo }),
+    [photo, post],
+  )
+  const hasMenu = post && !post.sticker && Boolean(post.body.trim()) && !guarded
+  const count = Math.max(comments?.length ?? 0, post?.commentsCount ?? 0)
+  return (
+    <Screen
+      title={words.title}
+      onClose={onClose}
+      foot={
+        <Writing
+          ref={writing}
+          postId={id}
+          thread={thread}
+          embedded={embedded}
+          picked={picked !== null}
+          onUnpick={() => pick(null)}
+          onSent={() => noteSent(last => last + 1)}
+          onClose={onClose}
+        />
+      }
+    >
+      <TabStop className={css.list}>
+        {post && (
+          <PostCard
+            post={post}
+            count={count}
+            onOpenPhoto={showPhoto}
+            onMenu={
+              hasMenu
+                ? () => {
+                    haptics.tap()
+                    open({ post })
+                  }
+                : undefined
+            }
+          />
+        )}
+        {comments?.map(comment => (
+          <CommentRow
+            key={keyOf(comment)}
+            comment={comment}
+            answered={byId.get(comment.replyTo ?? '')}
+            postMine={post?.mine ?? false}
+            picked={picked === comment.id}
+            on={on}
+          />
+        ))}
+        {loading && <Loading />}
+        {!comments && error !== null && <Unread error={error} onRetry={reload} />}
+        {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}
+        <End sent={sent} />
+      </TabStop>
+      <Menus
+        opened={opened}
+        onClose={() => open(null)}
+        thread={thread}
+        postId={id}
+        conversationId={conversationId}
+        guarded={guarded}
+        onReply={on.reply}
+        onFocus={() => writing.current?.focus()}
+      />
+      {reactingTo && (
+        <ReactionPicker
+          visible
+          onClose={() => reactTo(null)}
+          onPick={({ emoji }) => {
+            reactTo(null)
+            on.react(reactingTo, emoji)
+          }}
+        />
+      )}
+      {photos.length > 0 && <PhotoViewer album={album} locked={guarded} onClose={() => showPhoto(null)} />}
+    </Screen>
+  )
+}
+
+/** Comes into view when one has sent something, and never by itself. */
+function End({ sent }: { sent: number }) {
+  const scroller = use(ScrollerContext)
+  useLayoutEffect(() => {
+    const box = scroller?.current
+    if (sent && box)
+      box.scrollTo({
+        top: box.scrollHeight,
+        behavior: 'still' in document.documentElement.dataset ? 'instant' : 'smooth',
+      })
+  }, [sent, scroller])
+  return null
+}
+
+function Unread({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  const { comments, common, crash } = useI18n().text
+  return (
+    <EmptyState
+      icon={isNetworkError(error) ? 'cloud-offline' : 'alert-circle'}
+      title={comments.loadFailed}
+      copy={errorText(error, common.retry)}
+      action={{ label: crash.again, onPress: onRetry }}
+    />
+  )
+}
+
+function Nobody({ onPick }: { onPick: (emoji: string) => void }) {
+  const { emptyTitle, emptyCopy } = useI18n().text.comments
+  return (
+    <div className={css.nobody}>
+      <EmptyState icon="chatbubbles-outline" title={emptyTitle} copy={emptyCopy} />
+      <div className={css.starters}>
+        {STARTERS.map(emoji => (
+          <Pressable
+            key={emoji}
+            className={css.starter}
+            onPress={() => {
+              haptics.select()
+              onPick(emoji)
+            }}
+          >
+            {emoji}
+          </Pressable>
+        ))}
+      </div>
+    </div>
+  )
+}

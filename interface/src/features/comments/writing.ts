@@ -1,0 +1,62 @@
+import { commitDrafts, readDraft, writeDraft } from '@/lib/drafts/texts'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
+import type { Comment } from '@/lib/messenger/areas/comments'
+import { newUuid } from '@/lib/messenger/ids'
+import { createStore, type Store } from '@/lib/store'
+
+/** `of`: the comment or post that has these words. */
+export type Quote = { of: string; text: string }
+
+/** What the words in the field are for. */
+export type Begun = { reply: Comment | null; quote: Quote | null; editing: Comment | null }
+
+export const nothing: Begun = { reply: null, quote: null, editing: null }
+
+const begun = new Map<string, Store<Begun>>()
+/** Words that came back, and the id under which they may have arrived after all. */
+const returned = new Map<string, { id: string; body: string }>()
+onAccountLeft(() => {
+  begun.clear()
+  returned.clear()
+})
+
+export function begunAt(postId: string): Store<Begun> {
+  const known = begun.get(postId) ?? createStore(nothing)
+  begun.set(postId, known)
+  return known
+}
+
+/** The quote counts only while what it is from is answered. */
+export const quoteOf = ({ reply, quote }: Begun, postId: string) =>
+  quote?.of === (reply?.id ?? postId) ? quote.text : null
+
+/** Under which the field's words are kept. */
+export const fieldKey = (postId: string) => `post:${postId}`
+
+export function emptyField(postId: string) {
+  writeDraft(fieldKey(postId), '')
+  commitDrafts()
+}
+
+/** The same words, sent again, must not stand there twice. */
+export function idFor(postId: string, body: string): string {
+  const last = returned.get(postId)
+  returned.delete(postId)
+  return last?.body === body ? last.id : newUuid()
+}
+
+/** Puts words that were not sent in front of what has been typed since. */
+export function giveBack(postId: string, id: string, body: string) {
+  const typed = readDraft(fieldKey(postId))
+  if (!typed.trim()) returned.set(postId, { id, body })
+  writeDraft(fieldKey(postId), typed.trim() ? `${body}\n${typed}` : body)
+  commitDrafts()
+}
+
+/** Whether the words in the field turned out to have arrived. */
+export function cameThrough(postId: string, comments: readonly Comment[]): boolean {
+  const last = returned.get(postId)
+  if (!last || !comments.some(({ id }) => id === last.id)) return false
+  returned.delete(postId)
+  return readDraft(fieldKey(postId)).trim() === last.body
+}

@@ -1,0 +1,5 @@
+import { lazyView } from '@/ui/kit/lazy-view'
+
+// The open-source packages that the app stands on. The build makes the list anew each time.
+
+export const LicensesScreen = lazyView(async () => (await import('./LicensesScreen')).LicensesScreen)

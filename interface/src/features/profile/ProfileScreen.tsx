@@ -1,0 +1,84 @@
+import { type ReactNode, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import type { Profile } from '@/lib/messenger/records/person'
+import { useStore } from '@/lib/store'
+import { useAuth } from '@/providers/auth/auth'
+import { goBack } from '@/router/back'
+import { router } from '@/router/router'
+import { IconButton } from '@/ui/kit/IconButton'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { ListRow } from '@/ui/kit/ListRow'
+import { TILE_COLOR } from '@/ui/kit/list-metrics'
+import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { Screen } from '@/ui/kit/Screen'
+import { Loading } from '@/ui/kit/states'
+import { AvatarColor, NameColor } from './Colors'
+import { canHaveName, createDraft, type DraftStore, isChanged } from './draft'
+import { About, Name, VelmoId } from './Fields'
+import { Hero } from './Hero'
+import { Links } from './Links'
+import { Pictures, usePictures } from './Pictures'
+import { useSave } from './useSave'
+
+export function ProfileScreen() {
+  const { loading, profile } = useAuth()
+  const { text } = useI18n()
+  const close = (
+    <IconButton
+      icon="close"
+      tone="ghost"
+      size={32}
+      accessibilityLabel={text.group.close}
+      onPress={() => goBack()}
+    />
+  )
+  if (profile) return <Editor key={profile.id} profile={profile} close={close} />
+  return (
+    <Screen title={text.profile.title} back={close}>
+      {loading && <Loading />}
+    </Screen>
+  )
+}
+
+/** Each part hears only of what it shows, so that typing draws the field and little else. */
+function Editor({ profile, close }: { profile: Profile; close: ReactNode }) {
+  const { text } = useI18n()
+  const [draft] = useState(() => createDraft(profile))
+  const pictures = usePictures(profile)
+  const given = { draft, profile }
+  return (
+    <Screen title={text.profile.title} narrow back={close} foot={<Save {...given} />}>
+      <Hero {...given} pictures={pictures} />
+      <Pictures {...pictures} />
+      <AvatarColor draft={draft} />
+      <NameColor {...given} />
+      <Links draft={draft} />
+      <Name draft={draft} />
+      <VelmoId draft={draft} />
+      <About draft={draft} />
+      <ListGroup>
+        <ListRow
+          icon="ribbon"
+          tint={TILE_COLOR.orange}
+          title={text.badges.title}
+          onPress={() => router.push('/badge')}
+        />
+      </ListGroup>
+    </Screen>
+  )
+}
+
+function Save({ draft, profile }: { draft: DraftStore; profile: Profile }) {
+  const { common } = useI18n().text
+  const { save, saving } = useSave(draft, profile)
+  const ready = useStore(draft, now => canHaveName(now) && isChanged(now, profile))
+  return (
+    <PrimaryButton
+      icon="checkmark"
+      label={common.save}
+      disabled={!ready}
+      loading={saving}
+      onPress={() => void save()}
+    />
+  )
+}

@@ -1,0 +1,20 @@
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { ProfileChanges } from '@/lib/messenger/areas/account'
+import type { Profile } from '@/lib/messenger/records/person'
+import { patchProfile } from '@/providers/auth/accounts'
+
+/** Runs a change and shows what came of it, unless the account was left meanwhile. */
+export async function takeOver(api: MessengerApi, change: () => Promise<Partial<Profile>>) {
+  const stillMine = accountScope(api)
+  const stored = await change()
+  if (stillMine()) await patchProfile(stored)
+}
+
+/** The answer holds the whole profile, and the rest of it may be older than what is shown. */
+export const updateProfile = (api: MessengerApi, changes: ProfileChanges) =>
+  takeOver(api, async () => {
+    const stored = await api.updateProfile(changes)
+    const sent = Object.keys(changes) as (keyof ProfileChanges)[]
+    return Object.fromEntries(sent.map(name => [name, stored[name]]))
+  })

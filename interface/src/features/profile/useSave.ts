@@ -1,0 +1,48 @@
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { haptics } from '@/lib/haptics'
+import type { Profile } from '@/lib/messenger/records/person'
+import { hasObjectionable } from '@/lib/reactions/objectionable'
+import { useMessenger } from '@/providers/messenger/context'
+import { goBack } from '@/router/back'
+import { useStillHere } from '@/router/router'
+import { useAttempt } from '@/ui/kit/useAttempt'
+import { canHaveName, type DraftStore, hasNewId, wantedId, withLink } from './draft'
+import { takeOver, updateProfile } from './take-over'
+
+/** Sends all that was typed, then closes the screen. */
+export function useSave(draft: DraftStore, profile: Profile) {
+  const api = useMessenger()
+  const { text, fill } = useI18n()
+  const { attempt, busy } = useAttempt()
+  const stillHere = useStillHere()
+  const texts = text.profile
+
+  async function save() {
+    const typed = withLink(draft.get())
+    const { name, bio, avatarColor, links, badLink } = typed
+    if (!canHaveName(typed)) return
+    if (hasObjectionable(name) || hasObjectionable(bio))
+      return notice(text.privacy.rudeName, text.privacy.rudeNameCopy)
+    if (badLink) return draft.edit({ badLink })
+
+    let newId = ''
+    // One signs in by it from now on, whatever becomes of the rest.
+    const tellId = () => {
+      if (newId) notice(texts.idChanged, fill(texts.idChangedCopy, { id: newId }))
+    }
+    async function send() {
+      if (hasNewId(typed, profile))
+        await takeOver(api, async () => {
+          newId = (await api.setVelmoId(wantedId(typed))) || wantedId(typed)
+          return { velmoId: newId }
+        })
+      await updateProfile(api, { displayName: name.trim(), bio: bio.trim(), avatarColor, links: [...links] })
+    }
+    if (!(await attempt(send, { title: texts.saveFailed, onRead: tellId, mark: 'save' }))) return
+    haptics.success()
+    tellId()
+    if (stillHere()) goBack()
+  }
+  return { save, saving: busy !== null }
+}
