@@ -162,7 +162,7 @@ begin
   perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
 end $$;
 
--- Whoever comes in and whoever keeps them out wait for each other: the ban would otherwise miss the new member.
+-- Whoever comes in or comments and whoever keeps them out wait for each other: the ban would otherwise miss what is new.
 create function app.at_the_door(conversation uuid, person uuid) returns void language sql as
 $$ select pg_advisory_xact_lock(hashtextextended(conversation::text || person::text, 2)) $$;
 
