@@ -119,6 +119,7 @@ $$;
 --   app.need_part(chat)              take part: react, vote, comment
 --   app.need_voice(chat, topic)      write, or change what was written
 --   app.chat_to_change(chat, right)  change the chat itself
+--   app.at_the_door(chat, person), then app.need_welcome(chat)   come in
 -- and before it touches a message, app.message_to_change(message).
 
 create function app.has_right(conversation uuid, wanted text, person uuid default app.me())
