@@ -9,7 +9,7 @@ import { tttBot } from '../interface/src/lib/games/ttt'
 import type { SessionGame } from '../interface/src/lib/messenger/areas/games'
 import type { Row } from '../server/database'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -169,6 +169,30 @@ test('a page whose live line stays cut follows by asking', async () => {
   await page.getByText('Your move').waitFor({ timeout: 10_000 })
 })
 
+test('what is said while the chat sheet is closed stays unread until it is opened', async () => {
+  const given = { p_conversation: chat, p_kind: 'ttt', p_state: initialState('ttt') }
+  const id = await good(ann.db.rpc('start_game', given))
+  const page = await openOnline(server, bob, { path: `/g/ttt?id=${id}`, width: 420, height: 800 })
+  opened.push(page)
+  const openChat = page.getByRole('button', { name: 'Open chat' })
+  await openChat.waitFor()
+  const say = (body: string) =>
+    good(ann.db.from('messages').insert({ conversation_id: chat, body }).select('id'))
+  const unread = async () =>
+    (await good(bob.db.rpc('list_conversations'))).find((row: Row) => row.id === chat)!.unread
+  const before = await unread()
+  await expect
+    .poll(async () => {
+      await say('Psst')
+      return openChat.filter({ hasText: /\d/ }).count()
+    })
+    .toBe(1)
+  expect(await unread()).toBeGreaterThan(before)
+  await openChat.first().click()
+  await page.getByRole('log').getByText('Psst').first().waitFor()
+  await expect.poll(unread).toBe(0)
+})
+
 test('no message about a game makes a chat unusable', async () => {
   const game = async (kind: SessionGame, state: unknown) => {
     const sql = `insert into game_sessions (conversation_id, kind, player_a, player_b, state, status)
@@ -194,4 +218,48 @@ test('no message about a game makes a chat unusable', async () => {
   await page.keyboard.press('Enter')
   await page.getByText('Still here').first().waitFor()
   expect(page.errors).toEqual([])
+})
+
+test('a game is played by keyboard alone, which stays on the board while the other one thinks', async () => {
+  const page = await openApp({ path: '/g?chat=c-aigerim' })
+  opened.push(page)
+  await page.getByRole('button', { name: 'Chess' }).focus()
+  await page.keyboard.press('Enter')
+  await table(page).getByText('Your move').waitFor()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? '')
+  for (let tabs = 0; tabs < 9 && !/^[a-h][1-8]/.test(await focused()); tabs++) await press('Tab')
+  expect(await focused()).toBe('a8 ♜')
+  await press(...Array(6).fill('ArrowDown'), 'ArrowRight', 'Enter', 'ArrowUp', 'ArrowUp', 'Enter')
+  await table(page).getByText('is thinking').waitFor()
+  await table(page).getByText('Your move').waitFor()
+  expect(await focused()).toBe('b4 ♙')
+  await press('ArrowDown', 'ArrowDown', 'ArrowRight', 'Enter', 'ArrowUp', 'Enter')
+  await table(page).getByText('is thinking').waitFor()
+  expect(page.errors).toEqual([])
+})
+
+test('a score of heart pong goes to the chat by keyboard, and no new game takes it away', async () => {
+  const page = await openApp({ path: '/g/pong?chat=c-aigerim&s=0' })
+  opened.push(page)
+  await page.getByText('Beat 0').waitFor()
+  await page.keyboard.press('Enter')
+  const heart = table(page).locator('[data-phase=play]')
+  const follow = async () => {
+    const box = await heart.boundingBox()
+    await page.mouse.move(box!.x + box!.width / 2 + 12, 500)
+    return table(page).locator('[class*=points]').innerText()
+  }
+  await expect.poll(follow, { interval: 5 }).toBe('3')
+  await page.mouse.move(0, 500)
+  const send = page.getByRole('button', { name: 'Send to chat' })
+  await send.waitFor()
+  for (let tabs = 0; tabs < 9 && !(await send.evaluate(it => it === document.activeElement)); tabs++)
+    await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await send.waitFor({ state: 'detached' })
+  await page.goto(new URL('/chat/c-aigerim', page.url()).href)
+  await page.getByText('Your score').waitFor()
 })

@@ -62,7 +62,8 @@ test('every screen opens over another one and gives it back', async () => {
   for (const route of routeNames) {
     await inFront(page, `[data-open="${route}"]`).click()
     await inFront(page, markerOf(route)).waitFor()
-    await page.goBack()
+    // Without anything to share it leaves by itself.
+    if (route !== 'share') await page.goBack()
     await inFront(page, 'text=Fifty chats').waitFor()
   }
   expect(page.errors).toEqual([])

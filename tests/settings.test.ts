@@ -332,7 +332,7 @@ test('18+ is asked about before it is found, and a refused choice goes back', as
   await page.keyboard.press('Escape')
   expect(await isOn('Show 18+')(page)).toBe('false')
   await flip('Show 18+')(page)
-  await page.getByRole('dialog').getByText('I am 18 or older').click()
+  await page.getByRole('dialog').getByText('I am 18 or older').last().click()
   await expect.poll(() => isOn('Show 18+')(page)).toBe('true')
   const searching = await beside(page, '/chats')
   await searching.getByText('Bob Ray').first().waitFor()

@@ -44,7 +44,7 @@ export default function Games() {
       </Row>
       <Row>
         <ChessBoard state={chess} size={330} onMove={setChess} />
-        <ChessBoard state={{ ...CHECK, last: [...CHECK.last] }} size={132} flipped />
+        <ChessBoard picture state={{ ...CHECK, last: [...CHECK.last] }} size={132} flipped />
       </Row>
       <Row>
         <CheckersBoard state={checkers} size={330} onMove={setCheckers} />

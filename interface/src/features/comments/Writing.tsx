@@ -153,6 +153,8 @@ export function Writing({ ref, postId, thread, embedded, picked, onUnpick, onSen
             ? undefined
             : () => {
                 haptics.select()
+                // An on-screen keyboard would take the panel's place.
+                if (field.current?.has(document.activeElement)) (document.activeElement as HTMLElement).blur()
                 showStickers(!stickers)
               }
         }

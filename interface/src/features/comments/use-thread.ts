@@ -1,7 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { attempt } from '@/lib/attempt'
 import { askConfirm, notice } from '@/lib/dialogs'
-import { holdText } from '@/lib/drafts/texts'
+import { holdText } from '@/lib/drafts/hold-text'
 import { hasDbCode } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { inTurn } from '@/lib/in-turn'
@@ -12,7 +12,6 @@ import { newUuid } from '@/lib/messenger/ids'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
-import { colorForId } from '@/theme/tokens'
 import { draftIdOf, hasReaction, withBody, withComment, without, withReaction } from './changes'
 import { threads } from './threads'
 import { begunAt, emptyField, fieldKey, giveBack, idFor, nothing, quoteOf } from './writing'
@@ -36,7 +35,7 @@ export function useThread(postId: string) {
     messageId: postId,
     authorId: profile?.id ?? null,
     authorName: profile?.displayName ?? '',
-    authorColor: profile?.avatarColor ?? colorForId(''),
+    authorColor: profile?.avatarColor ?? 'var(--brand)',
     authorNameColor: profile?.nameColor ?? null,
     authorAvatarUrl: profile?.avatarUrl,
     createdAt: new Date().toISOString(),

@@ -215,7 +215,9 @@ const ReplierAvatar = ({ of, colorOf, size }: ReplierProps) => (
 function Replies({ post, onReply }: { post: FeedPost; onReply: () => void }) {
   const { text, fill } = useI18n()
   const { id, topReply, comments, repliers = [] } = post
-  const { name, body, createdAt, authorId } = topReply!
+  const { name, createdAt, authorId } = topReply!
+  // Only a sticker has no words.
+  const body = topReply!.body || text.chats.previewSticker
   const others = Math.max(0, (comments ?? 0) - 1)
   return (
     <>

@@ -5,13 +5,13 @@ import { PHOTO_SIZES, photoSize } from '@/lib/media/shrink'
 import { setFilterObjectionable, useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
-import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useServerChoice } from '@/ui/kit/server-choice'
 import { ChoiceRow } from './ChoiceRow'
 import { showAdult } from './choices'
+import { LinkRow } from './LinkRow'
 
 export function ChatsSection() {
   const { settings, privacy, browser, chatImport } = useI18n().text
@@ -21,12 +21,7 @@ export function ChatsSection() {
   const size = useStore(photoSize)
   return (
     <ListGroup>
-      <ListRow
-        icon="happy"
-        tint={TILE_COLOR.yellow}
-        title={settings.reactions}
-        onPress={() => router.push('/reactions')}
-      />
+      <LinkRow icon="happy" tint={TILE_COLOR.yellow} title={settings.reactions} to="/reactions" />
       <AdultRow />
       <ListRow
         icon="filter"
@@ -42,12 +37,7 @@ export function ChatsSection() {
           toggle={{ value: linksInApp, onChange: setLinksInApp }}
         />
       )}
-      <ListRow
-        icon="swap-horizontal"
-        tint={TILE_COLOR.cyan}
-        title={chatImport.settingsRow}
-        onPress={() => router.push('/import')}
-      />
+      <LinkRow icon="swap-horizontal" tint={TILE_COLOR.cyan} title={chatImport.settingsRow} to="/import" />
       <ChoiceRow
         icon="image"
         tint={TILE_COLOR.green}

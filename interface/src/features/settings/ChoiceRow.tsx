@@ -21,6 +21,7 @@ export function ChoiceRow<T extends string | number>(props: Props<T>) {
     <>
       <ListRow
         {...row}
+        titleLines={0}
         value={value ?? options.find(option => option.value === chosen)?.label}
         onPress={() => setOpen(true)}
       />

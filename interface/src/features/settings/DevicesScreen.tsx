@@ -104,7 +104,7 @@ function DeviceRow({ device }: { device: Device }) {
       danger: true,
       onPress: () => void end(),
     })
-  const row = { icon: icons[kind], title: privacy.deviceNames[kind] }
+  const row = { icon: icons[kind], title: privacy.deviceNames[kind], titleLines: 2 }
   if (current) return <ListRow {...row} tint={TILE_COLOR.green} subtitle={privacy.deviceCurrent} />
   return (
     <ListRow

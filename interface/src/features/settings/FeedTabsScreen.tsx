@@ -13,6 +13,7 @@ import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
+import { ComingRows } from './ComingRows'
 
 /** The languages that have a tab in the feed. */
 export function FeedTabsScreen() {
@@ -26,28 +27,30 @@ export function FeedTabsScreen() {
   }
   return (
     <Screen title={browse.customize} narrow>
-      <ListGroup inset={ROW_PAD} header={browse.tabsTitle} footer={browse.tabsFooter}>
-        <ListRow title={browse.subscriptions} disabled toggle={{ value: true, onChange: () => {} }} />
-        {FEED_OPTIONS.map(option => (
-          <ListRow
-            key={option}
-            title={names[option]}
-            toggle={{ value: tabs.includes(option), onChange: on => flip(option, on) }}
-          />
-        ))}
-      </ListGroup>
-      {String(tabs) !== String(defaultFeedTabs(uiLanguage)) && (
-        <ListGroup>
-          <ListRow
-            title={browse.tabsReset}
-            chevron={false}
-            onPress={() => {
-              haptics.tap()
-              resetFeedTabs()
-            }}
-          />
+      <ComingRows>
+        <ListGroup inset={ROW_PAD} header={browse.tabsTitle} footer={browse.tabsFooter}>
+          <ListRow title={browse.subscriptions} disabled toggle={{ value: true, onChange: () => {} }} />
+          {FEED_OPTIONS.map(option => (
+            <ListRow
+              key={option}
+              title={names[option]}
+              toggle={{ value: tabs.includes(option), onChange: on => flip(option, on) }}
+            />
+          ))}
         </ListGroup>
-      )}
+        {String(tabs) !== String(defaultFeedTabs(uiLanguage)) && (
+          <ListGroup>
+            <ListRow
+              title={browse.tabsReset}
+              chevron={false}
+              onPress={() => {
+                haptics.tap()
+                resetFeedTabs()
+              }}
+            />
+          </ListGroup>
+        )}
+      </ComingRows>
     </Screen>
   )
 }

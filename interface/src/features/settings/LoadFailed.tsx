@@ -14,9 +14,9 @@ export function LoadFailed({ title, error, onRetry }: Props) {
       icon="cloud-offline"
       tint={TILE_COLOR.gray}
       title={title ?? why}
-      titleLines={2}
+      titleLines={0}
       subtitle={title && why}
-      subtitleLines={2}
+      subtitleLines={0}
       value={privacy.devicesRetry}
       chevron={false}
       onPress={onRetry}

@@ -20,6 +20,7 @@ import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { ChoiceRow } from './ChoiceRow'
+import { LinkRow } from './LinkRow'
 import { canRate, rateApp } from './rate'
 import css from './settings.module.css'
 import { useCacheUsage } from './use-cache-usage'
@@ -33,12 +34,7 @@ export function MainSection() {
       <ProfileCard />
       <SavedAccounts />
       <ListGroup>
-        <ListRow
-          icon="color-palette"
-          tint={TILE_COLOR.purple}
-          title={appearance.title}
-          onPress={() => router.push('/appearance')}
-        />
+        <LinkRow icon="color-palette" tint={TILE_COLOR.purple} title={appearance.title} to="/appearance" />
         <LanguageRow />
       </ListGroup>
       <Sections />
@@ -111,39 +107,34 @@ function Sections() {
   const recoveryMissing = useRecoveryMissing()
   return (
     <ListGroup>
-      <ListRow
+      <LinkRow
         icon="notifications"
         tint={TILE_COLOR.red}
         title={settings.sectionNotifications}
-        onPress={() => router.push('/settings-notifications')}
+        to="/settings-notifications"
       />
-      <ListRow
+      <LinkRow
         icon="lock-closed"
         tint={TILE_COLOR.gray}
         title={settings.sectionPrivacy}
         alert={recoveryMissing ? settings.recoveryMissing : undefined}
-        onPress={() => router.push('/settings-privacy')}
+        to="/settings-privacy"
       />
-      <ListRow icon="star" tint={TILE_COLOR.indigo} title={sky.title} onPress={() => router.push('/sky')} />
-      <ListRow
-        icon="hardware-chip-outline"
-        tint={TILE_COLOR.teal}
-        title={bots.myBots}
-        onPress={() => router.push('/bots')}
-      />
-      <ListRow
+      <LinkRow icon="star" tint={TILE_COLOR.indigo} title={sky.title} to="/sky" />
+      <LinkRow icon="hardware-chip-outline" tint={TILE_COLOR.teal} title={bots.myBots} to="/bots" />
+      <LinkRow
         icon="chatbubbles"
         tint={TILE_COLOR.green}
         title={settings.sectionChats}
-        onPress={() => router.push('/settings-chats')}
+        to="/settings-chats"
       />
-      <ListRow
+      <LinkRow
         icon="pie-chart"
         tint={TILE_COLOR.orange}
         title={settings.sectionData}
         value={usage ? bytes(usage.records + usage.files) : undefined}
         alert={usage?.nearLimit ? settings.cacheNearLimit : undefined}
-        onPress={() => router.push('/settings-data')}
+        to="/settings-data"
       />
     </ListGroup>
   )
@@ -166,12 +157,7 @@ function Contact() {
   }
   return (
     <ListGroup>
-      <ListRow
-        icon="qr-code"
-        tint={TILE_COLOR.cyan}
-        title={invite.title}
-        onPress={() => router.push('/invite')}
-      />
+      <LinkRow icon="qr-code" tint={TILE_COLOR.cyan} title={invite.title} to="/invite" />
       {canRate && <ListRow icon="star" tint={TILE_COLOR.yellow} title={settings.rate} onPress={rateApp} />}
       {contact && (
         <ListRow

@@ -3,11 +3,11 @@ import { notice } from '@/lib/dialogs'
 import { backgroundHintNeeded, showBackgroundHint } from '@/lib/push/background-hint'
 import { readPushPermission } from '@/lib/push/permission'
 import { enablePushNotifications, openAppSettings, pushStringsFrom } from '@/lib/push/system'
-import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { LinkRow } from './LinkRow'
 
 export function NotificationsSection() {
   const { settings, common } = useI18n().text
@@ -35,12 +35,7 @@ export function NotificationsSection() {
           onPress={() => showBackgroundHint(settings, common.cancel)}
         />
       )}
-      <ListRow
-        icon="musical-notes"
-        tint={TILE_COLOR.pink}
-        title={settings.sounds}
-        onPress={() => router.push('/sounds')}
-      />
+      <LinkRow icon="musical-notes" tint={TILE_COLOR.pink} title={settings.sounds} to="/sounds" />
     </ListGroup>
   )
 }

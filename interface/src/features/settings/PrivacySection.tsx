@@ -2,7 +2,6 @@ import { useI18n } from '@/i18n/i18n'
 import { useAppLock } from '@/lib/lock/lock'
 import { useAuth } from '@/providers/auth/auth'
 import { useFollowed } from '@/providers/messenger/followed'
-import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -10,6 +9,7 @@ import { useServerChoice } from '@/ui/kit/server-choice'
 import { ChoiceRow } from './ChoiceRow'
 import { groupInvites, knownInviters, sendReadReceipts, showLastSeen, whoCanMessage } from './choices'
 import { DeleteAccount } from './DeleteAccount'
+import { LinkRow } from './LinkRow'
 import { useRecoveryMissing } from './use-recovery'
 
 export function PrivacySection() {
@@ -28,24 +28,14 @@ function SignIn() {
   const recoveryMissing = useRecoveryMissing()
   return (
     <ListGroup header={settings.groupSignIn}>
-      <ListRow
-        icon="key"
-        tint={TILE_COLOR.yellow}
-        title={passkeys.title}
-        onPress={() => router.push('/passkeys')}
-      />
-      <ListRow
-        icon="lock-closed"
-        tint={TILE_COLOR.blue}
-        title={password.row}
-        onPress={() => router.push('/password')}
-      />
-      <ListRow
+      <LinkRow icon="key" tint={TILE_COLOR.yellow} title={passkeys.title} to="/passkeys" />
+      <LinkRow icon="lock-closed" tint={TILE_COLOR.blue} title={password.row} to="/password" />
+      <LinkRow
         icon="medkit"
         tint={TILE_COLOR.red}
         title={auth.recoveryTitle}
         alert={recoveryMissing ? settings.recoveryMissing : undefined}
-        onPress={() => router.push('/recovery')}
+        to="/recovery"
       />
     </ListGroup>
   )
@@ -56,19 +46,14 @@ function ThisDevice() {
   const { enabled } = useAppLock()
   return (
     <ListGroup header={settings.groupDevice}>
-      <ListRow
+      <LinkRow
         icon="keypad"
         tint={TILE_COLOR.gray}
         title={settings.appLock}
         value={enabled ? passcode.on : passcode.off}
-        onPress={() => router.push('/passcode')}
+        to="/passcode"
       />
-      <ListRow
-        icon="phone-portrait"
-        tint={TILE_COLOR.indigo}
-        title={privacy.devices}
-        onPress={() => router.push('/devices')}
-      />
+      <LinkRow icon="phone-portrait" tint={TILE_COLOR.indigo} title={privacy.devices} to="/devices" />
     </ListGroup>
   )
 }
@@ -120,12 +105,7 @@ function WhoSees() {
         chosen={inviters.wished ?? invitersNow}
         onChoose={inviters.choose}
       />
-      <ListRow
-        icon="hand-left"
-        tint={TILE_COLOR.red}
-        title={privacy.blocked}
-        onPress={() => router.push('/blocked')}
-      />
+      <LinkRow icon="hand-left" tint={TILE_COLOR.red} title={privacy.blocked} to="/blocked" />
     </ListGroup>
   )
 }

@@ -19,6 +19,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
+import { ComingRows } from './ComingRows'
 import css from './TabsScreen.module.css'
 
 const faces: Record<TabName, { icon: IconName; outline: IconName; tint: string }> = {
@@ -55,48 +56,50 @@ export function TabsScreen() {
   return (
     <Screen title={tabsEdit.title} narrow>
       <Preview />
-      <ListGroup header={tabsEdit.shown} footer={tabsEdit.shownFooter}>
-        {tabs.map((tab, at) => (
-          <ListRow
-            key={tab}
-            icon={faces[tab].icon}
-            tint={faces[tab].tint}
-            title={text.tabs[tab]}
-            accessory={<Controls tab={tab} at={at} />}
-          />
-        ))}
-      </ListGroup>
-      {hidden.length > 0 && (
-        <ListGroup header={tabsEdit.more} footer={addFooter}>
-          {hidden.map(tab => (
+      <ComingRows>
+        <ListGroup header={tabsEdit.shown} footer={tabsEdit.shownFooter}>
+          {tabs.map((tab, at) => (
             <ListRow
               key={tab}
               icon={faces[tab].icon}
               tint={faces[tab].tint}
               title={text.tabs[tab]}
-              accessibilityLabel={fill(tabsEdit.add, { tab: text.tabs[tab] })}
-              disabled={full}
-              accessory={<Icon name="add-circle" size={24} color="var(--positive)" />}
-              onPress={() => {
-                haptics.select()
-                setTabs(added(tabs, tab))
-              }}
+              accessory={<Controls tab={tab} at={at} />}
             />
           ))}
         </ListGroup>
-      )}
-      {String(tabs) !== String(DEFAULT_TABS) && (
-        <ListGroup>
-          <ListRow
-            title={tabsEdit.reset}
-            chevron={false}
-            onPress={() => {
-              haptics.tap()
-              resetTabs()
-            }}
-          />
-        </ListGroup>
-      )}
+        {hidden.length > 0 && (
+          <ListGroup header={tabsEdit.more} footer={addFooter}>
+            {hidden.map(tab => (
+              <ListRow
+                key={tab}
+                icon={faces[tab].icon}
+                tint={faces[tab].tint}
+                title={text.tabs[tab]}
+                accessibilityLabel={fill(tabsEdit.add, { tab: text.tabs[tab] })}
+                disabled={full}
+                accessory={<Icon name="add-circle" size={24} color="var(--positive)" />}
+                onPress={() => {
+                  haptics.select()
+                  setTabs(added(tabs, tab))
+                }}
+              />
+            ))}
+          </ListGroup>
+        )}
+        {String(tabs) !== String(DEFAULT_TABS) && (
+          <ListGroup>
+            <ListRow
+              title={tabsEdit.reset}
+              chevron={false}
+              onPress={() => {
+                haptics.tap()
+                resetTabs()
+              }}
+            />
+          </ListGroup>
+        )}
+      </ComingRows>
     </Screen>
   )
 }

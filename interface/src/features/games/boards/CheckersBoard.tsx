@@ -10,6 +10,8 @@ type Props = {
   size: number
   /** Seen from black's side. */
   flipped?: boolean
+  /** Only to look at. */
+  picture?: boolean
   onMove?: (state: CheckersState, result: GameResult) => void
 }
 
@@ -38,7 +40,7 @@ function usePath(state: CheckersState, on: boolean) {
   }
 }
 
-export function CheckersBoard({ state, size, flipped = false, onMove }: Props) {
+export function CheckersBoard({ state, size, flipped = false, picture, onMove }: Props) {
   const { board, turn, last } = state
   const { path, choose, starts, next, captured, isWhole } = usePath(state, onMove !== undefined)
 
@@ -74,8 +76,9 @@ export function CheckersBoard({ state, size, flipped = false, onMove }: Props) {
       ),
       faded: captured.includes(at),
       pops: onMove && !jumping && last?.at(-1) === at,
+      unused: !isDark(at),
       onPress: onMove && isDark(at) ? () => press(at) : undefined,
     }
   })
-  return <Squares size={size} squares={squares} />
+  return <Squares size={size} squares={squares} picture={picture} />
 }

@@ -10,6 +10,8 @@ type Props = {
   size: number
   /** Seen from black's side. */
   flipped?: boolean
+  /** Only to look at. */
+  picture?: boolean
   onMove?: (state: ChessState, result: GameResult) => void
 }
 
@@ -35,7 +37,7 @@ const LETTERED = 26
 
 const isWhite = (piece: string) => piece === piece.toUpperCase()
 
-export function ChessBoard({ state, size, flipped = false, onMove }: Props) {
+export function ChessBoard({ state, size, flipped = false, picture, onMove }: Props) {
   const { fen, turn, last, check } = state
   const pieces = useMemo(() => chessPieces({ fen, turn }), [fen, turn])
   const [choice, choose] = useState<{ square: string; fen: string } | null>(null)
@@ -76,5 +78,5 @@ export function ChessBoard({ state, size, flipped = false, onMove }: Props) {
       onPress: onMove && (() => press(name)),
     }
   })
-  return <Squares size={size} squares={squares} />
+  return <Squares size={size} squares={squares} picture={picture} />
 }

@@ -1,49 +1,51 @@
 import { FOUR_COLS, FOUR_ROWS, fourCanMove, fourLine, fourMove, fourResult } from '@/lib/games/four'
 import type { FourState, GameResult, Seat, TttState } from '@/lib/games/records'
 import { tttCanMove, tttLine, tttMove, tttResult } from '@/lib/games/ttt'
-import { Pressable } from '@/ui/kit/Pressable'
-import { TabStop } from '@/ui/kit/TabStop'
 import { CrossMark, Disc, RingMark } from '../pieces/Marks'
 import css from './boards.module.css'
+import { boardElement, Cell } from './Cell'
 
 type Props<State> = {
   state: State
   size: number
+  /** Only to look at. */
+  picture?: boolean
   onMove?: (state: State, result: GameResult) => void
 }
 
 const signOf = (holder: Seat | null | undefined) => (holder == null ? '' : [' ✕', ' ◯'][holder])
 
-export function TttBoard({ state, size, onMove }: Props<TttState>) {
+export function TttBoard({ state, size, picture, onMove }: Props<TttState>) {
   const line = tttLine(state)
+  const Board = boardElement(picture)
   const side = size / 3
   const play = (cell: number) => {
     const next = tttMove(state, cell)
     onMove?.(next, tttResult(next))
   }
   return (
-    <TabStop className={css.ttt} style={{ width: size, height: size }}>
+    <Board className={css.ttt} style={{ width: size, height: size }}>
       {state.cells.map((holder, cell) => {
         const Mark = holder === 0 ? CrossMark : RingMark
         return (
-          <Pressable
+          <Cell
             // biome-ignore lint/suspicious/noArrayIndexKey: cells stay where they are
             key={cell}
             className={css.cell}
-            data-won={line?.includes(cell) || undefined}
-            accessibilityLabel={`${cell + 1}${signOf(holder)}`}
-            disabled={!onMove || !tttCanMove(state, cell)}
-            onPress={() => play(cell)}
+            picture={picture}
+            mark={line?.includes(cell) ? 'won' : undefined}
+            label={`${cell + 1}${signOf(holder)}`}
+            onPress={onMove && tttCanMove(state, cell) ? () => play(cell) : undefined}
           >
             {holder !== null && (
               <span className={onMove && state.last === cell ? css.pops : undefined}>
                 <Mark size={0.62 * side} />
               </span>
             )}
-          </Pressable>
+          </Cell>
         )
       })}
-    </TabStop>
+    </Board>
   )
 }
 
@@ -51,22 +53,23 @@ const COLUMNS = Array.from({ length: FOUR_COLS }, (_, column) => column)
 const ROWS = Array.from({ length: FOUR_ROWS }, (_, row) => row)
 
 /** `size` wide; its cells are square. */
-export function FourBoard({ state, size, onMove }: Props<FourState>) {
+export function FourBoard({ state, size, picture, onMove }: Props<FourState>) {
   const line = fourLine(state)
+  const Board = boardElement(picture)
   const side = size / FOUR_COLS
   const play = (column: number) => {
     const next = fourMove(state, column)
     onMove?.(next, fourResult(next))
   }
   return (
-    <TabStop className={css.four} style={{ width: size, height: FOUR_ROWS * side, fontSize: side }}>
+    <Board className={css.four} style={{ width: size, height: FOUR_ROWS * side, fontSize: side }}>
       {COLUMNS.map(column => (
-        <Pressable
+        <Cell
           key={column}
           className={css.column}
-          accessibilityLabel={`${column + 1}${ROWS.map(row => signOf(state.cells[row * FOUR_COLS + column])).join('')}`}
-          disabled={!onMove || !fourCanMove(state, column)}
-          onPress={() => play(column)}
+          picture={picture}
+          label={`${column + 1}${ROWS.map(row => signOf(state.cells[row * FOUR_COLS + column])).join('')}`}
+          onPress={onMove && fourCanMove(state, column) ? () => play(column) : undefined}
         >
           {ROWS.map(row => {
             const at = row * FOUR_COLS + column
@@ -85,8 +88,8 @@ export function FourBoard({ state, size, onMove }: Props<FourState>) {
               </span>
             )
           })}
-        </Pressable>
+        </Cell>
       ))}
-    </TabStop>
+    </Board>
   )
 }

@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react'
-import { Pressable } from '@/ui/kit/Pressable'
-import { TabStop } from '@/ui/kit/TabStop'
 import css from './boards.module.css'
+import { boardElement, Cell } from './Cell'
 
 export type Square = {
   key: string | number
-  /** As it is read out; also for whoever can't see the piece. */
+  /** As it is read out, with its piece. */
   label: string
   tone?: 'last' | 'chosen' | 'check'
   /** What the next press could do here. */
@@ -16,44 +15,44 @@ export type Square = {
   /** In the corners. */
   rank?: string
   file?: string
+  /** Nothing ever stands here. */
+  unused?: boolean
   onPress?: () => void
+}
+
+type Props = {
+  size: number
+  /** In the order in which they are seen, from the top left. */
+  squares: Square[]
+  picture?: boolean
 }
 
 const FRAME = 3
 
-/** A board of eight by eight. `squares` in the order in which they are seen, from the top left. */
-export function Squares({ size, squares }: { size: number; squares: Square[] }) {
-  const side = (size - 2 * FRAME) / 8
-  const Box = squares.some(({ onPress }) => onPress) ? TabStop : 'div'
+/** A board of eight by eight. */
+export function Squares({ size, squares, picture }: Props) {
+  const Board = boardElement(picture)
   return (
-    <Box className={css.squares} style={{ width: size, height: size, fontSize: side }}>
-      {squares.map(({ key, label, tone, onPress, ...rest }) =>
-        onPress ? (
-          <Pressable
-            key={key}
-            className={css.square}
-            data-tone={tone}
-            accessibilityLabel={label}
-            onPress={onPress}
-          >
-            <Content {...rest} />
-          </Pressable>
-        ) : (
-          <span
-            key={key}
-            className={css.square}
-            data-tone={tone}
-            {...(rest.piece && { role: 'img', 'aria-label': label })}
-          >
-            <Content {...rest} />
-          </span>
-        ),
-      )}
-    </Box>
+    <Board className={css.squares} style={{ width: size, height: size, fontSize: (size - 2 * FRAME) / 8 }}>
+      {squares.map(({ key, label, tone, unused, onPress, ...rest }) => (
+        <Cell
+          key={key}
+          picture={picture || unused}
+          className={css.square}
+          label={label}
+          mark={tone}
+          onPress={onPress}
+        >
+          <Content {...rest} />
+        </Cell>
+      ))}
+    </Board>
   )
 }
 
-const Content = ({ piece, faded, pops, target, rank, file }: Omit<Square, 'key' | 'label' | 'tone'>) => (
+type ContentProps = Pick<Square, 'piece' | 'faded' | 'pops' | 'target' | 'rank' | 'file'>
+
+const Content = ({ piece, faded, pops, target, rank, file }: ContentProps) => (
   <>
     {rank && <span className={css.rank}>{rank}</span>}
     {file && <span className={css.file}>{file}</span>}

@@ -17,13 +17,13 @@ export const GamePicture = memo(function GamePicture({ game }: { game: GameSessi
   const flipped = game.status !== 'waiting' && game.mySeat === 1
   switch (game.kind) {
     case 'ttt':
-      return <TttBoard state={game.state} size={0.9 * SIZE} />
+      return <TttBoard picture state={game.state} size={0.9 * SIZE} />
     case 'four':
-      return <FourBoard state={game.state} size={1.25 * SIZE} />
+      return <FourBoard picture state={game.state} size={1.25 * SIZE} />
     case 'checkers':
-      return <CheckersBoard state={game.state} size={SIZE} flipped={flipped} />
+      return <CheckersBoard picture state={game.state} size={SIZE} flipped={flipped} />
     case 'chess':
-      return <ChessBoard state={game.state} size={SIZE} flipped={flipped} />
+      return <ChessBoard picture state={game.state} size={SIZE} flipped={flipped} />
     case 'durak':
       return <DurakPicture open={game.status === 'waiting' ? null : game.state} />
   }

@@ -1,13 +1,13 @@
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { useTabs } from '@/lib/tabs'
-import { router } from '@/router/router'
 import { BUBBLE_RADII, resetAppearance, setAppearance, TEXT_SIZES, useLook } from '@/theme/appearance'
 import { ChatBackground } from '@/ui/chat/ChatBackground'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
+import { LinkRow } from '../LinkRow'
 import { SampleBubble } from '../SampleBubble'
 import css from './appearance.module.css'
 import { Colors } from './Colors'
@@ -28,12 +28,7 @@ export function AppearanceScreen() {
       <TabsRow />
       <Moving />
       <ListGroup>
-        <ListRow
-          icon="image"
-          tint={TILE_COLOR.cyan}
-          title={wallpaper.title}
-          onPress={() => router.push('/wallpaper')}
-        />
+        <LinkRow icon="image" tint={TILE_COLOR.cyan} title={wallpaper.title} to="/wallpaper" />
       </ListGroup>
       <ListGroup>
         <ListRow
@@ -129,11 +124,7 @@ function TabsRow() {
   const order = useTabs()
   return (
     <ListGroup header={space.tabsHeader} footer={tabsEdit.entryFooter}>
-      <ListRow
-        title={tabsEdit.entry}
-        subtitle={order.map(tab => tabs[tab]).join(' · ')}
-        onPress={() => router.push('/tabs-edit')}
-      />
+      <LinkRow title={tabsEdit.entry} subtitle={order.map(tab => tabs[tab]).join(' · ')} to="/tabs-edit" />
     </ListGroup>
   )
 }

@@ -103,10 +103,12 @@ export function createGameSession(api: MessengerApi, id: string, kind: SessionGa
         const { game } = now.get()
         return pollers > 0 && !isOver(game) && game!.turn !== game!.mySeat
       },
-      start() {
-        const stops = [every(POLL_MS, reload), watchHere(here => here && void reload())]
-        return () => stops.forEach(stop => void stop())
-      },
+      start: () => every(POLL_MS, reload),
+    },
+    {
+      // Another device of mine may have moved as well.
+      wanted: () => pollers > 0 && !isOver(now.get().game),
+      start: () => watchHere(here => here && void reload()),
     },
     {
       wanted: () => followers > 0 && now.get().failed,
