@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 import { isoCBOR } from '@simplewebauthn/server/helpers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, password, type Somebody, startTestServer, type TestServer } from './testing'
+import { good, password, type Somebody, startTestServer, type TestServer, until } from './testing'
 
 let server: TestServer
 beforeAll(async () => {
@@ -153,4 +153,34 @@ test('an account has ten, and loses them with its other devices and when access 
     body: { velmoId: 'tenkeys', phrase: data.phrase, password: 'another horse' },
   })
   expect(await count(await server.signIn('tenkeys', 'another horse'))).toBe(0)
+})
+
+test('an account recovered at the same moment keeps nobody who was just coming in', async () => {
+  const ann = await server.join('lateann')
+  const device = createDevice()
+  await register(ann, device)
+  const [signing, making] = [await ask('authentication'), await ask('registration', ann)]
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+
+  const { answers } = await server.own(async query => {
+    await query("update app.people set password = 'changed' where id = $1", [ann.id])
+    const answers = Promise.all([
+      call('authentication/verify', { challenge_id: signing.challenge_id, credential: device.sign(signing) }),
+      call(
+        'registration/verify',
+        { challenge_id: making.challenge_id, credential: createDevice().make(making) },
+        ann,
+      ),
+      server.signIn('lateann').catch(({ code }) => ({ error_code: code })),
+    ])
+    await until(async () => (await server.own(other => other(waiting))).length === 3)
+    await query('delete from app.sessions where user_id = $1', [ann.id])
+    await query('delete from app.passkeys where user_id = $1', [ann.id])
+    return { answers }
+  })
+  expect((await answers).map(answer => 'error_code' in answer && answer.error_code)).toEqual([
+    'webauthn_credential_not_found',
+    'session_not_found',
+    'invalid_credentials',
+  ])
 })
