@@ -187,12 +187,18 @@ test('whoever gives up while the digits are checked keeps the passkey', async ()
   const { page, codeIn, box } = await openWithAuthenticator()
   await remove(page)
   await server.advance(60_000)
-  server.fail({ on: 'POST /sb/auth/v1/factors', times: 1, delayMs: 1000 })
+  let goOn = () => {}
+  const given = new Promise<void>(done => {
+    goOn = done
+  })
+  await page.route('**/factors/*/challenge', route => given.then(() => route.continue()))
   await box.fill(codeIn(60_000))
-  const checked = page.waitForResponse(answer => answer.url().endsWith('/verify'))
   await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'Cancel' }).click()
-  await checked
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
+  await box.waitFor({ state: 'detached' })
+  const checked = page.waitForResponse('**/factors/*/verify')
+  goOn()
+  expect((await checked).status()).toBe(200)
   await page.waitForTimeout(500)
   expect(await good(ann.db.auth.passkey.list())).toHaveLength(1)
 })
