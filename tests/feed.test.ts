@@ -115,6 +115,11 @@ test('who follows nothing yet reads the newest posts with their pictures, likes,
   await expect.poll(() => feedOf(page).getByRole('button', { name: 'Subscribe' }).count()).toBe(0)
   await postOf(page, 'Number 60').getByText('Number 60').click()
   await page.locator('[data-pane]').getByText('Number 60').waitFor()
+
+  const like = postOf(page, 'Number 60').getByRole('button', { name: /^Like/ })
+  await like.click()
+  await page.locator('[data-pane]').getByRole('button', { name: /❤/ }).click()
+  await expect.poll(() => like.getAttribute('aria-label')).toBe('Like')
   expect(page.errors).toEqual([])
   await page.context().close()
 })

@@ -29,8 +29,8 @@ afterAll(async () => {
   await server.close()
 })
 
-/** A photo of Ann's, by way of the album. */
-async function sendOnce(choice: string) {
+/** A photo of Ann's, by way of the album; `once`: for how long it can be seen. */
+async function sendPhoto(once?: string) {
   const { name, type, base64 } = (await coloured(mine, 1))[0]!
   await mine.getByRole('button', { name: 'Attach' }).click()
   const [picker] = await Promise.all([
@@ -38,7 +38,7 @@ async function sendOnce(choice: string) {
     mine.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
   ])
   await picker.setFiles({ name, mimeType: type, buffer: Buffer.from(base64, 'base64') })
-  await mine.getByRole('radio', { name: choice, exact: true }).click()
+  if (once) await mine.getByRole('radio', { name: once, exact: true }).click()
   await mine.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
 }
 
@@ -47,7 +47,7 @@ const tile = (page: Page) => page.getByRole('button', { name: 'Photo, View once'
 const photo = (page: Page) => page.getByRole('dialog').locator('img')
 
 test('a photo for three seconds is seen for three, though its bytes take five, and leaves nothing', async () => {
-  await sendOnce('3 s')
+  await sendPhoto('3 s')
   let address = ''
   await theirs.route(links, async route => {
     address = route.request().url()
@@ -77,7 +77,7 @@ test('a photo for three seconds is seen for three, though its bytes take five, a
 })
 
 test('a photo until it is closed shows though its link is lost at first, and is gone from both chats once it is', async () => {
-  await sendOnce('View once')
+  await sendPhoto('View once')
   await theirs.route(/object\/sign\//, route => route.abort(), { times: 1 })
   await tile(theirs).press('Enter')
   await photo(theirs).waitFor()
@@ -86,6 +86,46 @@ test('a photo until it is closed shows though its link is lost at first, and is 
   const closed = Date.now()
   await Promise.all([mine, theirs].map(page => tile(page).waitFor({ state: 'detached' })))
   expect(Date.now() - closed).toBeLessThan(2000)
+})
+
+test('a photo that is closed without a network, or with its page, is not seen again', async () => {
+  for (const close of [
+    async () => {
+      await theirs.context().setOffline(true)
+      await theirs.keyboard.press('Escape')
+      await theirs.waitForTimeout(500)
+      await theirs.context().setOffline(false)
+    },
+    () => theirs.reload(),
+  ]) {
+    await sendPhoto('View once')
+    await tile(theirs).click()
+    await photo(theirs).waitFor()
+    await close()
+    await writingIn(theirs).waitFor()
+    await tile(mine).waitFor({ state: 'detached' })
+    expect(await tile(theirs).count()).toBe(0)
+  }
+})
+
+test('a menu, an answer and an open photo go with the message whose time is over', async () => {
+  await good(ann.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 300 }))
+  await good(bob.db.from('messages').insert({ conversation_id: chat, body: 'Tonight at nine' }).select())
+  await sendPhoto()
+  await theirs.locator('article img').click()
+  await photo(theirs).waitFor()
+  const words = mine.getByRole('main').getByText('Tonight at nine')
+  await words.click({ button: 'right' })
+  await mine.getByRole('menuitem', { name: 'Reply' }).click()
+  await writingIn(mine).fill('I’ll be there')
+  await words.first().click({ button: 'right' })
+  await mine.getByRole('menuitem', { name: 'Reply' }).waitFor()
+
+  await server.advance(301_000)
+  await photo(theirs).waitFor({ state: 'detached' })
+  await expect.poll(() => words.count()).toBe(0)
+  expect(await writingIn(mine).inputValue()).toBe('I’ll be there')
+  await good(ann.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 0 }))
 })
 
 const leave = (page: Page, away: boolean) =>
@@ -99,7 +139,7 @@ test('a protected chat hides when its window is left, also beneath an open photo
   await mine.getByRole('menuitemcheckbox', { name: 'Protect chat' }).click()
   await mine.getByRole('dialog').getByRole('button', { name: 'Protect chat' }).click()
   await theirs.getByLabel('Protected chat').waitFor()
-  await sendOnce('View once')
+  await sendPhoto('View once')
   await tile(theirs).waitFor()
 
   const veil = theirs.getByText('Protected chat hidden')

@@ -1,4 +1,5 @@
 import type { Comment } from '@/lib/messenger/areas/comments'
+import { createPace } from '@/lib/pace'
 import { createFollowed } from '@/providers/messenger/followed'
 
 /** Whatever changes asks for the whole list, and a busy post changes all the time. */
@@ -9,5 +10,5 @@ export const threads = createFollowed<readonly Comment[]>({
   ask: (api, postId) => api.listComments(postId),
   listen: (api, postId, changed) => [api.watchComments(postId, changed)],
   rests: true,
-  paceMs: PACE_MS,
+  pace: work => createPace(work, PACE_MS),
 })

@@ -1,7 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { attempt } from '@/lib/attempt'
 import { askConfirm, notice } from '@/lib/dialogs'
-import { holdText } from '@/lib/drafts/texts'
+import { holdText } from '@/lib/drafts/hold-text'
 import { hasDbCode } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { inTurn } from '@/lib/in-turn'

@@ -3,13 +3,16 @@ import { ForwardSheet } from '@/features/message-actions/entry'
 import { type Reported, ReportSheet } from '@/features/person-sheets/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
+import { rememberPost } from '@/lib/feed/post-hand-off'
 import { useTabBarSpace } from '@/lib/layout'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
+import { openRow } from '@/ui/chat-list/pane'
 import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
 import type { PaneSlots } from '@/ui/chat-list/slots'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
@@ -43,11 +46,18 @@ function Screen(slots: PaneSlots) {
   const { tab, key, tabs, choose } = useTab()
   const chats = useWhileInFront(useConversations())
   const beside = useBeside(chats, Boolean(slots.ChannelPreview))
-  const { pane, open } = beside
+  const { split, pane, change, open } = beside
+  /** Over their channel, where that stands beside the feed. */
+  function openComments(id: string, post: MessageView) {
+    if (split && chats.items.some(row => row.id === id))
+      return change(now => ({ ...openRow(now, id), comments: post }))
+    rememberPost(post)
+    router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: id } })
+  }
   const feed = useFeed(key, tab === 'following', chats.items, {
     openChat: open.row,
     openPreview: open.preview,
-    openComments: open.comments,
+    openComments,
   })
   const bottomSpace = useTabBarSpace()
   const focused = useFocused()

@@ -121,7 +121,7 @@ function Content({ post }: { post: FeedPost }) {
       {stickers.length > 0 && (
         <span className={css.stickers}>
           {stickers.slice(0, STICKERS).map((id, index) => (
-            <StickerImage key={index} id={id} lazy />
+            <StickerImage key={index} id={id} play={false} lazy />
           ))}
           {stickers.length > STICKERS && `+${stickers.length - STICKERS}`}
         </span>
@@ -215,7 +215,9 @@ const ReplierAvatar = ({ of, colorOf, size }: ReplierProps) => (
 function Replies({ post, onReply }: { post: FeedPost; onReply: () => void }) {
   const { text, fill } = useI18n()
   const { id, topReply, comments, repliers = [] } = post
-  const { name, body, createdAt, authorId } = topReply!
+  const { name, createdAt, authorId } = topReply!
+  // Only a sticker has no words.
+  const body = topReply!.body || text.chats.previewSticker
   const others = Math.max(0, (comments ?? 0) - 1)
   return (
     <>

@@ -1,4 +1,5 @@
 import type { FeedPost } from '@/lib/messenger/areas/channels'
+import type { ChatLikes } from './chat-likes'
 
 type Posts = readonly FeedPost[]
 
@@ -14,6 +15,27 @@ export const withLike = (id: string, liked: boolean) =>
     post => post.id === id && Boolean(post.liked) !== liked,
     ({ likes = 0 }) => ({ liked, likes: Math.max(0, likes + (liked ? 1 : -1)) }),
   )
+
+const HEART = '❤️'
+
+export function withReactions(news: ChatLikes) {
+  const known = new Map(
+    news.map(({ id, reactions }) => [
+      id,
+      {
+        likes: reactions.reduce((sum, { count }) => sum + count, 0),
+        liked: reactions.some(({ emoji, mine }) => mine && emoji === HEART),
+      },
+    ]),
+  )
+  return change(
+    post => {
+      const now = known.get(post.id)
+      return now !== undefined && (now.likes !== post.likes || now.liked !== post.liked)
+    },
+    ({ id }) => known.get(id)!,
+  )
+}
 
 export const withJoined = (conversationId: string) =>
   change(

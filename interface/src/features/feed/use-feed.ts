@@ -17,7 +17,8 @@ import { useViewRefresh } from '@/providers/messenger/view-counts'
 import { useFocused } from '@/router/router'
 import { useSteady } from '@/ui/chat-list/useSteady'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { withJoined, withLike, without, withReposts, withViews } from './changes'
+import { withJoined, withLike, without, withReactions, withReposts, withViews } from './changes'
+import { chatLikes } from './chat-likes'
 import { feeds, hiddenChannels } from './feeds'
 import { wishLike } from './likes'
 import { shownText } from './post-text'
@@ -62,6 +63,7 @@ export function useFeed(key: string, following: boolean, chats: readonly Convers
   }, [api, key, value])
 
   useLeaving(chats, value, reload)
+  useEffect(() => chatLikes.subscribe(() => learn(withReactions(chatLikes.get()))), [learn])
 
   const focused = useFocused()
   const now = useSteady({

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { liveFileUrl } from '@/lib/backend/files'
-import type { Attachment } from '@/lib/messenger/records/message'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { boundedWait } from '@/lib/timers'
 import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
@@ -21,6 +21,7 @@ let asked = 0
 type Props = {
   video: Attachment
   size: { width: number; height: number }
+  message?: MessageView
   /** The part that has been sent; below 1 it is still on its way. */
   progress?: number
   onCancel?: () => void
@@ -29,7 +30,8 @@ type Props = {
 }
 
 /** A film's picture; a press plays it over the whole window. */
-export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onShowInChat }: Props) {
+export function VideoBubble(props: Props) {
+  const { video, size, message, progress = 1, onCancel, onSave, onShowInChat } = props
   const { chat } = useI18n().text
   const { callDuration } = useFormat()
   const { now, own } = useFilmNow()
@@ -42,7 +44,7 @@ export function VideoBubble({ video, size, progress = 1, onCancel, onSave, onSho
     setOpening(true)
     const live = await boundedWait(liveFileUrl(url), LINK_MS)
     setOpening(false)
-    if (mine === asked) now.set({ uri: live ?? url, onSave, onShowInChat })
+    if (mine === asked) now.set({ uri: live ?? url, message, onSave, onShowInChat })
   }
   return (
     <div className={css.video} style={size}>

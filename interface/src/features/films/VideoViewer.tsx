@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
@@ -12,6 +13,8 @@ import css from './VideoViewer.module.css'
 
 export type Film = {
   uri: string
+  /** Of an open chat: it closes with it. */
+  message?: MessageView
   /** Absent in a protected chat. */
   onSave?: () => void
   onShowInChat?: () => void

@@ -1,7 +1,9 @@
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
+import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { videoSize } from '@/ui/message/bubble-sizes'
 import { FileName } from '@/ui/message/FileBubble'
 import type { MediaProps } from '@/ui/message/kinds'
@@ -12,6 +14,7 @@ import { VideoBubble } from './VideoBubble'
 
 const sharedOf = ({ message, first, onCancelUpload, onSaveFile, onShowInChat }: MediaProps) => ({
   video: first,
+  message,
   // One that still waits for its turn has none.
   progress: message.uploadProgress ?? (message.status === 'pending' ? 0 : undefined),
   onCancel: onCancelUpload,
@@ -38,14 +41,16 @@ function VideoFile(props: MediaProps) {
 }
 
 function Gif(props: MediaProps) {
-  const { onSave: _, onShowInChat: __, ...shared } = sharedOf(props)
+  const { message: _, onSave: __, onShowInChat: ___, ...shared } = sharedOf(props)
   const { id, createdAt } = props.message
   return <GifBubble {...shared} {...{ id, createdAt }} size={videoSize(props.first, true, props.sizes)} />
 }
 
 function Over() {
   const body = useBody()
-  return <OpenFilm now={filmIn(body)} locked={body.use(({ privacy }) => privacy?.protected ?? false)} />
+  const film = filmIn(body)
+  useCloseWhenGone([useStore(film)?.message], () => film.set(null))
+  return <OpenFilm now={film} locked={body.use(({ privacy }) => privacy?.protected ?? false)} />
 }
 
 export const part: ChatPart = {

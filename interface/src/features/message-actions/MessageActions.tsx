@@ -7,6 +7,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { useQuickReactions } from '@/lib/reactions/reactions'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
+import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -30,6 +31,7 @@ export function MessageActions() {
   const subject = useStore(sheet)
   const isOpen = subject !== null
   useEffect(() => (isOpen ? body.open('actions', () => sheet.set(null)) : undefined), [body, sheet, isOpen])
+  useCloseWhenGone([subject?.message], () => sheet.set(null))
   const words = ({ sticker, body }: MessageView) => (sticker ? '' : body)
   const title = subject && (words(subject.message) || mediaLabel(subject.message, text, photos))
   return (

@@ -9,6 +9,7 @@ import { useCloseOnBack } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { useBody } from '@/ui/chat/chat-body'
+import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import type { Rect } from '@/ui/kit/measure'
 import { focusFirst, TabStop } from '@/ui/kit/TabStop'
 import { PickCatcher } from '@/ui/message/PickCatcher'
@@ -32,6 +33,7 @@ export function MessageMenu() {
   const inFront = useFocused() && !covered
   useCloseOnLock(isOpen, close)
   useCloseOnBack(isOpen, close)
+  useCloseWhenGone([menu?.message], close)
   useEffect(() => {
     if (!inFront) closeMenu(body)
   }, [body, inFront])

@@ -4,9 +4,11 @@ import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
+import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { replyTo } from '@/ui/chat/writing'
 import { askDelete } from './deletion'
 import { ForwardSheet } from './ForwardSheet'
+import { dropForward, forwards } from './forwarding'
 import { MessageActions } from './MessageActions'
 import { MessageMenu } from './MessageMenu'
 import { quotingIn } from './own-rows'
@@ -15,6 +17,8 @@ import { quotingIn } from './own-rows'
 export function Sheets() {
   const body = useBody()
   useDeleteRequest()
+  const forwarded = useStore(forwards, ([first]) => (first?.from === body ? first.messages : undefined))
+  useCloseWhenGone(forwarded ?? [], dropForward)
   return (
     <>
       <MessageMenu />
@@ -42,12 +46,15 @@ function useDeleteRequest() {
 function Quoting() {
   const body = useBody()
   const quoting = quotingIn(body)
+  const message = useStore(quoting)
+  const close = () => quoting.set(null)
+  useCloseWhenGone([message], close)
   return (
     <QuotePicker
-      message={useStore(quoting)}
-      onClose={() => quoting.set(null)}
+      message={message}
+      onClose={close}
       onQuote={(message, fragment) => {
-        quoting.set(null)
+        close()
         replyTo(body, message, fragment)
       }}
     />

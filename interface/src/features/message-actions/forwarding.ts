@@ -26,6 +26,8 @@ type Forward = {
   /** What the picker shows of it. */
   message: MessageView | null
   subject?: ForwardSubject
+  /** Those of an open chat: it follows them. */
+  messages?: readonly MessageView[]
   /** Called again after a failure, it sends what is missing. */
   send: (choice: Choice) => Promise<void>
   lacks: (chatId: string) => boolean
@@ -60,6 +62,7 @@ export function startForward(body: ChatBody, asked: readonly MessageView[]) {
   add({
     from: body,
     message: messages[0]!,
+    messages,
     lacks: id => messages.some(message => !reached.get(id)?.copies.has(message.id)),
     async send(choice) {
       body.set({ selection: null })

@@ -10,14 +10,14 @@ import type { PopoverItem } from '@/ui/kit/popover-item'
 import { keyOf, type ViewerPhoto } from './viewer/album'
 
 /** A photo of the chat, with its message. */
-export type ChatPhoto = ViewerPhoto & { messageId: string }
+export type ChatPhoto = ViewerPhoto & { message: MessageView }
 export type ChatAlbum = { photos: readonly ChatPhoto[]; index: number }
 
 export const viewerIn = perChat(() => createStore<ChatAlbum | null>(null))
 
 const photosIn = (message: MessageView): ChatPhoto[] =>
   // What can be seen once is no page to come back to.
-  message.viewOnce ? [] : photosOf(message).map(photo => ({ ...photo, messageId: message.id }))
+  message.viewOnce ? [] : photosOf(message).map(photo => ({ ...photo, message }))
 
 /** All photos that the chat has loaded, from this one on. */
 export function openPhotos(body: ChatBody, id: string, index: number) {
@@ -25,13 +25,13 @@ export function openPhotos(body: ChatBody, id: string, index: number) {
   const own = message ? photosIn(message) : []
   if (!own.length) return
   const photos = body.now().session.messages.flatMap(photosIn)
-  const first = photos.findIndex(({ messageId }) => messageId === message!.id)
+  const first = photos.findIndex(photo => photo.message === message)
   viewerIn(body).set({ photos, index: first + Math.min(index, own.length - 1) })
 }
 
 /** The photo as it stands in its message now. */
 export function findPhoto(body: ChatBody, photo: ChatPhoto) {
-  const message = messageNow(body, photo.messageId)
+  const message = messageNow(body, photo.message.id)
   if (!message) throw new Error('no_subject')
   return { message, at: photosOf(message).findIndex(each => keyOf(each) === keyOf(photo)) }
 }
@@ -39,7 +39,7 @@ export function findPhoto(body: ChatBody, photo: ChatPhoto) {
 /** What can be done with a page of the viewer, beside saving. Each row leaves the viewer. */
 export function photoMenu(body: ChatBody, photo: ChatPhoto): PopoverItem[] {
   const { chat, viewer, common } = body.text()
-  const isThere = messageNow(body, photo.messageId) !== undefined
+  const isThere = messageNow(body, photo.message.id) !== undefined
   const { message, at } = isThere ? findPhoto(body, photo) : { message: null, at: -1 }
   const { onForward, onRemovePhoto, onDelete, canDelete } = message
     ? messageRowsOf(message, body, at < 0 ? null : at)

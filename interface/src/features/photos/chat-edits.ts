@@ -29,7 +29,7 @@ export function canReplace(body: ChatBody, message: MessageView | undefined) {
 /** Says what `deliverEdit` will do. */
 export function editLabel(body: ChatBody, photo: ChatPhoto | undefined) {
   const { common, chat } = body.text()
-  if (photo && canReplace(body, messageNow(body, photo.messageId))) return common.save
+  if (photo && canReplace(body, messageNow(body, photo.message.id))) return common.save
   return body.now().canCompose ? chat.send : undefined
 }
 
@@ -68,10 +68,10 @@ export async function deliverEdit(body: ChatBody, photo: ChatPhoto, edited: Phot
 function showReplaced(body: ChatBody, old: ChatPhoto, at: number) {
   const viewer = viewerIn(body)
   const album = viewer.get()
-  const message = messageNow(body, old.messageId)
+  const message = messageNow(body, old.message.id)
   const fresh = message && photosOf(message)[at]
   if (!album || !fresh) return
-  const photos = album.photos.map(each => (each === old ? { ...fresh, messageId: message.id } : each))
+  const photos = album.photos.map(each => (each === old ? { ...fresh, message } : each))
   viewer.set({ ...album, photos })
 }
 

@@ -5,6 +5,7 @@ import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
+import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { openPhotos, photoMenu, viewerIn } from './chat-album'
 import {
   canReplace,
@@ -27,6 +28,13 @@ function useEver(now: boolean) {
 /** So long after the chat: the first press on a photo then waits for nothing, also without a network. */
 const WARM_MS = 1500
 
+/** Closes the viewer with the message whose photo is in front. */
+function UntilGone({ message }: { message?: MessageView }) {
+  const viewer = viewerIn(useBody())
+  useCloseWhenGone([message], () => viewer.set(null))
+  return null
+}
+
 /** All photos of the chat, from the one that was pressed. */
 function ChatPhotos() {
   const body = useBody()
@@ -43,6 +51,7 @@ function ChatPhotos() {
         album={album}
         locked={locked}
         onClose={() => viewer.set(null)}
+        footFor={index => <UntilGone message={album?.photos[index]?.message} />}
         menuFor={index => photoMenu(body, album!.photos[index]!)}
         onEdited={(index, photo) => deliverEdit(body, album!.photos[index]!, photo)}
         doneLabelFor={index => editLabel(body, album?.photos[index])}
@@ -81,7 +90,7 @@ function editRow(message: MessageView, body: ChatBody, held: number | null) {
   const photo = photos[held ?? (photos.length === 1 ? 0 : -1)]
   if (!photo || !canReplace(body, message)) return {}
   return {
-    onEditPhoto: ({ id }: MessageView) => void editFromMenu(body, { ...photo, messageId: id }),
+    onEditPhoto: (message: MessageView) => void editFromMenu(body, { ...photo, message }),
   }
 }
 

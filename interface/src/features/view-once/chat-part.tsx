@@ -6,11 +6,11 @@ import type { ChatPart } from '@/ui/chat/parts'
 import type { MediaProps } from '@/ui/message/kinds'
 import { chooseAutoDelete, toggleProtection } from './chat-privacy'
 import { Guard } from './Guard'
-import { failToShow, lookAway, lookIn, lookOnce, shows } from './looking'
+import { closeAgain, failToShow, lookAway, lookIn, lookOnce, shows } from './looking'
 import { ViewOnceTile } from './ViewOnceTile'
 import { ViewOnceViewer } from './ViewOnceViewer'
 
-const Tile = ({ first, message, filled, sizes, onOpenViewOnce }: MediaProps) => (
+const Tile = ({ first, message, sizes, onOpenViewOnce }: MediaProps) => (
   <ViewOnceTile
     kind={first.kind === 'video' ? 'video' : 'image'}
     mine={message.mine}
@@ -25,7 +25,18 @@ function Looking() {
   const isOpen = look !== null
   // Before the next picture of the window: by then it is guarded.
   useLayoutEffect(() => (isOpen ? body.open('viewOnce', () => lookAway(body)) : undefined), [body, isOpen])
-  useEffect(() => () => lookAway(body), [body])
+  useEffect(() => {
+    const leave = () => lookAway(body)
+    // A reload unmounts nothing.
+    window.addEventListener('pagehide', leave)
+    return () => {
+      window.removeEventListener('pagehide', leave)
+      leave()
+    }
+  }, [body])
+  const messages = body.use(({ session }) => session.messages)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they may have come back
+  useEffect(() => closeAgain(body), [body, messages])
   return (
     <ViewOnceViewer
       look={look}

@@ -2,13 +2,14 @@ import { notice } from '@/lib/dialogs'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { accountScope } from '@/lib/messenger/account-scope'
-import type { Attachment } from '@/lib/messenger/records/message'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
 import { createStore } from '@/lib/store'
 import { pause } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
 import { perChat } from '@/ui/chat/parts'
+import { closedOnce, noteClosed } from './closed'
 
 const AGAIN_AFTER_MS = 1000
 /** The life of a link to such media. */
@@ -119,9 +120,22 @@ export function failToShow(body: ChatBody, error?: unknown) {
   notice(errorText(error, common.retry))
 }
 
+function vanish(body: ChatBody, messageId: string) {
+  noteClosed(messageId)
+  body.now().session.markExpiring(messageId, new Date().toISOString())
+  void body.api().closeViewOnce(messageId)
+}
+
 export function lookAway(body: ChatBody) {
   const look = end(body)
-  if (!look?.endsAt || !lastsUntilClosed(look)) return
-  body.now().session.markExpiring(look.messageId, new Date().toISOString())
-  void body.api().closeViewOnce(look.messageId)
+  if (look?.endsAt && lastsUntilClosed(look)) vanish(body, look.messageId)
+}
+
+/** What was closed without a network comes back with the next answer: the server hasn't heard of it. */
+export function closeAgain(body: ChatBody) {
+  const sealed = body.now().session.messages.filter(({ viewOnce, mine }) => viewOnce && !mine)
+  if (!sealed.length) return
+  const closed = closedOnce()
+  const isOver = ({ expiresAt }: MessageView) => Boolean(expiresAt) && Date.parse(expiresAt!) <= Date.now()
+  for (const message of sealed) if (closed.includes(message.id) && !isOver(message)) vanish(body, message.id)
 }

@@ -14,6 +14,8 @@ const parkedKey = (userId: string, key: string) => `${PARK}${userId}:${key}`
 
 export const PERSON_NOTES_KEY = 'velmo.person.notes'
 export const CONTACT_NAMES_KEY = 'velmo.person.names'
+/** Ids of messages: they say nothing to another account, and count for minutes. */
+export const CLOSED_ONCE_KEY = 'velmo.closed-once'
 /** And a chat's id: the group needs no greeting from me. */
 export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
 

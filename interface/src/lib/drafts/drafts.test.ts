@@ -74,8 +74,9 @@ it('loses nothing that was typed just before the page is left', async () => {
 })
 
 it('has words on their way back when the page is left before they arrive', async () => {
-  const letGo = texts.holdText('c', 'arrived')
-  texts.holdText('c', 'planned')
+  const { holdText } = await import('./hold-text')
+  const letGo = holdText('c', 'arrived')
+  holdText('c', 'planned')
   letGo()
   texts.writeDraft('c', 'typed since')
   window.dispatchEvent(new Event('pagehide'))

@@ -69,3 +69,14 @@ export function applyReaction(
   const left = changed.filter(({ count }) => count > 0)
   return left.length ? left : undefined
 }
+
+/** Once or twice, it comes to the same. */
+export function withOwnReaction(
+  reactions: readonly Reaction[] | undefined,
+  reaction: ReactionName,
+  added: boolean,
+): { reactions?: Reaction[] } {
+  const key = reactionKey(reaction)
+  const isMine = reactions?.some(group => group.mine && reactionKey(group) === key) ?? false
+  return isMine === added ? {} : { reactions: applyReaction(reactions, reaction, added, true) }
+}

@@ -1,4 +1,5 @@
 import {
+  CLOSED_ONCE_KEY,
   greetedKeys,
   PERSON_NOTES_KEY,
   restoreAccountArea,
@@ -41,7 +42,8 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
-  for (const key of [PERSON_NOTES_KEY, ...NOTIFICATION_LEDGERS, ...greetedKeys()]) storage.remove(key)
+  for (const key of [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, ...NOTIFICATION_LEDGERS, ...greetedKeys()])
+    storage.remove(key)
   forgetContactNames()
 }
 

@@ -4,7 +4,6 @@ import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { keepSame, sameData } from '@/lib/messenger/same-fields'
 import { onNetworkBack } from '@/lib/net-wake'
-import { createPace } from '@/lib/pace'
 import { createStore, useStore } from '@/lib/store'
 import { createAlarms, later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
@@ -27,8 +26,8 @@ type Source<T> = {
   sure?: boolean
   /** Hears nothing while its screen is covered, and asks anew on the return. */
   rests?: boolean
-  /** Where changes never end: one question at a time, and no two begin within so many ms. */
-  paceMs?: number
+  /** Where changes never end: makes of a question one that can be wished for at any time, as `createPace` does. */
+  pace?: (work: () => Promise<unknown>) => () => void
 }
 
 type Change<T, Answer> = {
@@ -48,7 +47,7 @@ function reuse<T>(shown: T, fresh: T): T {
 const unknown = { value: null, error: null, ended: false, answers: 0 }
 
 function follow<T>(source: Source<T>, key: string) {
-  const { ask, listen, once = false, begin, sure = once, rests = false, paceMs } = source
+  const { ask, listen, once = false, begin, sure = once, rests = false, pace } = source
   const state = createStore<{ value: T | null; error: unknown; ended: boolean; answers: number }>(unknown)
   /** What the server said last; the changes on their way lie over it. */
   let known: T | null = null
@@ -103,16 +102,16 @@ function follow<T>(source: Source<T>, key: string) {
   }
 
   function again(api: MessengerApi) {
-    if (!paceMs) return void reload(api)
-    const pace = paces.get(api) ?? createPace(() => reloadSurely(api), paceMs)
-    paces.set(api, pace)
-    pace()
+    if (!pace) return void reload(api)
+    const wish = paces.get(api) ?? pace(() => reloadSurely(api))
+    paces.set(api, wish)
+    wish()
   }
 
   function listenFor(api: MessengerApi) {
     const alarms = createAlarms()
     const changed = () => {
-      if (paceMs) return again(api)
+      if (pace) return again(api)
       alarms.stop('settle')
       alarms.set('settle', SETTLE_MS, () => void reload(api))
     }

@@ -1,8 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { rememberPost } from '@/lib/feed/post-hand-off'
 import { haptics } from '@/lib/haptics'
 import { useSplitChats, useSplitListWidth } from '@/lib/layout'
-import type { MessageView } from '@/lib/messenger/records/message'
 import { sameFields } from '@/lib/messenger/same-fields'
 import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
@@ -57,12 +55,6 @@ export function useBeside(list: List, canPreview: boolean) {
     any(id: string, focus?: string) {
       if (split) router.setParams({ open: id, openFocus: focus })
       else toScreen(id, { focus })
-    },
-    /** Over the post's channel. */
-    comments(id: string, post: MessageView) {
-      if (split && isListed(id)) return change(now => ({ ...openRow(now, id), comments: post }))
-      rememberPost(post)
-      router.push({ pathname: '/comments/[id]', params: { id: post.id, conv: id } })
     },
     /** A channel that one doesn't follow yet. */
     preview(handle: string) {

@@ -8,6 +8,7 @@ import { ComposerContext } from '@/ui/composer/bars'
 import { quoteLine, quoteThumb } from '@/ui/message/quotes'
 import type { ChatBody } from './chat-body'
 import { QuotePicker } from './QuotePicker'
+import { useCloseWhenGone } from './useCloseWhenGone'
 import { replyTo } from './writing'
 
 const hasWords = ({ body, sticker, poll }: MessageView) => Boolean(body.trim()) && !sticker && !poll
@@ -41,6 +42,8 @@ function Reply({ body, message, edge, cancelLabel }: ReplyProps) {
     guarded: privacy?.protected ?? false,
   }))
   const [picking, setPicking] = useState(false)
+  const drop = () => body.set({ reply: null, quote: null })
+  useCloseWhenGone([message], drop)
   const words = quote ? `“${quotePlain(quote, message.body)}”` : quoteLine(message, text, photos)
   return (
     <>
@@ -52,7 +55,7 @@ function Reply({ body, message, edge, cancelLabel }: ReplyProps) {
         thumb={quote ? null : quoteThumb(message)}
         onPress={hasWords(message) && !guarded ? () => setPicking(true) : undefined}
         pressLabel={text.chat.quoteAction}
-        onCancel={() => body.set({ reply: null, quote: null })}
+        onCancel={drop}
         cancelLabel={cancelLabel}
       />
       <QuotePicker

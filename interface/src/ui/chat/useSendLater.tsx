@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
-import { holdText } from '@/lib/drafts/texts'
+import { holdText } from '@/lib/drafts/hold-text'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'

@@ -10,7 +10,7 @@ import {
   patchedFields,
   withoutMessages,
 } from '@/lib/messenger/chat-merge'
-import { applyReaction, reactionKey } from '@/lib/messenger/message-list'
+import { reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
 import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/message'
 import { sameValue } from '@/lib/same-value'
 import type { Room } from './room'
@@ -170,12 +170,10 @@ export function createChanges(room: Room) {
     if (adding && !swapped && own.length >= OWN_REACTIONS) return notice(text.dbErrors.too_many_reactions)
 
     /** Counts nothing twice: the server's own count may have come since. */
-    const show = (each: Pick<Reaction, 'emoji' | 'sticker'>, added: boolean) =>
-      change(messageId, ({ reactions }) => {
-        const key = reactionKey(each)
-        const isMine = reactions?.some(group => group.mine && reactionKey(group) === key) ?? false
-        return isMine === added ? {} : { reactions: applyReaction(reactions, each, added, true) }
-      })
+    const show = (each: Pick<Reaction, 'emoji' | 'sticker'>, added: boolean) => {
+      room.reactedAt.set(messageId, Date.now())
+      change(messageId, ({ reactions }) => withOwnReaction(reactions, each, added))
+    }
     const stillMine = accountScope(room.around.api)
 
     if (swapped) show(swapped, false)
@@ -187,6 +185,7 @@ export function createChanges(room: Room) {
         dropped = swapped !== undefined
         await api.toggleReaction(messageId, emoji, adding, sticker)
       })
+      room.reactedAt.set(messageId, Date.now())
     } catch (error) {
       if (!stillMine()) return
       show(reaction, !adding)

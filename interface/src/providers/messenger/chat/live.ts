@@ -2,7 +2,7 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import type { PollUpdate } from '@/lib/messenger/areas/polls'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
 import { addMessages, changeMessage } from '@/lib/messenger/chat-merge'
-import { applyReaction, markReadUpTo, reactionKey } from '@/lib/messenger/message-list'
+import { applyReaction, markReadUpTo, reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
 import type { MessageView, Poll } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
@@ -13,6 +13,8 @@ import { noteSeen } from './conversation'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
 import { arriveBelow } from './stretch'
+
+const ECHO_MS = 5000
 
 /** Takes in what changes in the chat by itself, for as long as one load of its history lasts. */
 export function listen(
@@ -65,8 +67,14 @@ export function listen(
       mine(arrive),
       mine(patch => hear([patch])),
       mine(({ messageId, userId, added, ...reaction }) => {
+        if (userId === me) {
+          // Given in the feed, in another tab or on another device.
+          if (Date.now() - (room.reactedAt.get(messageId) ?? 0) < ECHO_MS) return
+          const react = (message: MessageView) => withOwnReaction(message.reactions, reaction, added)
+          return room.change(shown => changeMessage(shown, messageId, react))
+        }
         const key = `${messageId} ${userId} ${reactionKey(reaction)}`
-        if (userId === me || reactions.get(key) === added) return
+        if (reactions.get(key) === added) return
         reactions.set(key, added)
         room.change(shown =>
           changeMessage(shown, messageId, message => ({

@@ -100,6 +100,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     stretch: 0,
     /** Messages that others have written since, further down than the list reaches. */
     below: new Set<string>(),
+    /** When I last reacted here, by the message: what is heard of it then is only the echo. */
+    reactedAt: new Map<string, number>(),
     /** No other screen or tab lies over it. */
     inFront: false,
 

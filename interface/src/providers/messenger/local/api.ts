@@ -2,7 +2,6 @@ import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
 import { bots } from './bots'
-import { calls } from './calls'
 import { chatImport } from './chatImport'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
@@ -40,7 +39,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   }),
   stories,
   sky: lateArea('sky', async () => (await import('./sky')).sky),
-  calls,
+  calls: lateArea('calls', async () => (await import('./calls')).calls),
   transcripts: lateArea('transcripts', async () => (await import('./transcripts')).transcripts),
   messageTranslate: lateArea(
     'messageTranslate',
@@ -73,11 +72,13 @@ export function createLocalApi(profile: Profile): LocalApi {
     },
   ])
   const stopListening = onOthers(services.takeOthers)
-  return Object.assign({}, notReady, Object.fromEntries(operations), {
+  const api: LocalApi = Object.assign({}, notReady, Object.fromEntries(operations), {
     mode: 'demo',
     dispose() {
       stopListening()
       services.timers.end()
     },
   } satisfies Partial<LocalApi>)
+  services.listComments = api.listComments
+  return api
 }

@@ -104,6 +104,20 @@ it('keeps one heart of mine for the feed and the chat', async () => {
   expect(await likes()).toMatchObject({ likes: 1, liked: false })
 })
 
+it('names the first answers to a post', async () => {
+  const talk = async (id: string) => {
+    const { comments, topReply, repliers } = (await api.browseFeed('ru', 'all')).find(post => post.id === id)!
+    return [comments, topReply?.body, repliers?.length]
+  }
+  const first = await api.sendComment('m9', 'First')
+  await api.sendComment('m9', 'To the first', first.id)
+  expect(await talk('m9')).toEqual([1, 'First', undefined])
+  for (const body of ['Second', 'Third', 'Fourth']) await api.sendComment('m9', body)
+  expect(await talk('m9')).toEqual([4, 'First', 2])
+  await api.setPostComments('m9', true)
+  expect(await talk('m9')).toEqual([null, undefined, undefined])
+})
+
 it('takes a channel for the feed once it is ready for it', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const id = await api.createChannel('News', 'news', 'All of it')

@@ -1,4 +1,3 @@
-import { parseUrl } from '@/lib/links/links'
 import { initialsOf } from '@/lib/media-kinds/people'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import {
@@ -8,9 +7,7 @@ import {
   SEARCH_IN_CHAT_PAGE,
 } from '@/lib/messenger/areas/messages'
 import { uniqueNow } from '@/lib/messenger/clock'
-import { previewable } from '@/lib/messenger/link-previews'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
-import { embedFor } from '@/lib/messenger/players'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { colorForId } from '@/theme/tokens'
 import { reviveMedia } from './core/kept-media'
@@ -35,8 +32,6 @@ function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery):
   if (target >= 0) return wholeTimes(list, target - BEFORE_TARGET, target + AFTER_TARGET + 1)
   return wholeTimes(list, list.length - FIRST_PAGE, list.length)
 }
-
-const siteOf = (link: string) => parseUrl(link)?.hostname.replace(/^www\./, '') ?? link
 
 export function messages(services: DemoServices) {
   const { state, messages: book, viewOf, persist, messageChanged, listChanged } = services
@@ -101,13 +96,16 @@ export function messages(services: DemoServices) {
       await reviveMedia(page)
       return page.map(viewOf)
     },
-    watchMessages(conversationId, onInsert, onUpdate) {
+    watchMessages(conversationId, onInsert, onUpdate, onReaction) {
       const stops = [
         services.messageAdded.on(message => {
           if (isIn(conversationId, message.id)) onInsert(message)
         }),
         messageChanged.on(patch => {
           if (isIn(conversationId, patch.id)) onUpdate?.(patch)
+        }),
+        services.reactionChanged.on(reaction => {
+          if (isIn(conversationId, reaction.messageId)) onReaction?.(reaction)
         }),
       ]
       return () => {
@@ -196,9 +194,6 @@ export function messages(services: DemoServices) {
         .map(hitOf)
     },
     viewOnceMedia: async (_messageId, attachment) => attachment,
-    async linkPreview(link) {
-      const embedUrl = previewable(link) ? embedFor(link) : undefined
-      return embedUrl ? { url: link, siteName: siteOf(link), embedUrl } : null
-    },
+    linkPreview: async link => (await import('./link-preview')).linkPreview(link),
   } satisfies MessagesApi
 }

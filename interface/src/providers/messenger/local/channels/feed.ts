@@ -47,8 +47,31 @@ export function feed(services: DemoServices) {
       ...(video && { video: { posterUrl: video.posterUrl, durationMs: video.durationMs } }),
       likes: reactions.length,
       liked: reactions.some(isHeart),
-      comments: channel.commentsOff ? null : (services.commentCounts.get(id) ?? 0),
+      comments: channel.commentsOff || stored.commentsOff ? null : 0,
       reposts: 0,
+    }
+  }
+
+  /** Only the first answers to a post count as its comments; three of them are named. */
+  async function withTalk(post: FeedPost): Promise<FeedPost> {
+    if (post.comments === null) return post
+    const answers = (await services.listComments(post.id)).filter(({ replyTo }) => !replyTo)
+    const [first, ...others] = answers.slice(0, 3).map(({ id, authorId, body, createdAt, ...author }) => ({
+      id,
+      authorId: authorId ?? '',
+      name: author.authorName,
+      avatarUrl: author.authorAvatarUrl,
+      avatarColor: author.authorColor,
+      body,
+      createdAt,
+    }))
+    return {
+      ...post,
+      comments: answers.length,
+      ...(first && { topReply: first }),
+      ...(others.length > 0 && {
+        repliers: others.map(({ name, avatarUrl, avatarColor }) => ({ name, avatarUrl, avatarColor })),
+      }),
     }
   }
 
@@ -63,7 +86,7 @@ export function feed(services: DemoServices) {
       .sort((a, b) => compareMessages(b.post, a.post))
       .slice(0, most)
     await reviveMedia(found.map(({ post }) => post))
-    return found.map(({ channel, post }) => postOf(channel, post))
+    return Promise.all(found.map(({ channel, post }) => withTalk(postOf(channel, post))))
   }
 
   const isInFeed = ({ id, kind, isPublic, handle, adult, inFeed, feedStatus }: DemoConversation) =>
@@ -130,7 +153,10 @@ export function feed(services: DemoServices) {
     },
     async feedReact(messageId, on) {
       const others = (messages.find(messageId)?.reactions ?? []).filter(reaction => !isHeart(reaction))
-      if (messages.edit(messageId, { reactions: on ? [...others, HEART] : others })) services.persist()
+      if (!messages.edit(messageId, { reactions: on ? [...others, HEART] : others })) return
+      services.persist()
+      const userId = services.profile.id
+      services.reactionChanged.emit({ messageId, emoji: HEART, sticker: null, userId, added: on })
     },
     hideFeedChannel: async conversationId => void hidden.add(conversationId),
     showFeedChannel: async conversationId => void hidden.delete(conversationId),

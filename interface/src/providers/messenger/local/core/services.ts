@@ -1,4 +1,5 @@
-import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import type { CommentsApi } from '@/lib/messenger/areas/comments'
+import type { MessagePatch, ReactionEvent } from '@/lib/messenger/areas/messages'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { MemberRole } from '@/lib/messenger/records/conversation'
@@ -38,6 +39,8 @@ export type DemoServices = {
   listChanged: Emitter<void>
   messageAdded: Emitter<MessageView>
   messageChanged: Emitter<MessagePatch>
+  /** Where it wasn't the open chat that asked for it. */
+  reactionChanged: Emitter<ReactionEvent>
   typingChanged: Emitter<{ conversationId: string; names: string[] }>
 
   conversationOf(id: string): DemoConversation | undefined
@@ -55,6 +58,8 @@ export type DemoServices = {
   viewOf(message: StoredMessage): MessageView
   /** How many comments a post has, by its id. */
   commentCounts: Map<string, number>
+  /** Those of the object's own area, which loads with this. */
+  listComments: CommentsApi['listComments']
   postExists(messageId: string): boolean
   /** Undefined for what has no words of its own. */
   postBody(messageId: string): string | undefined
@@ -178,6 +183,7 @@ export function createServices(profile: Profile): DemoServices {
     listChanged,
     messageAdded,
     messageChanged,
+    reactionChanged: createEmitter(),
     typingChanged: createEmitter(),
 
     conversationOf,
@@ -205,6 +211,7 @@ export function createServices(profile: Profile): DemoServices {
 
     viewOf,
     commentCounts,
+    listComments: async () => [],
     postExists: messageId => messages.find(messageId) !== undefined,
     postBody(messageId) {
       const post = messages.find(messageId)
