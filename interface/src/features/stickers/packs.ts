@@ -1,3 +1,4 @@
+import { haptics } from '@/lib/haptics'
 import { isCustomSticker } from '@/lib/stickers/custom'
 import { namedStickers } from '@/lib/stickers/names'
 import { createStore } from '@/lib/store'
@@ -15,6 +16,7 @@ export const peekIn = perChat(() => createStore<{ stickers: readonly string[]; b
 export const hasPack = (stickerId: string) => namedStickers().has(stickerId) || isCustomSticker(stickerId)
 
 export function openPackOf(body: ChatBody, stickerId: string) {
+  haptics.tap()
   if (isCustomSticker(stickerId)) return packIn(body).set(stickerId)
   const pack = namedStickers().get(stickerId)?.pack
   // A tap on the messages closes the panel; this one's turn for that comes first.
