@@ -241,15 +241,34 @@ test('nobody reads closed channels, groups they aren’t in, or a channel that h
   expect(await word(eve.db.rpc('subscribe_channel', { p_handle: 'open_news' }))).toBe('banned_here')
 })
 
-test('a ban reaches whoever is coming in at that moment', async () => {
+test('a ban reaches whoever is coming in at that moment, and what they are writing', async () => {
   const p_conversation = await good(create('Door', 'the_door'))
+  const news = await post(p_conversation, 'News')
+  const room = (await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [] }))).id
+  await server.own(query =>
+    query("update conversations set is_public = true, handle = 'door_room' where id = $1", [room]),
+  )
   const about = { p_conversation, p_user: eve.id }
-  for (let tries = 0; tries < 20; tries++) {
-    await Promise.all([
-      eve.db.rpc('subscribe_channel', { p_handle: 'the_door' }),
-      ann.db.rpc('ban_member', about),
-    ])
+  const inRoom = { ...about, p_conversation: room }
+  const come = (p_handle: string) => eve.db.rpc('subscribe_channel', { p_handle })
+  for (let tries = 0; tries < 10; tries++) {
+    await Promise.all([come('the_door'), ann.db.rpc('ban_member', about)])
     expect(await good(eve.db.from('conversations').select('id').eq('id', p_conversation))).toEqual([])
+
+    for (const each of [about, inRoom]) await ann.db.rpc('unban_member', each)
+    await Promise.all([come('the_door'), come('door_room')])
+    const writing = Array.from({ length: 5 }, () => [
+      eve.db.from('messages').insert({ conversation_id: room, body: 'Buy' }),
+      eve.db.from('post_comments').insert({ message_id: news, body: 'Buy' }),
+    ]).flat()
+    const bans = [about, inRoom].map(each => ann.db.rpc('ban_member', { ...each, p_wipe: true }))
+    await Promise.all([...writing, ...bans])
+    const left = await server.own(query =>
+      query(
+        "select body from messages where body = 'Buy' union all select body from post_comments where body = 'Buy'",
+      ),
+    )
+    expect(left).toEqual([])
     await ann.db.rpc('unban_member', about)
   }
 })

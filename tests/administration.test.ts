@@ -122,7 +122,6 @@ test('settings wait for the server, and what is typed meanwhile stays', async ()
   const { id } = await place('Slow news')
   const page = await open(ann, `/manage/${id}`)
   const comments = page.getByRole('switch', { name: 'Comments' })
-  const adult = page.getByRole('switch', { name: '18+ label' })
   const name = page.getByRole('textbox', { name: 'Name' })
   await name.fill('Quick news')
   const sent: string[] = []
@@ -142,8 +141,8 @@ test('settings wait for the server, and what is typed meanwhile stays', async ()
   await delay()
   await comments.click()
   await expect.poll(() => comments.getAttribute('aria-checked')).toBe('false')
-  await adult.click()
-  expect(await adult.getAttribute('aria-checked')).toBe('false')
+  // Again, which does nothing before there is an answer.
+  await comments.click({ force: true })
   await name.press('End')
   await name.pressSequentially(' today')
   // Ann has lost the right before the answer comes.

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, password, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, openApp } from './support/app'
 import { openOnline } from './support/online'
 
 const DAY = 86_400_000
@@ -32,14 +32,18 @@ async function open(person: Somebody, path: string) {
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const read = (page: Page, title: string) =>
-  page.getByRole('dialog', { name: title }).getByRole('button', { name: 'Done' }).click()
+async function read(page: Page, title: string) {
+  const dialog = page.getByRole('dialog', { name: title })
+  await dialog.getByRole('button', { name: 'Done' }).click()
+  await dialog.waitFor({ state: 'detached' })
+}
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
 const stored = async (columns: string) =>
   (await good(ann.db.from('profiles').select(columns).eq('id', ann.id).single())) as Record<string, unknown>
 
 test('what one changes of oneself is what others see', async () => {
   const mine = await open(ann, '/profile')
+  const besides = await openApp({ url: server.url, context: mine.context(), path: '/settings' })
   const photos = button(mine, 'Add a photo or video')
   await photos.click()
   const [chooser] = await Promise.all([
@@ -56,6 +60,8 @@ test('what one changes of oneself is what others see', async () => {
   await field(mine, 'Velmo ID').fill('@Anna_Lake')
   await button(mine, 'Save').click()
   await mine.getByText('You now sign in as @anna_lake.').waitFor()
+  await besides.getByText('@anna_lake').first().waitFor()
+  await besides.locator('main img').first().waitFor()
   expect(await stored('display_name,velmo_id,links,name_color')).toEqual({
     display_name: 'Anna Lake',
     velmo_id: 'anna_lake',

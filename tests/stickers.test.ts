@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
 import { newPerson, openApp } from './support/app'
 import { countDraws, takeDrawnRows } from './support/draws'
-import { writingIn } from './support/open-chat'
+import { reachIntoChat, writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -102,7 +102,6 @@ test.each([
   await countDraws(context)
   const page = await openScripted(longTalk, { path: '/chat/c', context })
   await page.getByText('No 499').waitFor()
-  await writingIn(page).fill('See you')
   await page.waitForTimeout(500)
   await takeDrawnRows(page)
 
@@ -121,7 +120,6 @@ test.each([
   await last.click()
   const sent = page.locator('article img[src*="space-delivery/bye"]')
   await expect.poll(() => sent.count()).toBe(2)
-  expect(await writingIn(page).inputValue()).toBe('See you')
 
   await last.click({ button: 'right' })
   await page.getByRole('dialog').getByRole('button', { name: 'Send' }).waitFor()
@@ -135,5 +133,22 @@ test.each([
   await sent.last().click()
   await expect.poll(() => page.getByRole('tab', { selected: true }).allTextContents()).toContain('Stickers')
   await last.waitFor()
+
+  // With words in the field it goes with them, and with edited ones alone.
+  await writingIn(page).fill('See you')
+  await page.getByRole('button', { name: 'Stickers' }).last().click()
+  await last.click()
+  await page.getByRole('button', { name: 'Remove' }).waitFor()
+  expect(await sent.count()).toBe(2)
+  await writingIn(page).press('Enter')
+  await page.locator('article', { hasText: 'See you' }).getByRole('button', { name: 'Stickers' }).waitFor()
+  const before = await sent.count()
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages.at(-1)! }))
+  await page.waitForTimeout(400)
+  await page.getByRole('button', { name: 'Stickers' }).last().click()
+  await last.click()
+  await expect.poll(() => sent.count()).toBe(before + 1)
+  expect(await writingIn(page).inputValue()).toBe('See you')
   expect(page.errors).toEqual([])
 })

@@ -166,3 +166,24 @@ test('a late picture has its full time, and nothing passes unseen', async () => 
   expect(await seen()).toBe(2)
   await theirs.context().close()
 }, 60_000)
+
+test('a publication without an answer can be cancelled, and is taken back', async () => {
+  const page = await openOnline(server, ann, { path: '/chats' })
+  const mine = async () => (await good(ann.db.from('stories').select('id'))).length
+  const before = await mine()
+  const add = () => page.getByRole('button', { name: 'Add a story' }).first().click()
+  const composer = await pickPhoto(page, add, 400, 300)
+  await page.route(/rest\/v1\/stories/, async route => {
+    await route.fetch()
+    await page.context().setOffline(true)
+    await route.abort('internetdisconnected')
+  })
+  await composer.getByRole('button', { name: 'Publish' }).click()
+  await composer.getByRole('button', { name: 'Cancel' }).click()
+  await composer.waitFor({ state: 'hidden' })
+  expect(await mine()).toBe(before + 1)
+  await page.unroute(/rest\/v1\/stories/)
+  await page.context().setOffline(false)
+  await expect.poll(mine, { timeout: 15_000 }).toBe(before)
+  await page.context().close()
+}, 60_000)

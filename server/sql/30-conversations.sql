@@ -119,6 +119,7 @@ $$;
 --   app.need_part(chat)              take part: react, vote, comment
 --   app.need_voice(chat, topic)      write, or change what was written
 --   app.chat_to_change(chat, right)  change the chat itself
+--   app.at_the_door(chat, person), then app.need_welcome(chat)   come in
 -- and before it touches a message, app.message_to_change(message).
 
 create function app.has_right(conversation uuid, wanted text, person uuid default app.me())
@@ -162,7 +163,7 @@ begin
   perform app.need(not found, 'banned_here', details => json_build_object('until', ban.until, 'reason', ban.reason)::text);
 end $$;
 
--- Whoever comes in and whoever keeps them out wait for each other: the ban would otherwise miss the new member.
+-- Whoever comes in or comments and whoever keeps them out wait for each other: the ban would otherwise miss what is new.
 create function app.at_the_door(conversation uuid, person uuid) returns void language sql as
 $$ select pg_advisory_xact_lock(hashtextextended(conversation::text || person::text, 2)) $$;
 

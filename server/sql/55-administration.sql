@@ -83,6 +83,9 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
   on conflict (conversation_id, user_id) do update set until = excluded.until, reason = excluded.reason;
   delete from conversation_members where conversation_id = p_conversation and user_id = p_user;
   if p_wipe then
+    -- What they are sending at this moment goes, too; whatever comes after it finds the ban.
+    perform from messages where conversation_id = p_conversation and sender_id = p_user and deleted_at is null for no key update;
+    perform from conversations where id = p_conversation for no key update;
     perform app.erase(array(select id from messages
       where conversation_id = p_conversation and sender_id = p_user and deleted_at is null and message_type <> 'system'));
     delete from post_comments c using messages m

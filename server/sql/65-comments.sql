@@ -69,6 +69,7 @@ begin
     perform app.need(old.created_at > app.now() - interval '10 minutes', 'comment_edit_window');
     new.edited_at := app.now();
   else
+    perform app.at_the_door((select conversation_id from messages where id = new.message_id), app.me());
     post := app.message_to_change(new.message_id);
     perform app.need_part(post.conversation_id);
     perform app.need((select kind from conversations where id = post.conversation_id) = 'channel', 'no_subject');

@@ -69,6 +69,10 @@ create type app.feed_post as (message_id uuid, conversation_id uuid, handle text
 
 -- Only the first answers to a post count as its comments; the first three are named.
 create function app.show_posts(posts uuid[], language text) returns setof app.feed_post language sql stable as $$
+  -- Subscribers are counted once a channel, not once a post.
+  with channels as materialized (
+    select * from app.channel_cards where id in (select conversation_id from messages where id = any (posts))
+  )
   select m.id, c.id, c.handle, c.title, c.avatar_path, c.subscribers, c.joined, m.body, m.message_type, m.created_at,
     coalesce((select views from message_stats s where s.message_id = m.id), 0),
     array(select a.storage_path from message_attachments a
@@ -85,7 +89,7 @@ create function app.show_posts(posts uuid[], language text) returns setof app.fe
     talk.first -> 0, nullif(talk.first - 0, '[]')
   from messages m
   join conversations place on place.id = m.conversation_id
-  join app.channel_cards c on c.id = m.conversation_id
+  join channels c on c.id = m.conversation_id
   left join lateral (
     select a.poster_path, a.duration_ms from message_attachments a
     where a.message_id = m.id and a.mime_type like 'video/%' order by a.position limit 1) film on true

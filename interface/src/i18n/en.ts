@@ -2764,6 +2764,7 @@ export const en: UiDictionary = {
     downloadMd: 'Download .md',
     openFailed: 'Couldn’t open the spreadsheet',
     openFailedCopy: 'The file is damaged or isn’t .xlsx or .csv.',
+    openTooLarge: 'The spreadsheet is too large to open.',
     opening: 'Opening…',
     saveFailed: 'Out of space',
     saveFailedCopy: 'The browser gives notes about 5 MB. Remove extra photos or old documents.',

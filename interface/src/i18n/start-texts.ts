@@ -8,7 +8,8 @@ export const startTexts = {
   common: true,
   chats: true,
   tabs: true,
-  dbErrors: true,
+  // The others come with the rest of the texts, before anybody can press what might be refused.
+  dbErrors: ['network_failed', 'unknown_failed', 'not_ready'],
   crash: true,
   verified: true,
   preview: true,

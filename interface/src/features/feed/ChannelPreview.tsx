@@ -1,4 +1,4 @@
-import { type ComponentProps, useMemo, useState } from 'react'
+import { type ComponentProps, useEffect, useMemo, useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
@@ -22,6 +22,7 @@ import { AdultBadge } from '@/ui/kit/Badge'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Failed, Loading } from '@/ui/kit/states'
+import { focusLatestStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './ChannelPreview.module.css'
@@ -60,6 +61,8 @@ export function ChannelPreview({
     return true
   }
   useEscapeSteps([close], onClose !== undefined)
+  // Closed, it leaves the keyboard in the list beside it.
+  useEffect(() => (embedded ? focusLatestStop : undefined), [embedded])
 
   const Element = embedded ? 'section' : 'main'
   const offline = [found, posts].find(({ value, error }) => value === null && isNetworkError(error))

@@ -121,7 +121,7 @@ function Content({ post }: { post: FeedPost }) {
       {stickers.length > 0 && (
         <span className={css.stickers}>
           {stickers.slice(0, STICKERS).map((id, index) => (
-            <StickerImage key={index} id={id} lazy />
+            <StickerImage key={index} id={id} play={false} lazy />
           ))}
           {stickers.length > STICKERS && `+${stickers.length - STICKERS}`}
         </span>

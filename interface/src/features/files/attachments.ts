@@ -1,3 +1,4 @@
+import { isSpreadsheet, openChatSheet } from '@/features/space/entry'
 import { fill } from '@/i18n/fill'
 import { attempt } from '@/lib/attempt'
 import { liveFileUrl, objectFileUrl, refreshFileUrl } from '@/lib/backend/files'
@@ -48,11 +49,39 @@ const addressOf = ({ url, downloadUrl }: Attachment) => downloadUrl ?? url
 const fileOf = (message: MessageView) =>
   attachmentsOf(message).find(({ kind }) => kind === 'file' || kind === 'video')
 
+const SOON_MS = 700
+
+/** Says so when it takes a while; answers whether it did. */
+async function sayingSo(toast: { id: string; text: string }, work: () => Promise<unknown>): Promise<boolean> {
+  let waited = false
+  const stop = later(SOON_MS, () => {
+    waited = true
+    showToast({ ...toast, sticky: true })
+  })
+  await work()
+  stop()
+  return waited
+}
+
+/** As a sheet of the person's own. */
+async function openSheet(body: ChatBody, id: string, file: Attachment) {
+  const { space } = body.text()
+  const link = refreshFileUrl(addressOf(file))
+  const open = (url: string) =>
+    openChatSheet({ message: id, chat: body.id, url, name: file.name || 'table.xlsx' })
+  const work = () =>
+    attempt(() => withLink(file, link, open), { title: space.openFailed, otherwise: space.openFailedCopy })
+  await alone(body, id, async () => {
+    if (await sayingSo({ id: `open:${id}`, text: space.opening }, work)) showToast(null)
+  })
+}
+
 export function openAttachment(body: ChatBody, message: MessageView) {
   const file = fileOf(message)
   if (!file) return
   const { chat, common, fileView } = body.text()
   const name = file.name ?? ''
+  if (isSpreadsheet(name, file.mime)) return void openSheet(body, message.id, file)
   const open = () =>
     withLink(file, refreshFileUrl(addressOf(file)), async url => {
       await checkLink(url)
@@ -65,27 +94,21 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   askConfirm(fileView.dangerTitle, fileView.dangerCopy, anyway, common.cancel)
 }
 
-const SOON_MS = 700
-
-/** Says that it takes a while, and then what `work` answers. */
+/** Says what `work` answers. */
 async function save(body: ChatBody, id: string, work: () => Promise<string>) {
   const { chat, common } = body.text()
   const toast = { id: `save:${id}` }
   await alone(body, id, async () => {
     const epoch = areaEpoch()
-    let waits = false
-    const stop = later(SOON_MS, () => {
-      waits = true
-      showToast({ ...toast, text: chat.downloadingStart, sticky: true })
-    })
     let text = ''
     const keep = async () => {
       text = await work()
     }
-    await attempt(keep, { title: chat.saveMediaFailed, otherwise: common.retry })
-    stop()
+    const waited = await sayingSo({ ...toast, text: chat.downloadingStart }, () =>
+      attempt(keep, { title: chat.saveMediaFailed, otherwise: common.retry }),
+    )
     if (text && epoch === areaEpoch()) showToast({ ...toast, text })
-    else if (waits) showToast(null)
+    else if (waited) showToast(null)
   })
 }
 

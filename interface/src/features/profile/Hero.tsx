@@ -22,7 +22,6 @@ export function Hero({ draft, profile, pictures }: Props) {
   const { text } = useI18n()
   const texts = text.profile
   const { id, velmoId } = profile
-  const name = useStore(draft, now => now.name)
   const badge = useStatus().value?.badge
 
   function seeAsOthers() {
@@ -35,7 +34,7 @@ export function Hero({ draft, profile, pictures }: Props) {
       <AvatarDots count={pictures.items.length} />
       <div className={css.name}>
         <Txt variant="title" numberOfLines={2}>
-          {name || texts.noName}
+          <TypedName draft={draft} />
         </Txt>
         <StarMark userId={id} handle={velmoId} />
       </div>
@@ -46,6 +45,11 @@ export function Hero({ draft, profile, pictures }: Props) {
       </Pressable>
     </div>
   )
+}
+
+const TypedName = ({ draft }: { draft: DraftStore }) => {
+  const { noName } = useI18n().text.profile
+  return useStore(draft, ({ name }) => name || noName)
 }
 
 const SIZE = 96

@@ -1,11 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
-import { goBack } from '@/router/back'
 import { router } from '@/router/router'
-import { IconButton } from '@/ui/kit/IconButton'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -23,31 +21,22 @@ import { useSave } from './useSave'
 export function ProfileScreen() {
   const { loading, profile } = useAuth()
   const { text } = useI18n()
-  const close = (
-    <IconButton
-      icon="close"
-      tone="ghost"
-      size={32}
-      accessibilityLabel={text.group.close}
-      onPress={() => goBack()}
-    />
-  )
-  if (profile) return <Editor key={profile.id} profile={profile} close={close} />
+  if (profile) return <Editor key={profile.id} profile={profile} />
   return (
-    <Screen title={text.profile.title} back={close}>
+    <Screen title={text.profile.title} close={text.group.close}>
       {loading && <Loading />}
     </Screen>
   )
 }
 
 /** Each part hears only of what it shows, so that typing draws the field and little else. */
-function Editor({ profile, close }: { profile: Profile; close: ReactNode }) {
+function Editor({ profile }: { profile: Profile }) {
   const { text } = useI18n()
   const [draft] = useState(() => createDraft(profile))
   const pictures = usePictures(profile)
   const given = { draft, profile }
   return (
-    <Screen title={text.profile.title} narrow back={close} foot={<Save {...given} />}>
+    <Screen title={text.profile.title} narrow close={text.group.close} foot={<Save {...given} />}>
       <Hero {...given} pictures={pictures} />
       <Pictures {...pictures} />
       <AvatarColor draft={draft} />

@@ -56,11 +56,14 @@ export function sendToChat(items: readonly SharedItem[], chat?: string) {
 export const sendNoteToChat = (blocks: Blocks, chat?: string) =>
   sendToChat([{ kind: 'text', text: noteAsMessage(blocks) }], chat)
 
-export async function downloadNote(title: string, blocks: Blocks) {
-  const url = URL.createObjectURL(new Blob([noteAsMarkdown(blocks)], { type: 'text/markdown' }))
+export async function download(name: string, data: Blob) {
+  const url = URL.createObjectURL(data)
   try {
-    await saveFile({ url, name: `${safeFileName(title, 'note')}.md` })
+    await saveFile({ url, name })
   } finally {
     URL.revokeObjectURL(url)
   }
 }
+
+export const downloadNote = (title: string, blocks: Blocks) =>
+  download(`${safeFileName(title, 'note')}.md`, new Blob([noteAsMarkdown(blocks)], { type: 'text/markdown' }))

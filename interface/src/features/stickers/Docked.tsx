@@ -5,7 +5,7 @@ import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { StickerPanel } from './entry'
-import { panelIn, sendSticker } from './panel'
+import { panelIn, pickSticker } from './panel'
 
 /** The panel of an open chat. */
 export function Docked() {
@@ -42,7 +42,7 @@ export function Docked() {
         bottom={stickerPad}
         open={open}
         onClose={() => body.close('stickers')}
-        onPick={id => void sendSticker(body, id)}
+        onPick={id => pickSticker(body, id)}
         onEmoji={emoji => body.composer.current?.insertEmoji(emoji)}
       />
     </div>

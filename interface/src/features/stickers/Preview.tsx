@@ -7,11 +7,17 @@ import { StickerImage } from '@/ui/stickers/StickerImage'
 import type { ShownSticker } from './sources'
 import css from './stickers.module.css'
 
-type Props = { sticker: ShownSticker | null; onClose: () => void; onSend: (sticker: ShownSticker) => void }
+type Props = {
+  sticker: ShownSticker | null
+  onClose: () => void
+  onSend: (sticker: ShownSticker) => void
+  /** Where it may be taken away. */
+  onRemove?: (sticker: ShownSticker) => void
+}
 
 /** One sticker, large, before it is sent. */
-export function Preview({ sticker, onClose, onSend }: Props) {
-  const { chat } = useI18n().text
+export function Preview({ sticker, onClose, onSend, onRemove }: Props) {
+  const { chat, myStickers } = useI18n().text
   const { width, height } = useWindowSize()
   const side = Math.min(0.72 * width, 0.45 * height, 340)
   return (
@@ -26,13 +32,25 @@ export function Preview({ sticker, onClose, onSend }: Props) {
       {sticker && (
         <div className={css.preview}>
           <StickerImage id={sticker.id} style={{ width: side, height: side }} />
-          <PrimaryButton
-            label={chat.send}
-            onPress={() => {
-              onClose()
-              onSend(sticker)
-            }}
-          />
+          <div className={css.previewActions}>
+            <PrimaryButton
+              label={chat.send}
+              onPress={() => {
+                onClose()
+                onSend(sticker)
+              }}
+            />
+            {onRemove && (
+              <PrimaryButton
+                label={myStickers.remove}
+                tone="danger"
+                onPress={() => {
+                  onClose()
+                  onRemove(sticker)
+                }}
+              />
+            )}
+          </div>
         </div>
       )}
     </AppModal>

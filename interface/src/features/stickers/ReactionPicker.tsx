@@ -10,7 +10,7 @@ import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
 import { Txt } from '@/ui/kit/Txt'
 import { type Mode, Modes } from './Modes'
 import { StickerGrid } from './StickerGrid'
-import { useBuiltinSources } from './sources'
+import { useReactionSources } from './sources'
 import css from './stickers.module.css'
 
 const SHARE_OF_WINDOW = 0.46
@@ -53,8 +53,8 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
 type StickersProps = Pick<Props, 'onPick'> & { tab: string; setTab: (key: string) => void; height: number }
 
 function Stickers({ tab, setTab, height, onPick }: StickersProps) {
-  const sources = useBuiltinSources()
-  const shown = sources.find(({ key }) => key === tab) ?? sources[0]!
+  const sources = useReactionSources()
+  const shown = sources.find(({ key }) => key === tab) ?? sources.find(({ tab }) => tab.kind === 'builtin')!
   return (
     <>
       <PictureTabs tabs={sources} chosen={shown.key} onChoose={setTab} />

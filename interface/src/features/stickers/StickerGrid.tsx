@@ -1,4 +1,4 @@
-import { type CSSProperties, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
 import { StickerImage } from '@/ui/stickers/StickerImage'
@@ -6,31 +6,36 @@ import type { ShownSticker, StickerSource } from './sources'
 import css from './stickers.module.css'
 
 type Props = {
-  source: StickerSource
+  source: Pick<StickerSource, 'key' | 'stickers'>
   height: number
+  /** Lower with fewer stickers. */
+  shrinks?: boolean
   /** A cell's width when there is room, and how many stand in a row at least and at most. */
   cell: number
   columns: readonly [least: number, most: number]
   /** Shows which emoji finds each. */
   withEmoji?: boolean
+  /** Above and below the stickers. */
+  first?: ReactNode
+  last?: ReactNode
   onPick: (sticker: ShownSticker) => void
   onHold?: (sticker: ShownSticker) => void
 }
 
 /** The stickers of one tab. */
-export function StickerGrid({ source, height, cell, columns, withEmoji, onPick, onHold }: Props) {
+export function StickerGrid(props: Props) {
+  const { source, height, shrinks, cell, columns, withEmoji, first, last, onPick, onHold } = props
   const [least, most] = columns
+  const room = { '--cell': `${cell}px`, '--least': least, '--most': most } as CSSProperties
+  const size = shrinks ? { maxHeight: height } : { height }
   const area = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab begins at its top
   useLayoutEffect(() => {
     area.current!.scrollTop = 0
   }, [source.key])
   return (
-    <TabStop
-      ref={area}
-      className={css.grid}
-      style={{ height, '--cell': `${cell}px`, '--least': least, '--most': most } as CSSProperties}
-    >
+    <TabStop ref={area} className={css.grid} style={{ ...size, ...room }}>
+      {first && <div className={css.across}>{first}</div>}
       {source.stickers.map(sticker => (
         <Pressable
           key={sticker.id}
@@ -45,6 +50,7 @@ export function StickerGrid({ source, height, cell, columns, withEmoji, onPick, 
           {withEmoji && <span className={css.emoji}>{sticker.emoji}</span>}
         </Pressable>
       ))}
+      {last && <div className={css.across}>{last}</div>}
     </TabStop>
   )
 }

@@ -3,8 +3,6 @@ import { useSplitChats, useWindowSize } from '@/lib/layout'
 import { STICKER_PACKS } from '@/lib/stickers/catalogue'
 import { Glass } from '@/ui/backdrop/Glass'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
-import { PictureTabs } from '@/ui/kit/PictureTabs'
-import { Txt } from '@/ui/kit/Txt'
 import {
   type PickerPlace,
   type PickerTab,
@@ -13,9 +11,7 @@ import {
   savePickerPlace,
 } from '@/ui/stickers/recent'
 import { Modes } from './Modes'
-import { Preview } from './Preview'
-import { StickerGrid } from './StickerGrid'
-import { keyOfTab, type ShownSticker, usePanelSources } from './sources'
+import { PanelStickers } from './PanelStickers'
 import css from './stickers.module.css'
 
 const FIRST: PickerPlace = { mode: 'emoji', tab: { kind: 'builtin', index: 0 } }
@@ -31,8 +27,8 @@ const AROUND_CARD = 150 + 64
 type Props = {
   /** Free below it where it stands under the composer. */
   bottom: number
-  /** To open at; another object with the same pack opens there again. */
-  open: { pack: string | null }
+  /** To open at, or a sticker to offer; another object with the same ones opens there again. */
+  open: { pack: string | null; offer?: string | null }
   onClose: () => void
   onPick: (stickerId: string) => void
   onEmoji: (emoji: string) => void
@@ -46,7 +42,8 @@ export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) 
   const [asked, setAsked] = useState<Props['open']>()
   if (asked !== open) {
     setAsked(open)
-    if (open.pack) setPlace({ mode: 'stickers', tab: tabOfPack(open.pack) })
+    if (open.offer) setPlace({ mode: 'stickers', tab: { kind: 'mine' } })
+    else if (open.pack) setPlace({ mode: 'stickers', tab: tabOfPack(open.pack) })
   }
   useEffect(() => savePickerPlace(place), [place])
   const height = floats
@@ -67,9 +64,10 @@ export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) 
         {place.mode === 'emoji' ? (
           <EmojiGrid height={height} onPick={onEmoji} />
         ) : (
-          <Stickers
+          <PanelStickers
             tab={place.tab}
             onTab={tab => setPlace({ ...place, tab })}
+            offered={open.offer ?? null}
             floats={floats}
             height={height}
             onPick={({ id }) => {
@@ -80,45 +78,5 @@ export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) 
         )}
       </Glass>
     </div>
-  )
-}
-
-type StickersProps = {
-  tab: PickerTab
-  onTab: (tab: PickerTab) => void
-  floats: boolean
-  height: number
-  onPick: (sticker: ShownSticker) => void
-}
-
-function Stickers({ tab, onTab, floats, height, onPick }: StickersProps) {
-  const { sources, refresh } = usePanelSources()
-  const [previewed, preview] = useState<ShownSticker | null>(null)
-  const isBuiltin = ({ tab }: { tab: PickerTab }) => tab.kind === 'builtin'
-  const shown = sources.find(({ key }) => key === keyOfTab(tab)) ?? sources.find(isBuiltin)!
-  return (
-    <>
-      <PictureTabs
-        tabs={sources}
-        chosen={shown.key}
-        onChoose={key => {
-          refresh()
-          onTab(sources.find(source => source.key === key)!.tab)
-        }}
-      />
-      <Txt variant="callout" tone="muted" className={css.caption}>
-        {shown.label}
-      </Txt>
-      <StickerGrid
-        source={shown}
-        height={height}
-        cell={floats ? 84 : 150}
-        columns={floats ? [4, 6] : [3, 6]}
-        withEmoji={isBuiltin(shown)}
-        onPick={onPick}
-        onHold={preview}
-      />
-      <Preview sticker={previewed} onClose={() => preview(null)} onSend={onPick} />
-    </>
   )
 }

@@ -1,13 +1,14 @@
 import { useSplitChats } from '@/lib/layout'
-import { namedStickers } from '@/lib/stickers/names'
-import { later } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
 import type { ChatPart } from '@/ui/chat/parts'
 import type { ComposerProps } from '@/ui/composer/composer-props'
+import { Above, noteText } from './Above'
 import { Docked } from './Docked'
-import { openPanel, togglePanel } from './panel'
-import { Reacting, reactingIn } from './Reacting'
+import { Opened } from './Opened'
+import { hasPack, openPackOf, peekIn } from './packs'
+import { togglePanel } from './panel'
+import { reactingIn } from './Reacting'
 
 const OVER_PANEL = 8
 
@@ -19,6 +20,7 @@ function useComposer(body: ChatBody, { pad }: ComposerProps): Partial<ComposerPr
     pad: stickersOpen && !floats ? OVER_PANEL : pad,
     onStickers: () => togglePanel(body),
     onInputFocus: () => void body.close('stickers'),
+    onText: text => noteText(body, text),
   }
 }
 
@@ -29,15 +31,19 @@ export const part: ChatPart = {
       reactingIn(body).set(id)
     },
     onOpenStickerPack(id) {
-      const pack = namedStickers().get(messageNow(body, id)?.body ?? '')?.pack
-      // A tap on the messages closes the panel; this one's turn for that comes first.
-      if (pack) later(0, () => openPanel(body, { type: 'pack', pack }))
+      const message = messageNow(body, id)
+      if (message) openPackOf(body, message.body)
+    },
+    onOpenStickers(id) {
+      const message = messageNow(body, id)
+      if (message?.stickers) peekIn(body).set({ stickers: message.stickers, body: message.body })
     },
   }),
   allowed: {
-    onOpenStickerPack: ({ message }) => Boolean(message.sticker) && namedStickers().has(message.body),
+    onOpenStickerPack: ({ message }) => Boolean(message.sticker) && hasPack(message.body),
   },
   useComposer,
+  Bar: { stickers: { when: ({ selection }) => selection === null, View: Above } },
   Panel: { stickers: { when: ({ layers }) => layers.has('stickers'), View: Docked } },
-  Over: Reacting,
+  Over: Opened,
 }

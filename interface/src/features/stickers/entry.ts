@@ -4,3 +4,7 @@ import { lazyView } from '@/ui/kit/lazy-view'
 
 export const StickerPanel = lazyView(async () => (await import('./StickerPanel')).StickerPanel)
 export const ReactionPicker = lazyView(async () => (await import('./ReactionPicker')).ReactionPicker)
+/** The pack of somebody's own sticker. */
+export const PackSheet = lazyView(async () => (await import('./PackSheet')).PackSheet)
+/** The stickers of a message, large. */
+export const StickerPeek = lazyView(async () => (await import('./StickerPeek')).StickerPeek)

@@ -8,6 +8,9 @@ import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { emptyComposer } from '@/ui/chat/writing'
 
+/** More don't go with one text. */
+const MOST_PINNED = 10
+
 export const panelIn = perChat(() => createStore(PANEL_CLOSED))
 
 export function openPanel(body: ChatBody, action: StickerPanelAction) {
@@ -28,14 +31,28 @@ export function togglePanel(body: ChatBody) {
   if (worksWithoutFinger()) body.composer.current?.takeCaret()
 }
 
+const typedIn = (body: ChatBody) => body.composer.current?.getText() ?? ''
+
 /** Goes out alone: what is being written stays, unless it was only an emoji to find the sticker by. */
 export async function sendSticker(body: ChatBody, id: string) {
   const { canCompose, editing, session } = body.now()
   if (!canCompose) return void body.close('stickers')
   haptics.tap()
-  if (!editing && isEmojiOnly(body.composer.current?.getText() ?? '')) emptyComposer(body)
+  if (!editing && isEmojiOnly(typedIn(body))) emptyComposer(body)
   const { replyTo } = body.takeReply()
   body.scrollToNewest()
   const { common } = body.text()
   await attempt(() => session.sendSticker(id, replyTo), { title: common.error, otherwise: common.retry })
 }
+
+/** Goes out with the text that is being written, or alone where there is none. */
+export function attachSticker(body: ChatBody, id: string) {
+  const { canCompose, editing, pinned } = body.now()
+  if (!canCompose || editing || !typedIn(body).trim()) return void sendSticker(body, id)
+  haptics.tap()
+  if (pinned.length < MOST_PINNED) body.set({ pinned: [...pinned, id] })
+}
+
+/** Stands for an emoji that was typed alone, and goes with any other text. */
+export const pickSticker = (body: ChatBody, id: string) =>
+  isEmojiOnly(typedIn(body)) ? void sendSticker(body, id) : attachSticker(body, id)

@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import type { ShrunkPhoto } from '@/lib/messenger/records/outgoing'
 import { cutText } from '@/lib/text/cut'
+import { later } from '@/lib/timers'
 import { AppModal } from '@/ui/kit/AppModal'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -24,10 +25,12 @@ import {
 import css from './StoryComposer.module.css'
 
 const CAPTION_LENGTH = 200
+/** Without a network the answer may never come. */
+const PATIENCE_MS = 5000
 
 type Props = {
   onCancel: () => void
-  /** What it throws is told to the person, who can try again. */
+  /** What it throws is told to the person, who can try again. One that takes long can be cancelled. */
   onPublish: (photo: ShrunkPhoto, caption: string) => Promise<void>
 }
 
@@ -57,6 +60,8 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
   const [edit, setEdit] = useState(untouched)
   const [caption, setCaption] = useState('')
   const publishing = busy !== null
+  const [slow, setSlow] = useState(false)
+  const held = publishing && !slow
   const resting = publishing || !photo
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each photo
@@ -80,7 +85,7 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
   }, [asset])
 
   const cancel = () => {
-    if (!publishing) onCancel()
+    if (!held) onCancel()
   }
   useEffect(() => {
     cancelRef.current = cancel
@@ -88,9 +93,12 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
 
   async function publish() {
     const small = await finishPhoto(photo!, edit)
+    const stopWaiting = later(PATIENCE_MS, () => setSlow(true))
     try {
       await onPublish(small, cutText(caption.trim(), 0, CAPTION_LENGTH))
     } finally {
+      stopWaiting()
+      setSlow(false)
       URL.revokeObjectURL(small.uri)
     }
   }
@@ -109,7 +117,7 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
           tone="plain"
           className={css.tool}
           accessibilityLabel={common.cancel}
-          disabled={publishing}
+          disabled={held}
           onPress={cancel}
         />
         <IconButton

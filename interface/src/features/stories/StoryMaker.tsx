@@ -27,6 +27,7 @@ export function StoryMaker({ asked }: { asked: number }) {
 
   const show = useCallback((next: StoryPhoto | null) => {
     if (open.current) URL.revokeObjectURL(open.current.uri)
+    publishing.set(false)
     open.current = next
     setPhoto(next)
   }, [])
@@ -46,15 +47,22 @@ export function StoryMaker({ asked }: { asked: number }) {
   useEffect(() => onAccountLeft(() => show(null)), [show])
 
   async function publish(small: ShrunkPhoto, caption: string) {
-    const mine = open.current
+    const wanted = () => photo !== null && open.current === photo
+    // The account was left while the photo was drawn.
+    if (!wanted()) return
     publishing.set(true)
     try {
-      await api.addStory(small, caption)
-      haptics.select()
+      const id = await api.addStory(small, caption)
+      if (wanted()) {
+        haptics.select()
+        show(null)
+      } else await attempt(() => api.removeStory(id), { title: stories.remove })
       void reloadStories(api)
-      if (open.current === mine) show(null)
-    } finally {
+    } catch (error) {
+      // Whoever has cancelled it has nothing to try again.
+      if (!wanted()) return
       publishing.set(false)
+      throw error
     }
   }
   return <StoryComposer asset={photo} onCancel={() => show(null)} onPublish={publish} />

@@ -7,7 +7,7 @@ import type { StoryItem } from '@/lib/messenger/areas/stories'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
-import { seeStory } from '@/providers/messenger/stories'
+import { reloadStories, seeStory } from '@/providers/messenger/stories'
 import { IconButton } from '@/ui/kit/IconButton'
 import { topModal } from '@/ui/kit/modal-stack'
 import { useOutOfSight } from '@/ui/kit/out-of-sight'
@@ -70,7 +70,8 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
   const outOfSight = useOutOfSight()
   const locked = useStore(lockSnapshot, ({ locked, covered }) => locked || covered)
   const under = useStore(topModal) !== null
-  const seen = here !== null && !outOfSight && !locked && !under
+  const inFront = !outOfSight && !locked && !under
+  const seen = here !== null && inFront
   const runs = seen && !held && !removing
   const turn = useTurns(runs)
 
@@ -85,7 +86,7 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
   }, [api, counts, story.id])
 
   const byKey = useEffectEvent(({ key, defaultPrevented }: KeyboardEvent) => {
-    if (defaultPrevented || !seen) return
+    if (defaultPrevented || !inFront) return
     if (key === 'ArrowRight') next()
     if (key === 'ArrowLeft') previous()
   })
@@ -100,6 +101,8 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
     const work = async () => {
       await api.removeStory(story.id)
       haptics.select()
+      // Whoever has left before may have read the list too early.
+      void reloadStories(api)
       onLeave()
     }
     const yes = async () => {
@@ -117,6 +120,7 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
           key={each.id}
           url={each.url}
           current={each === story}
+          broken={each === story && here?.well === false}
           onArrived={well => setArrived({ id: each.id, well })}
         />
       ))}
@@ -178,10 +182,10 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
   )
 }
 
-type PhotoProps = { url: string; current: boolean; onArrived: (well: boolean) => void }
+type PhotoProps = { url: string; current: boolean; broken: boolean; onArrived: (well: boolean) => void }
 
 /** Loads before its turn comes, and tells once it is both there and wanted. */
-function Photo({ url, current, onArrived }: PhotoProps) {
+function Photo({ url, current, broken, onArrived }: PhotoProps) {
   const box = useRef<HTMLDivElement>(null)
   const tell = useEffectEvent(onArrived)
   useEffect(() => {
@@ -200,7 +204,7 @@ function Photo({ url, current, onArrived }: PhotoProps) {
     }
   }, [current])
   return (
-    <div ref={box} className={css.photo} data-waits={!current || undefined}>
+    <div ref={box} className={css.photo} data-hidden={!current || broken || undefined}>
       <Picture src={url} />
     </div>
   )

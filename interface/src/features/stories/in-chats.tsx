@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { sendDeskSignal, useDeskQuery } from '@/lib/desk-bus'
 import { useWideNav } from '@/lib/layout'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
 import { useStories } from '@/providers/messenger/stories'
 import { router } from '@/router/router'
+import { warmRoute } from '@/router/screens'
 import { StoriesDrawer } from './StoriesDrawer'
 import { StoriesRow } from './StoriesRow'
 import { StoriesStack } from './StoriesStack'
@@ -26,6 +28,11 @@ export function StackInBar() {
 
 export function DrawerUnderBar() {
   const { authors, me, busy, open } = useShared()
+  useEffect(() => {
+    if (!open) return
+    void warmRoute('story/[author]')
+    import('./StoryScreen').catch(() => {})
+  }, [open])
   return (
     <StoriesDrawer open={open}>
       <StoriesRow

@@ -1,6 +1,5 @@
-import { knownCustomSticker } from '@/lib/stickers/custom'
-import { namedStickers } from '@/lib/stickers/names'
+import { customStickers, namedStickers } from '@/lib/stickers/names'
 
 /** The emoji that stands for a sticker in lists and quotes. */
 export const stickerEmoji = (id: string): string | undefined =>
-  (namedStickers().get(id) ?? knownCustomSticker(id))?.emoji
+  (namedStickers().get(id) ?? customStickers.get(id))?.emoji

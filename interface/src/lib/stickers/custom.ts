@@ -1,4 +1,5 @@
 import type { Sticker } from '@/lib/messenger/areas/stickers'
+import { customStickers as known } from './names'
 
 // Stickers that people made: "u/" and the name of the picture, which the backend stores.
 
@@ -8,8 +9,6 @@ export const isCustomSticker = (id?: string | null): boolean => CUSTOM.test(id ?
 export const customStickerId = (file: string) => `u/${file}`
 export const customStickerFile = (id: string) => id.slice(2)
 
-/** All that were ever shown to this page. */
-const known = new Map<string, Sticker>()
 let urlOf: ((file: string) => string) | undefined
 
 /** Where the backend has its pictures. */

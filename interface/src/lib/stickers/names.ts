@@ -1,3 +1,5 @@
+import type { Sticker } from '@/lib/messenger/areas/stickers'
+
 /**
  * The built-in packs in their order, each sticker as name and emoji. Ids are stored in people's messages, so names never
  * change. The start loads this table for the chat list; the pictures' addresses stand in `catalogue`.
@@ -49,6 +51,9 @@ const PACKS: Record<string, string> = {
   'space-delivery': `hello 👋 laugh 😂 shock 😱 angry 😡 cry 😭 love 🥰 thumbs-up 👍 facepalm 🤦 sleep 😴
     pizza 🍕 dance 🕺 think 🤔 panic 🏃 cool 😎 teleport ✨ bye 🛸`,
 }
+
+/** Stickers that people made, as far as they were shown to this page; `custom` fills it. */
+export const customStickers = new Map<string, Sticker>()
 
 export type NamedSticker = { id: string; emoji: string; pack: string }
 

@@ -9,9 +9,16 @@ import { onNetworkBack } from '@/lib/net-wake'
 import { onStoredElsewhere } from '@/lib/storage/storage'
 import { boundedWait, later } from '@/lib/timers'
 import { addingFrom, endAdding } from './adding'
-import { claimCacheOwner, shareStorage, wipeAfterSignOut } from './cache-owner'
+import { claimCacheOwner, PROFILE_KEY, shareStorage, wipeAfterSignOut } from './cache-owner'
 import { checkUserOften, isAtWork, noteRefresh } from './operations'
-import { keepAccount, keptProfile, reloadAccounts, requestProfile, showLastSeen } from './shown-profile'
+import {
+  keepAccount,
+  keptProfile,
+  reloadAccounts,
+  requestProfile,
+  showLastSeen,
+  showStored,
+} from './shown-profile'
 import { authState, changeAuth } from './state'
 
 // Who is signed in is whoever the stored session belongs to. All tabs read it there, and each tab follows it: what the
@@ -115,6 +122,7 @@ export function followSession(db: BackendClient) {
     if (session || event !== 'INITIAL_SESSION') follow(db)
   })
   for (const key of [authStorageKey(), OWNER_KEY]) if (key) onStoredElsewhere(key, () => follow(db))
+  onStoredElsewhere(PROFILE_KEY, () => showStored(followed))
   onNetworkBack(() => {
     if (!followed) void signInSaved(db)
     else if (!authState.get().profile) void requestProfile(db, followed)

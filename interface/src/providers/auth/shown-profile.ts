@@ -89,6 +89,15 @@ export function requestProfile(db: BackendClient, userId: string): Promise<void>
   return mine.done
 }
 
+/** Another tab has changed it. */
+export function showStored(userId: string | null) {
+  const { profile } = authState.get()
+  const kept = profile?.id === userId && userId && keptProfile(userId)
+  if (!kept) return
+  edits += 1
+  changeAuth({ profile: kept })
+}
+
 /** Shows a person's own changes at once, and keeps them for the next start. */
 export function showEdited(profile: Profile) {
   edits += 1

@@ -26,9 +26,13 @@ let seeing: Promise<unknown> = Promise.resolve()
 
 const followed = createFollowed<readonly StoryAuthor[]>({
   async ask(api) {
-    // Or what was seen a moment ago would still count as new.
-    await boundedWait(seeing)
-    return api.listStories()
+    // Or what was seen a moment ago, or while this was asked, would still count as new.
+    for (;;) {
+      const before = seeing
+      await boundedWait(before)
+      const authors = await api.listStories()
+      if (seeing === before) return authors
+    }
   },
   listen,
   rests: true,

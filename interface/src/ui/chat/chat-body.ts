@@ -39,6 +39,8 @@ export type Held = {
   /** Counts only while it belongs to the reply. */
   quote: { id: string; text: string } | null
   editing: MessageView | null
+  /** Ids of the stickers that go out with the next text. */
+  pinned: readonly string[]
   /** The messages that are selected, by id; null: nothing is being selected. */
   selection: ReadonlyMap<string, MessageView> | null
   /** The message whose menu is open. */

@@ -79,6 +79,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     reply: null,
     quote: null,
     editing: null,
+    pinned: [],
     selection: null,
     picked: null,
     flash: null,

@@ -39,8 +39,10 @@ export function useSubmit(body: ChatBody) {
   async function send(words: string) {
     emptyComposer(body)
     const { replyTo, quote } = body.takeReply()
+    const { pinned, session } = body.now()
+    body.set({ pinned: [] })
     body.scrollToNewest()
-    await body.now().session.send(words, replyTo, quote)
+    await session.send(words, replyTo, quote, null, undefined, [...pinned])
     await askPushOnce(pushStringsFrom(text.settings))
   }
 

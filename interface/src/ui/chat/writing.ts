@@ -9,11 +9,11 @@ import type { ChatBody, Held } from './chat-body'
 /** The chats in front, by key: a text may come back when the person has left its chat and is there again. */
 const open = new Map<string, ChatBody>()
 
-type Begun = Pick<Held, 'reply' | 'quote' | 'editing'>
+type Begun = Pick<Held, 'reply' | 'quote' | 'editing' | 'pinned'>
 
-const nothing: Begun = { reply: null, quote: null, editing: null }
+const nothing: Begun = { reply: null, quote: null, editing: null, pinned: [] }
 
-/** What was being answered, or edited and with which words, when the chat was left; by its key. */
+/** What was being answered, or edited and with which words, and what went with the text when the chat was left. */
 const leftBegun = new Map<string, Begun>()
 onAccountLeft(() => leftBegun.clear())
 
@@ -62,10 +62,10 @@ function useLeftBegun(body: ChatBody, focused: boolean) {
       left.editing?.id === editing?.id && left.editing?.body === body.composer.current?.getText()
     body.set(unchanged ? { ...left, editing } : left)
     return () => {
-      const { reply, quote, editing } = body.now()
+      const { reply, quote, editing, pinned } = body.now()
       const words = body.composer.current?.getText()
-      if (!(reply || editing) || words === undefined || !stillMine()) return
-      leftBegun.set(body.chatKey, { reply, quote, editing: editing && { ...editing, body: words } })
+      if (!(reply || editing || pinned.length) || words === undefined || !stillMine()) return
+      leftBegun.set(body.chatKey, { reply, quote, editing: editing && { ...editing, body: words }, pinned })
     }
   }, [api, body, focused])
 }

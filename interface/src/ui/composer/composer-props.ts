@@ -20,9 +20,6 @@ type BotProps = {
 type StickerProps = {
   stickersOpen?: boolean
   onStickers?: () => void
-  /** A sticker in place of the text, or attached to it. */
-  onSticker?: (stickerId: string) => void
-  onAttachSticker?: (stickerId: string) => void
 }
 
 /** A control is there only when its callback is. */
@@ -48,6 +45,8 @@ export type ComposerProps = RecordingProps &
     /** What stands after an "@" at the end of the text, whenever that changes; null: no "@". */
     onMention?: (query: string | null) => void
     onTyping?: () => void
+    /** With the whole text, whenever it changes. */
+    onText?: (text: string) => void
     onAttach?: () => void
     onInputFocus?: () => void
     onSendMenu?: () => void

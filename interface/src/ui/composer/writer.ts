@@ -50,9 +50,10 @@ export function createWriter(props: () => ComposerProps) {
   const noteSelection = ({ start, end }: Selection) => selected.set(start !== end)
 
   function changed() {
-    const { onMention, onBotTail } = props()
+    const { onText, onMention, onBotTail } = props()
     if (field) fitHeight(field)
     content.set(contentOf(text()))
+    onText?.(text())
     const query = MENTION.exec(text())?.[1] ?? null
     if (query !== mention) {
       mention = query

@@ -13,28 +13,26 @@ type Props = {
   tight?: boolean
   right?: ReactNode
   onBack?: () => void
-  /** In place of the way back. */
-  back?: ReactNode
+  /** Names a cross in place of the arrow. */
+  close?: string
 }
 
 /** The header of a screen that was pushed. */
-export function NavHeader({ title, tint = 'var(--text)', tight = false, right, onBack, back }: Props) {
+export function NavHeader({ title, tint = 'var(--text)', tight = false, right, onBack, close }: Props) {
   const { text } = useStartI18n()
   return (
     <header
       className={`${styles.header} ${styles.pushed} ${tight ? styles.tight : ''}`}
       style={{ color: tint }}
     >
-      {back ?? (
-        <Pressable
-          className={styles.back}
-          hitSlop={8}
-          accessibilityLabel={text.invite.back}
-          onPress={() => (onBack ? onBack() : goBack())}
-        >
-          <Icon name="chevron-back" size={26} />
-        </Pressable>
-      )}
+      <Pressable
+        className={styles.back}
+        hitSlop={8}
+        accessibilityLabel={close ?? text.invite.back}
+        onPress={() => (onBack ? onBack() : goBack())}
+      >
+        <Icon name={close ? 'close' : 'chevron-back'} size={26} />
+      </Pressable>
       <Txt className={styles.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
         {title}
       </Txt>

@@ -23,8 +23,8 @@ export type ScreenProps = {
   backdrop?: ReactNode
   /** Colour of the header, where the backdrop isn't the app's. */
   tint?: string
-  /** In place of the way back. */
-  back?: ReactNode
+  /** Names a cross in place of the arrow back. */
+  close?: string
   /** Closes the pane that the screen stands in; without it the way back is the router's. */
   onClose?: () => void
   children?: ReactNode
@@ -41,7 +41,7 @@ export function Screen(props: ScreenProps) {
     wide,
     backdrop = <Backdrop />,
     tint,
-    back,
+    close,
     onClose,
     children,
   } = props
@@ -49,11 +49,11 @@ export function Screen(props: ScreenProps) {
   const underBar = useWideNav() && inTabs
   const edge = useBottomEdge()
   const barSpace = useTabBarSpace()
-  const close = () => {
+  const leave = () => {
     onClose?.()
     return true
   }
-  useEscapeSteps([close], onClose !== undefined)
+  useEscapeSteps([leave], onClose !== undefined)
   const Element = onClose ? 'section' : 'main'
   const end = `${inTabs ? barSpace : edge}px`
   return (
@@ -67,7 +67,7 @@ export function Screen(props: ScreenProps) {
       {inTabs && !onClose ? (
         <ScreenHeader title={title} right={right} />
       ) : (
-        <NavHeader title={title} tint={tint} right={right} onBack={onClose} back={back} />
+        <NavHeader title={title} tint={tint} right={right} onBack={onClose} close={close} />
       )}
       {top && <div className={css.top}>{top}</div>}
       <ScrollColumn>{children}</ScrollColumn>

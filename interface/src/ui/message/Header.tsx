@@ -34,7 +34,7 @@ export function Header({ filled, ...props }: BubbleProps & { filled: boolean }) 
   return (
     <>
       {headed && <SenderName message={message} onPress={onOpenAuthor} />}
-      {stickers?.length ? <StickerSet ids={stickers} /> : null}
+      {stickers?.length ? <StickerSet ids={stickers} onPress={props.onOpenStickers} /> : null}
       {forwardComment && (
         <div className={css.comment}>
           <RichText
@@ -75,13 +75,19 @@ function SenderName({ message, onPress }: { message: MessageView; onPress?: () =
   )
 }
 
-function StickerSet({ ids }: { ids: string[] }) {
+function StickerSet({ ids, onPress }: { ids: string[]; onPress?: () => void }) {
+  const { chat } = useI18n().text
   return (
-    <span className={css.stickers}>
+    <Pressable
+      className={css.stickers}
+      accessibilityLabel={chat.stickers}
+      disabled={!onPress}
+      onPress={onPress}
+    >
       <StickerBubble id={ids[0]!} size={34} />
       {ids.length > 1 && `+${ids.length - 1}`}
       <Icon name="expand-outline" size={16} />
-    </span>
+    </Pressable>
   )
 }
 

@@ -3,8 +3,8 @@ import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import { reactionKey } from '@/lib/messenger/message-list'
 import type { Reaction } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'
-import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
+import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './reactions.module.css'
 
 const MOST_POPPED = 2000
@@ -27,8 +27,7 @@ function Pops({ chip, state, children }: { chip: string; state: string; children
 
 /** A sticker's picture, or the emoji that it stands for. */
 export function ReactionFace({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) {
-  const source = sticker ? stickerSource(sticker) : undefined
-  return source ? <Picture className={css.face} src={source} /> : emoji
+  return sticker && stickerSource(sticker) ? <StickerImage id={sticker} className={css.face} /> : emoji
 }
 
 type Props = {

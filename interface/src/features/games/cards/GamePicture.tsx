@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { neverBegan } from '@/lib/games/initial'
 import type { DurakPublic } from '@/lib/games/records'
 import type { GameSession } from '@/lib/messenger/areas/games'
 import { CheckersBoard } from '../boards/CheckersBoard'
@@ -14,7 +15,7 @@ const CARD = 36
 
 /** The board as it stands, for a chat: nothing on it can be pressed. */
 export const GamePicture = memo(function GamePicture({ game }: { game: GameSession }) {
-  const flipped = game.status !== 'waiting' && game.mySeat === 1
+  const flipped = !neverBegan(game) && game.mySeat === 1
   switch (game.kind) {
     case 'ttt':
       return <TttBoard picture state={game.state} size={0.9 * SIZE} />
@@ -25,7 +26,7 @@ export const GamePicture = memo(function GamePicture({ game }: { game: GameSessi
     case 'chess':
       return <ChessBoard picture state={game.state} size={SIZE} flipped={flipped} />
     case 'durak':
-      return <DurakPicture open={game.status === 'waiting' ? null : game.state} />
+      return <DurakPicture open={neverBegan(game) ? null : game.state} />
   }
 })
 

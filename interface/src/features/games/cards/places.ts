@@ -13,6 +13,6 @@ export const PICTURE_HEIGHT: Record<SessionGame, number> = {
 const AROUND_PICTURE = 118
 
 export const SESSION_CARD = 236
-export const SCORE_CARD = { width: 220, height: 128 }
+export const SCORE_CARD = { width: 220, height: 116 }
 
 export const sessionCardHeight = (kind: SessionGame) => PICTURE_HEIGHT[kind] + AROUND_PICTURE

@@ -21,7 +21,7 @@ export const SuitMark = ({ suit, size, color }: { suit: string; size: number; co
   </svg>
 )
 
-export function rankLabel(card: Card, russian: boolean): string {
+function rankLabel(card: Card, russian: boolean): string {
   const rank = card[0]!
   if (rank === 'T') return '10'
   return (russian && RUSSIAN[rank]) || rank

@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import css from './pieces.module.css'
 
-export type HeartMood = 'happy' | 'wink' | 'sad'
+type HeartMood = 'happy' | 'wink' | 'sad'
 
 const OUTLINE =
   'M50 88C20 67 4 50 4 28 4 12 16 3 28 3c10 0 18 5 22 14C54 8 62 3 72 3c12 0 24 9 24 25 0 22-16 39-46 60Z'

@@ -3,7 +3,7 @@ import type { Seat } from '@/lib/games/records'
 import css from './pieces.module.css'
 
 /** Seat 0 blue, seat 1 from orange to pink. */
-export const SEAT_COLORS = [
+const SEAT_COLORS = [
   ['#4FC3FF', '#1B6EF3'],
   ['#FFB27A', '#F2306E'],
 ] as const

@@ -1,8 +1,8 @@
-import { useContext, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { useSafeBottom } from '@/lib/layout'
-import { MessengerContext } from '@/providers/messenger/context'
+import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
 import { usePalette } from '@/theme/provider'
@@ -140,15 +140,15 @@ type OverProps = Props & { score: number; best: number; before: number; onAgain:
 function Over({ score, best, before, target, chatId, onAgain }: OverProps) {
   const { text, fill } = useI18n()
   const { games } = text
-  const api = useContext(MessengerContext)
+  const api = useMessenger()
   const { attempt, busy } = useAttempt()
   const stillHere = useStillHere()
   const isBest = score > before
   const beaten = target !== undefined && score > target
-  const canSend = chatId && api && score > 0
+  const canSend = chatId && score > 0
 
   const send = async () => {
-    await tellChat(api!, chatId!, `${fill(games.share, { score })} ${gameLink('pong', score)}`)
+    await tellChat(api, chatId!, `${fill(games.share, { score })} ${gameLink('pong', score)}`)
     haptics.success()
     if (stillHere()) goBack('/')
   }

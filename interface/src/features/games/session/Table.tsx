@@ -1,3 +1,4 @@
+import { neverBegan } from '@/lib/games/initial'
 import type { GameSession } from '@/lib/messenger/areas/games'
 import type { GameSessionHandle } from '@/providers/messenger/game-session/use-game-session'
 import { CheckersBoard } from '../boards/CheckersBoard'
@@ -25,6 +26,8 @@ export function Table({ game, session, board, content }: Props) {
     case 'chess':
       return <ChessBoard state={game.state} size={board} flipped={flipped} onMove={onMove} />
     case 'durak':
+      // Called off before the deal.
+      if (neverBegan(game)) return null
       return (
         <DurakTable
           pub={game.state}

@@ -49,8 +49,8 @@ export const KINDS: Record<DocKind, Look> = {
   },
 }
 
-/** Those with an editor: only they are offered. */
-export const OFFERED: readonly DocKind[] = ['note']
+/** In the order of the lists. */
+export const OFFERED: readonly DocKind[] = ['note', 'sheet']
 
 export const titleOf = ({ title, kind }: Pick<SpaceDocMeta, 'title' | 'kind'>, text: UiDictionary) =>
   title || KINDS[kind].untitled(text)

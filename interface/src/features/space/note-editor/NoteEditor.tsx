@@ -52,7 +52,7 @@ export function NoteEditor({ owner, id, chat }: Props) {
       <SavedAt owner={owner} id={id} />
       <NoteBody
         ref={note.body}
-        blocks={note.note.blocks()}
+        blocks={note.note.content.get()}
         onBlocks={note.note.change}
         onHold={note.hold}
         onFormat={note.format}
@@ -97,10 +97,10 @@ function useShareMenu({ owner, id, chat }: Props, note: ReturnType<typeof useNot
     note.save()
     const saved = spaceSnapshot(owner).docs.find(doc => doc.id === id)
     const title = titleOf({ title: saved?.title ?? '', kind: 'note' }, text)
-    const download = () => downloadNote(title, note.blocks())
+    const download = () => downloadNote(title, note.content.get())
     const choices = [
       { label: space.publish, onPress: () => openPublish(id) },
-      { label: space.sendToChat, onPress: () => sendNoteToChat(note.blocks(), chat) },
+      { label: space.sendToChat, onPress: () => sendNoteToChat(note.content.get(), chat) },
       { label: space.downloadMd, onPress: () => void attempt(download, { title: space.exportFailed }) },
     ]
     choose(title, '', choices, common.cancel)

@@ -24,7 +24,7 @@ import {
 import type { Format, Held } from '../note-body/editor'
 import type { NoteBodyHandle } from '../note-body/NoteBody'
 import { useSaveOnLeave } from '../useSaveOnLeave'
-import { openNote } from './keeping'
+import { openNote } from './open-note'
 import { keepPhoto } from './photo'
 
 const MARKS: Record<Exclude<Format, 'link'>, Mark> = { bold: '**', italic: '_' }
@@ -69,13 +69,13 @@ export function useNote(owner: string, id: string) {
   useLeaveGuard(adding && (leave => void adding.then(leave)))
 
   function put(edit: Edit) {
-    if (edit.blocks !== note.blocks()) note.change(edit.blocks)
+    if (edit.blocks !== note.content.get()) note.change(edit.blocks)
     if (note.view) note.view.put(edit)
     // Something that was ready only after the note had been left.
     else note.save()
   }
 
-  const lineOf = (spot: Spot | null) => note.blocks().findIndex(block => block.id === spot?.id)
+  const lineOf = (spot: Spot | null) => note.content.get().findIndex(block => block.id === spot?.id)
 
   function hold(now: Held | null) {
     held.current = now && { id: now.block.id, range: now.range }
@@ -85,7 +85,7 @@ export function useNote(owner: string, id: string) {
   /** Changes the text of one line; `change` gets what is selected there, or a caret at its end. */
   function write(spot: Spot | null, change: (text: string, selection: TextRange) => MarkedText | null) {
     const line = lineOf(spot)
-    const block = note.blocks()[line]
+    const block = note.content.get()[line]
     if (!block || isPicture(block.type)) return
     const end = block.text.length
     const written = change(block.text, spot!.range ?? { start: end, end })
@@ -93,7 +93,7 @@ export function useNote(owner: string, id: string) {
     haptics.select()
     const { text, selection } = written
     put({
-      blocks: note.blocks().with(line, { ...block, text }),
+      blocks: note.content.get().with(line, { ...block, text }),
       caret: { line, offset: selection.start },
       end: { line, offset: selection.end },
     })
@@ -101,13 +101,13 @@ export function useNote(owner: string, id: string) {
 
   function insert(spot: Spot | null, picture: Omit<NoteBlock, 'id' | 'text'>) {
     const line = lineOf(spot)
-    const at = line < 0 ? null : { line, offset: spot!.range?.start ?? note.blocks()[line]!.text.length }
-    put(insertPicture(note.blocks(), at, { ...picture, id: newId(), text: '' }))
+    const at = line < 0 ? null : { line, offset: spot!.range?.start ?? note.content.get()[line]!.text.length }
+    put(insertPicture(note.content.get(), at, { ...picture, id: newId(), text: '' }))
   }
 
   function remove(block: NoteBlock) {
     const line = lineOf({ id: block.id, range: null })
-    if (line >= 0) put(removeBlock(note.blocks(), line))
+    if (line >= 0) put(removeBlock(note.content.get(), line))
   }
 
   return {
@@ -123,8 +123,8 @@ export function useNote(owner: string, id: string) {
     changeType(next: BlockType) {
       haptics.select()
       const found = lineOf(held.current)
-      const line = found < 0 ? note.blocks().length - 1 : found
-      put(changeType(note.blocks(), line, found < 0 ? null : held.current!.range, next, !stylesOpen))
+      const line = found < 0 ? note.content.get().length - 1 : found
+      put(changeType(note.content.get(), line, found < 0 ? null : held.current!.range, next, !stylesOpen))
     },
 
     format(format: Format) {
@@ -173,10 +173,10 @@ export function useNote(owner: string, id: string) {
     setDrawing(drawing: Drawing) {
       const { block, spot } = drawn!
       draw(null)
-      const line = note.blocks().findIndex(({ id }) => id === block)
-      const changed = note.blocks()[line]
+      const line = note.content.get().findIndex(({ id }) => id === block)
+      const changed = note.content.get()[line]
       if (changed)
-        put({ blocks: note.blocks().with(line, { ...changed, ...drawing }), caret: { line, offset: 1 } })
+        put({ blocks: note.content.get().with(line, { ...changed, ...drawing }), caret: { line, offset: 1 } })
       else if (!block && drawing.strokes.length) insert(spot, { type: 'drawing', ...drawing })
     },
 

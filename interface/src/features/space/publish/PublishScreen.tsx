@@ -27,12 +27,15 @@ const AVATAR = 36
 
 export function PublishScreen() {
   const owner = useSpaceOwner()
-  const id = textOf(useParams().id)
-  return <Publish key={`${owner} ${id}`} owner={owner} id={id} />
+  const { id, sheet } = useParams()
+  const props = { owner, id: textOf(id), page: Number(textOf(sheet)) || 0 }
+  return <Publish key={`${owner} ${props.id}`} {...props} />
 }
 
-function Publish({ owner, id }: { owner: string; id: string }) {
-  const { text, fill } = useI18n()
+type Props = { owner: string; id: string /** The one of a sheet that is shown. */; page: number }
+
+function Publish({ owner, id, page }: Props) {
+  const { text, fill, locale } = useI18n()
   const { space } = text
   const { docs, folders } = useSpaceSnapshot(owner)
   const doc = docs.find(each => each.id === id)
@@ -43,7 +46,11 @@ function Publish({ owner, id }: { owner: string; id: string }) {
   const [bound] = useState(() => boundChannel(owner, place))
   const [picked, pick] = useState<string | null>(null)
   const [scope, setScope] = useState<Scope | 'none'>(bound?.scope ?? 'doc')
-  const post = useMemo(() => postOf(readDoc(owner, id)), [owner, id])
+  const title = doc?.title ?? ''
+  const post = useMemo(() => {
+    const more = (n: number) => fill(space.publishMoreRows, { n })
+    return postOf(readDoc(owner, id), { title, page, locale, more })
+  }, [owner, id, title, page, locale, fill, space])
 
   const byId = (chat?: string | null) => channels.find(channel => channel.id === chat)
   const remembered = byId(bound?.chat)
@@ -58,7 +65,7 @@ function Publish({ owner, id }: { owner: string; id: string }) {
   }
 
   const scopes: [scope: Scope | 'none', title: string][] = [
-    ['doc', space.rememberNote],
+    ['doc', doc?.kind === 'sheet' ? space.rememberSheet : space.rememberNote],
     ...(folder ? [['folder', fill(space.rememberFolder, { folder: folder.name })] as [Scope, string]] : []),
     ['space', space.rememberSpace],
     ['none', space.rememberNone],
@@ -146,6 +153,11 @@ function Preview({ post }: { post: SpacePost | null }) {
           {texts.length > 1 && (
             <Txt variant="callout" tone="muted">
               {fill(space.publishMoreMessages, { n: texts.length - 1 })}
+            </Txt>
+          )}
+          {post?.file && (
+            <Txt className={css.file} variant="calloutStrong" tone="muted" numberOfLines={1}>
+              {post.file.name}
             </Txt>
           )}
           {!post && <Txt tone="muted">{space.publishEmpty}</Txt>}

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { Blocks, NoteBlock } from '../note/blocks'
+import { addr } from '../sheet/cells'
 import { noteAsMarkdown, noteAsMessage } from '../to-chat'
-import { splitPost } from './posts'
+import { postOf, splitPost } from './posts'
 
 const notes = (...lines: [type: NoteBlock['type'], text: string, done?: boolean][]): Blocks =>
   lines.map(([type, text, done], at) => ({ id: String(at), type, text, done }))
@@ -38,4 +39,23 @@ it.each([
   const parts = splitPost(text)
   expect(parts.map(part => part.length)).toEqual(lengths)
   expect(parts.join('').replaceAll('\n', '')).toBe(lengths.length ? text.replaceAll('\n', '') : '')
+})
+
+it('a sheet shows its first 25 rows and 6 columns, and says how many are missing', () => {
+  const cells: Record<string, string> = {}
+  for (let row = 0; row < 30; row++) for (let col = 0; col < 8; col++) cells[addr(col, row)] = `${row}|${col}`
+  const pages = [
+    { name: 'a', cells: { A1: '=1.5*2' } },
+    { name: 'b', cells },
+  ]
+  const words = { title: ' Prices ', page: 7, locale: 'en-GB', more: (n: number) => `${n} more` }
+  const post = postOf({ kind: 'sheet', pages }, words)!
+  const lines = post.texts[0]!.split('\n')
+  expect(lines.slice(0, 4)).toEqual([
+    ...['**Prices**', '', '| 0¦0 | 0¦1 | 0¦2 | 0¦3 | 0¦4 | 0¦5 |', '|---|---|---|---|---|---|'],
+  ])
+  expect([lines.length, ...lines.slice(-2)]).toEqual([30, '', '5 more'])
+  expect(post.file!.name).toBe('Prices.xlsx')
+  const empty = postOf({ kind: 'sheet', pages: [{ name: 'a', cells: {} }] }, { ...words, title: '' })!
+  expect([empty.texts, empty.file!.name]).toEqual([[], 'table.xlsx'])
 })

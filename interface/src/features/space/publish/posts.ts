@@ -3,10 +3,22 @@ import type { SharedItem } from '@/lib/hand-off/shared'
 import { placeToCut } from '@/lib/text/cut'
 import type { SpaceDoc } from '../docs/bodies'
 import type { Blocks } from '../note/blocks'
+import { extent, type SheetPage } from '../sheet/cells'
+import { evaluator } from '../sheet/evaluator'
+import { display } from '../sheet/values'
+import { sheetItem, xlsxName } from '../sheet-files'
 import { noteAsMessage } from '../to-chat'
 
 /** What a document becomes in a channel. */
-export type SpacePost = { texts: readonly string[]; photos: readonly string[] }
+export type SpacePost = {
+  texts: readonly string[]
+  photos: readonly string[]
+  /** Made only when it is sent. */
+  file?: { name: string; make: () => SharedItem }
+}
+
+/** How a sheet is written. */
+export type SheetWords = { title: string; page: number; locale: string; more: (rows: number) => string }
 
 const LONGEST_MESSAGE = 4000
 
@@ -39,11 +51,39 @@ export const noteAsPost = (blocks: Blocks): SpacePost => ({
   photos: blocks.flatMap(({ type, uri }) => (type === 'image' && uri ? [uri] : [])),
 })
 
+const MOST_ROWS = 25
+const MOST_COLS = 6
+
+/** The beginning of one page as a table, and the whole workbook. */
+export function sheetAsPost(
+  pages: readonly SheetPage[],
+  { title, page, locale, more }: SheetWords,
+): SpacePost {
+  const at = Math.min(page, pages.length - 1)
+  const valueAt = evaluator(pages)
+  const used = extent(pages[at]!)
+  const [rows, cols] = [Math.min(used.rows, MOST_ROWS), Math.min(used.cols, MOST_COLS)]
+  const cell = (col: number, row: number) =>
+    display(valueAt(at, col, row), locale)
+      .replaceAll('|', '¦')
+      .replaceAll('\n', ' ')
+      .trim() || ' '
+  const table = Array.from(
+    { length: rows },
+    (_, row) => `| ${Array.from({ length: cols }, (_, col) => cell(col, row)).join(' | ')} |`,
+  )
+  const lines = title.trim() ? [`**${title.trim()}**`, ''] : []
+  if (rows) lines.push(table[0]!, `|${Array(cols).fill('---').join('|')}|`, ...table.slice(1))
+  if (used.rows > rows) lines.push('', more(used.rows - rows))
+  const file = { name: xlsxName(title), make: () => sheetItem(title, pages) }
+  return { texts: splitPost(lines.join('\n')), photos: [], file }
+}
+
 /** Null: nothing of it can be published. */
-export function postOf(doc: SpaceDoc | null): SpacePost | null {
-  if (doc?.kind !== 'note') return null
-  const post = noteAsPost(doc.blocks)
-  return post.texts.length || post.photos.length ? post : null
+export function postOf(doc: SpaceDoc | null, words: SheetWords): SpacePost | null {
+  if (doc?.kind === 'sheet') return doc.pages.length ? sheetAsPost(doc.pages, words) : null
+  const post = doc && noteAsPost(doc.blocks)
+  return post && (post.texts.length || post.photos.length) ? post : null
 }
 
 /** An address that a chat can read. */
@@ -52,7 +92,8 @@ function photoForChat(uri: string): string {
   return mime ? URL.createObjectURL(new Blob([base64ToBytes(uri)], { type: mime })) : uri
 }
 
-export const postItems = ({ photos, texts }: SpacePost): SharedItem[] => [
+export const postItems = ({ photos, texts, file }: SpacePost): SharedItem[] => [
   ...photos.map(uri => ({ kind: 'image' as const, path: photoForChat(uri) })),
   ...texts.map(text => ({ kind: 'text' as const, text })),
+  ...(file ? [file.make()] : []),
 ]

@@ -56,13 +56,32 @@ export function eachCell(
   }
 }
 
-/** How many rows and columns, from the first on, hold all cells. */
-export function extent({ cells }: Pick<SheetPage, 'cells'>): { rows: number; cols: number } {
+export type Extent = { rows: number; cols: number }
+
+const extents = new WeakMap<SheetPage['cells'], Extent>()
+
+/** How many rows and columns, from the first on, hold all cells. Asked for at every edit: a page's cells never change. */
+export function extent({ cells }: Pick<SheetPage, 'cells'>): Extent {
+  const known = extents.get(cells)
+  if (known) return known
   let rows = 0
   let cols = 0
   eachCell(cells, (col, row) => {
     cols = Math.max(cols, col + 1)
     rows = Math.max(rows, row + 1)
   })
-  return { rows, cols }
+  const found = { rows, cols }
+  extents.set(cells, found)
+  return found
+}
+
+/** The same page with one cell more or changed: what is known of it needs no second look. */
+export function withCell(page: SheetPage, { col, row }: CellPos, text: string): SheetPage {
+  const { rows, cols } = extent(page)
+  const cells: SheetPage['cells'] = {}
+  // With ten thousand cells a spread takes several times as long.
+  for (const key in page.cells) cells[key] = page.cells[key]!
+  cells[addr(col, row)] = text
+  extents.set(cells, { rows: Math.max(rows, row + 1), cols: Math.max(cols, col + 1) })
+  return { ...page, cells }
 }

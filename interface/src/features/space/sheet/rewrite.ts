@@ -57,10 +57,10 @@ export const remapRefs = (text: string, remap: Remap): string =>
     return gap + (colFixed ? '$' : '') + address
   })
 
-/** What becomes of a formula when rows or columns are put in at `at` (delta above 0), or that one goes (-1). */
+/** What becomes of a formula when rows or columns are put in at `at`, or with a delta below 0 so many go from there. */
 export const shiftFormula = (text: string, axis: 'row' | 'col', at: number, delta: number): string =>
   remapRefs(text, (col, row) => {
     const place = { col, row }
     if (place[axis] < at) return place
-    return delta < 0 && place[axis] === at ? null : { ...place, [axis]: place[axis] + delta }
+    return place[axis] < at - delta ? null : { ...place, [axis]: place[axis] + delta }
   })

@@ -110,7 +110,8 @@ export function operationsFor(world: World, me: string) {
       replyQuote = null,
       effect = null,
       clientId = null,
-    ) => send(chatId, clientId, { body, replyToId, topicId, replyQuote, effect }),
+      stickers = undefined,
+    ) => send(chatId, clientId, { body, replyToId, topicId, replyQuote, effect, stickers }),
     sendSticker: async (chatId, body, replyToId = null, topicId = null, clientId = null) =>
       send(chatId, clientId, { body, replyToId, topicId, sticker: true }),
     async editMessage(messageId, body) {

@@ -119,6 +119,8 @@ it('shows no game whose state or kind is false', async () => {
   ]
   for (const part of false_) expect((await open(record(part))).game()).toBeNull()
   expect((await open(record({ status: 'waiting', state: {} }))).game()).toMatchObject({ state: tttInitial() })
+  const calledOff = record({ kind: 'durak', status: 'finished', turn: null, state: {} })
+  expect((await open(calledOff, 'durak')).game()).toEqual(calledOff)
 })
 
 it('puts a refused card back, and waits for the hand of the table that it shows', async () => {

@@ -1,6 +1,6 @@
 import { isNetworkError } from '@/lib/errors/errors'
 import { durakActor } from '@/lib/games/durak'
-import { initialState } from '@/lib/games/initial'
+import { initialState, neverBegan } from '@/lib/games/initial'
 import { previewDurak } from '@/lib/games/preview-durak'
 import { readGameState } from '@/lib/games/read-state'
 import type { Card, DurakAction, GameResult } from '@/lib/games/records'
@@ -19,7 +19,7 @@ const POLL_MS = 8000
 const HAND_TRIES = 6
 const HAND_PAUSE_MS = 350
 
-export type GameNow = {
+type GameNow = {
   /** Absent until it has been asked for; null: there is none for this person. */
   game?: GameSession | null
   /** It couldn't be loaded, and nothing is known of it. */
@@ -33,7 +33,7 @@ export type GameNow = {
 /** Another player's page has written the state, and the link's kind was typed by hand. */
 function readable(game: GameSession, kind: SessionGame): GameSession | null {
   if (!isPlain(game) || game.kind !== kind) return null
-  const state = game.status === 'waiting' ? (initialState(kind) ?? {}) : readGameState(kind, game.state)
+  const state = neverBegan(game) ? (initialState(kind) ?? {}) : readGameState(kind, game.state)
   return state && ({ ...game, state } as GameSession)
 }
 
@@ -77,7 +77,7 @@ export function createGameSession(api: MessengerApi, id: string, kind: SessionGa
 
   async function askHand() {
     const { game } = now.get()
-    if (game?.kind !== 'durak' || game.mySeat === null || game.status === 'waiting') return
+    if (game?.kind !== 'durak' || game.mySeat === null || neverBegan(game)) return
     if (asksHandOf === game.version) return
     asksHandOf = game.version
     const isWanted = () => now.get().game?.version === game.version && handOf < game.version && followers > 0

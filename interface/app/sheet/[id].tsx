@@ -1,0 +1,3 @@
+import { SheetScreen } from '@/features/space/entry'
+
+export default SheetScreen

@@ -1,0 +1,42 @@
+import { fill } from '@/i18n/fill'
+import { currentText } from '@/i18n/i18n'
+import { keeperOf, type Opened } from '../keeping'
+import { addr, type CellPos, type SheetPage } from '../sheet/cells'
+import { setCell } from '../sheet/changes'
+
+export type SheetNow = {
+  title: string
+  pages: readonly SheetPage[]
+  /** The page in front, and its current cell. */
+  at: number
+  cell: CellPos
+  /** What was typed into the field for that cell and isn't in it yet. */
+  draft: string | null
+}
+
+export const A1: CellPos = { col: 0, row: 0 }
+
+export const pageOf = ({ pages, at }: SheetNow): SheetPage => pages[at]!
+
+export const storedText = (now: SheetNow) => pageOf(now).cells[addr(now.cell.col, now.cell.row)] ?? ''
+
+export const withPage = (now: SheetNow, page: SheetPage): SheetNow =>
+  page === pageOf(now) ? now : { ...now, pages: now.pages.with(now.at, page) }
+
+/** With the draft in its cell. */
+export function settled(now: SheetNow): SheetNow {
+  if (now.draft === null) return now
+  return { ...withPage(now, setCell(pageOf(now), now.cell, now.draft)), draft: null }
+}
+
+export const openSheet = keeperOf<SheetNow, object>({
+  read(doc, title) {
+    const name = fill(currentText().space.sheetDefault, { n: 1 })
+    const pages = doc?.kind === 'sheet' && doc.pages.length ? doc.pages : [{ name, cells: {} }]
+    return { title, pages, at: 0, cell: A1, draft: null }
+  },
+  // Typing that nobody has confirmed counts.
+  write: now => ({ doc: { kind: 'sheet', pages: settled(now).pages }, title: now.title }),
+})
+
+export type OpenedSheet = Opened<SheetNow, object>

@@ -1,0 +1,155 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson, openApp } from './support/app'
+import { openOnline } from './support/online'
+
+const OWNER = 'velmo.space.demo-user'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+}, 120_000)
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const grid = (page: Page) => page.getByRole('application')
+
+/** Some cell shows it. */
+const shown = (page: Page, value: string) =>
+  grid(page)
+    .locator('[data-col] > span')
+    .filter({ hasText: new RegExp(`^${value}$`) })
+    .waitFor()
+
+async function newSheet(page: Page) {
+  await page.getByRole('button', { name: 'New sheet' }).first().click()
+  await grid(page).waitFor()
+}
+
+/** The middle of a cell, while nothing is scrolled and no column is wider. */
+async function placeOf(page: Page, name: string) {
+  const { x, y } = (await grid(page).boundingBox())!
+  const [col, row] = [name.charCodeAt(0) - 65, Number(name.slice(1)) - 1]
+  return [x + 44 + col * 96 + 48, y + 27 + row * 32 + 16] as const
+}
+const press = async (page: Page, name: string) => page.mouse.click(...(await placeOf(page, name)))
+
+async function drag(page: Page, from: string, to: string) {
+  await page.mouse.move(...(await placeOf(page, from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await placeOf(page, to)), { steps: 5 })
+  await page.mouse.up()
+}
+
+async function enter(page: Page, ...texts: string[]) {
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+}
+
+/** What the page's storage has of its only sheet. */
+const pagesOf = (page: Page) =>
+  page.evaluate(() => {
+    const key = Object.keys(localStorage).find(key => /^velmo\.space\..*\.doc\./.test(key))
+    return key ? JSON.parse(localStorage.getItem(key)!).pages : []
+  })
+const cellsOf = async (page: Page) => (await pagesOf(page))[0]?.cells
+
+it('a formula is typed by pressing and dragging, numbers by keyboard alone, and the last without Enter', async () => {
+  const context = await newPerson()
+  const page = await openApp({ context, path: '/space' })
+  await newSheet(page)
+  await enter(page, '1', '2', '3')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await enter(page, '20')
+  await press(page, 'D5')
+  await page.keyboard.type('=SUM(')
+  await press(page, 'A1')
+  await page.keyboard.type(',')
+  await drag(page, 'A2', 'A3')
+  await enter(page, ')')
+  await shown(page, '24')
+  await press(page, 'B2')
+  await page.keyboard.type('4711')
+  await page.close()
+  const next = await openApp({ context, path: '/space' })
+  expect(await cellsOf(next)).toEqual({ A1: '1', A2: '20', A3: '3', D5: '=SUM(A1,A2:A3)', B2: '4711' })
+})
+
+it('what lies over a sheet keeps its keys, and copied formulas follow when nothing does', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  await enter(page, '1', '=A1*2')
+  const before = { A1: '1', A2: '=A1*2' }
+  await expect.poll(() => cellsOf(page)).toEqual(before)
+  const pressAll = async () => {
+    for (const key of ['Backspace', 'Control+x', 'Control+v', 'Delete', '9']) await page.keyboard.press(key)
+  }
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Cell A1' }).click()
+  await page.getByText('Insert row above').waitFor()
+  await pressAll()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Publish to Channel' }).click()
+  await page.getByText('What subscribers will see').waitFor()
+  await pressAll()
+  await page.getByRole('button', { name: 'Back' }).last().click()
+  await drag(page, 'A1', 'A2')
+  await page.keyboard.press('Control+c')
+  await press(page, 'C1')
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => cellsOf(page)).toEqual({ ...before, C1: '1', C2: '=C1*2' })
+})
+
+it('5,000 rows of running totals end in the right sum, and only those in view are in the page', async () => {
+  const cells: Record<string, string> = { A1: '1', B1: '=A1' }
+  for (let row = 2; row <= 5000; row++) {
+    cells[`A${row}`] = String(row)
+    cells[`B${row}`] = `=B${row - 1}+A${row}`
+  }
+  const storage = {
+    [`${OWNER}.index`]: JSON.stringify([{ id: 'sums', kind: 'sheet', title: 'Sums', updatedAt: 1 }]),
+    [`${OWNER}.doc.sums`]: JSON.stringify({ kind: 'sheet', pages: [{ name: 'a', cells }] }),
+  }
+  const page = await openApp({ storage, path: '/sheet/sums' })
+  await grid(page).evaluate(area => area.scrollTo({ top: 5000 * 32, behavior: 'instant' }))
+  await shown(page, '12,502,500')
+  expect(await grid(page).locator('*').count()).toBeLessThan(1500)
+})
+
+it('a sheet sent to a chat opens there as the other’s own, and the next time the same one', async () => {
+  const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const page = await openOnline(server, ann, { path: `/chat/${chat}` })
+  await page.getByRole('button', { name: 'Attach' }).click()
+  await page.getByRole('tab', { name: 'Excel' }).click()
+  await grid(page).waitFor()
+  await enter(page, '2', '=A1*3')
+  await press(page, 'A1')
+  await page.getByRole('button', { name: 'Bold' }).click()
+  await page.getByRole('button', { name: 'New sheet' }).click()
+  await enter(page, '=Sheet1!A2+1')
+  await page.getByRole('button', { name: 'Share' }).click()
+  await page.getByRole('button', { name: 'Send to chat' }).click()
+
+  const there = await openOnline(server, bob, { path: `/chat/${chat}` })
+  const open = () => there.getByText('table.xlsx').click()
+  await open()
+  await shown(there, '6')
+  expect(await pagesOf(there)).toEqual(await pagesOf(page))
+  await enter(there, '5')
+  await shown(there, '15')
+  await there.getByRole('button', { name: 'Back' }).last().click()
+  await open()
+  await shown(there, '15')
+  const documents = await there.evaluate(() => Object.keys(localStorage).filter(key => key.includes('.doc.')))
+  expect(documents).toHaveLength(1)
+  expect((await cellsOf(page)).A1).toBe('2')
+})
