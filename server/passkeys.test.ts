@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 import { isoCBOR } from '@simplewebauthn/server/helpers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, password, type Somebody, startTestServer, type TestServer } from './testing'
+import { good, password, type Somebody, startTestServer, type TestServer, until } from './testing'
 
 let server: TestServer
 beforeAll(async () => {
@@ -153,4 +153,52 @@ test('an account has ten, and loses them with its other devices and when access 
     body: { velmoId: 'tenkeys', phrase: data.phrase, password: 'another horse' },
   })
   expect(await count(await server.signIn('tenkeys', 'another horse'))).toBe(0)
+})
+
+/** Until so many requests wait for somebody else's change. */
+function heldUp(count: number) {
+  const sql = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  return until(async () => (await server.own(query => query(sql))).length === count)
+}
+
+test('a passkey that is being made while the other devices are signed out goes as well', async () => {
+  const ann = await server.join('makingann')
+  const { revoked } = await server.own(async query => {
+    await query('select from app.people where id = $1 for update', [ann.id])
+    const sql = `insert into app.passkeys (user_id, credential, public_key, signed) values ($1, 'late', '', 0)`
+    await query(sql, [ann.id])
+    const revoked = good(ann.db.rpc('revoke_other_devices'))
+    await heldUp(1)
+    return { revoked }
+  })
+  await revoked
+  expect(await good(ann.db.auth.passkey.list())).toEqual([])
+})
+
+test('an account recovered at the same moment keeps nobody who was just coming in', async () => {
+  const ann = await server.join('lateann')
+  const device = createDevice()
+  await register(ann, device)
+  const [signing, making] = [await ask('authentication'), await ask('registration', ann)]
+  const { answers } = await server.own(async query => {
+    await query("update app.people set password = 'changed' where id = $1", [ann.id])
+    const answers = Promise.all([
+      call('authentication/verify', { challenge_id: signing.challenge_id, credential: device.sign(signing) }),
+      call(
+        'registration/verify',
+        { challenge_id: making.challenge_id, credential: createDevice().make(making) },
+        ann,
+      ),
+      server.signIn('lateann').catch(({ code }) => ({ error_code: code })),
+    ])
+    await heldUp(3)
+    await query('delete from app.sessions where user_id = $1', [ann.id])
+    await query('delete from app.passkeys where user_id = $1', [ann.id])
+    return { answers }
+  })
+  expect((await answers).map(answer => 'error_code' in answer && answer.error_code)).toEqual([
+    'webauthn_credential_not_found',
+    'session_not_found',
+    'invalid_credentials',
+  ])
 })

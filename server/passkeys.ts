@@ -2,7 +2,7 @@
 import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server'
 import { type Account, type Accounts, lacksSecondStep, type Member } from './accounts'
 import type { Database, Query, Row } from './database'
-import { denied, hurried } from './refusal'
+import { denied, hurried, noSession } from './refusal'
 import type { Settings } from './server'
 import type { Answer, Request } from './web'
 
@@ -14,10 +14,15 @@ const library = () => import('@simplewebauthn/server')
 
 type Session = {
   me: (request: Request) => Promise<Member>
-  begin: (account: Account, request: Request) => Promise<Answer>
+  begin: (
+    account: Account,
+    request: Request,
+    holds: (query: Query) => Promise<Row[]>,
+  ) => Promise<Answer | undefined>
 }
 
 const badChallenge = () => denied(404, 'webauthn_challenge_not_found', 'Challenge not found')
+const unknownKey = () => denied(404, 'webauthn_credential_not_found', 'Credential not found')
 const badSignature = () => denied(400, 'webauthn_verification_failed', 'The credential could not be verified')
 const tooMany = () => denied(422, 'too_many_passkeys', `An account has at most ${MOST} passkeys`)
 
@@ -82,6 +87,9 @@ export function passkeys({ own }: Database, accounts: Accounts, settings: Settin
     const made = await own(async query => {
       // Of several made at once, none may pass the limit.
       await query('select from app.people where id = $1 for update', [account.id])
+      // Who ended this session meanwhile may have taken the passkeys: it leaves none behind.
+      const lives = 'select id from app.sessions where id = $1 for share'
+      if (!(await query(lives, [request.person().session])).length) throw noSession()
       if ((await listed(query, account.id)).length >= MOST) throw tooMany()
       const sql = `insert into app.passkeys (user_id, credential, public_key, signed, transports)
         values ($1, $2, $3, $4, $5) on conflict (credential) do nothing returning ${shown}`
@@ -106,7 +114,7 @@ export function passkeys({ own }: Database, accounts: Accounts, settings: Settin
     const expectedChallenge = await answered(null, asked)
     const find = 'select id, user_id, public_key, signed, transports from app.passkeys where credential = $1'
     const [key] = await own(query => query(find, [String(credential?.id)]))
-    if (!key) throw denied(404, 'webauthn_credential_not_found', 'Credential not found')
+    if (!key) throw unknownKey()
     const { verifyAuthenticationResponse } = await library()
     const { verified, authenticationInfo } = await verifyAuthenticationResponse({
       response: credential as AuthenticationResponseJSON,
@@ -124,10 +132,12 @@ export function passkeys({ own }: Database, accounts: Accounts, settings: Settin
     })
     if (!verified) throw badSignature()
     const used = 'update app.passkeys set signed = $2, last_used_at = app.now() where id = $1 returning id'
-    const [still] = await own(query => query(used, [key.id, authenticationInfo.newCounter]))
-    const account = still && (await accounts.byId(key.user_id))
-    if (!account) throw denied(404, 'webauthn_credential_not_found', 'Credential not found')
-    return session.begin(account, request)
+    const account = await accounts.byId(key.user_id)
+    const begun =
+      account &&
+      (await session.begin(account, request, query => query(used, [key.id, authenticationInfo.newCounter])))
+    if (!begun) throw unknownKey()
+    return begun
   }
 
   async function rename(account: Member, request: Request, id: string): Promise<Answer> {
@@ -136,7 +146,7 @@ export function passkeys({ own }: Database, accounts: Accounts, settings: Settin
       throw denied(400, 'validation_failed', `A name has at most ${LONGEST_NAME} characters`)
     const sql = `update app.passkeys set friendly_name = $3 where user_id = $1 and id::text = $2 returning ${shown}`
     const [named] = await own(query => query(sql, [account.id, id, name]))
-    if (!named) throw denied(404, 'webauthn_credential_not_found', 'Credential not found')
+    if (!named) throw unknownKey()
     return { status: 200, json: named }
   }
 

@@ -21,6 +21,9 @@ export const denied = (status: number, error_code: string, msg: string) =>
 
 export const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit reached')
 
+export const noSession = () =>
+  denied(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
+
 // 42501 would send the client through all its poorer selects.
 export const notSignedIn = () => refuse(401, 'PGRST301', 'Authentication required')
 

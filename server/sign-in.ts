@@ -7,11 +7,11 @@ import {
   lacksSecondStep,
   type Member,
 } from './accounts'
-import type { Database, Row } from './database'
+import type { Database, Query, Row } from './database'
 import { factors } from './factors'
 import { passkeys } from './passkeys'
 import { hashSecret, isSecret } from './passwords'
-import { denied, hurried } from './refusal'
+import { denied, hurried, noSession } from './refusal'
 import type { Settings } from './server'
 import { nowInSeconds, type Tokens } from './tokens'
 import type { Answer, Request } from './web'
@@ -62,12 +62,19 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     return { status: 200, json }
   }
 
-  async function begin(account: Account, request: Request): Promise<Answer> {
+  /**
+   * `holds` looks again at what lets the person in, and finds a row while it does. Whoever takes it away ends the
+   * sessions as well: none may begin behind them.
+   */
+  async function begin(account: Account, request: Request, holds: (query: Query) => Promise<Row[]>) {
     const device = deviceKind(request.headers['user-agent'])
-    const [session] = await own(query =>
-      query('insert into app.sessions (user_id, device) values ($1, $2) returning id', [account.id, device]),
-    )
-    return sessionOf(account, session!.id, 0)
+    const session = await own(async query => {
+      await query('select from app.people where id = $1 for share', [account.id])
+      if (!(await holds(query)).length) return
+      const sql = 'insert into app.sessions (user_id, device) values ($1, $2) returning id'
+      return (await query(sql, [account.id, device]))[0]
+    })
+    return session && sessionOf(account, session.id, 0)
   }
 
   async function byPassword(request: Request): Promise<Answer> {
@@ -82,7 +89,10 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     const account = domain === settings.accountsDomain ? await accounts.byVelmoId(velmoId) : undefined
     if (!(await isSecret(password, account?.password)) || !account) throw unknown
     await accounts.guessed('sign_ins', velmoId, request.address)
-    return begin(account, request)
+    const sql = 'select id from app.people where id = $1 and password = $2'
+    const session = await begin(account, request, query => query(sql, [account.id, account.password]))
+    if (!session) throw unknown
+    return session
   }
 
   /**
@@ -114,7 +124,7 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
   async function me(request: Request): Promise<Member> {
     const account = await accounts.signedIn(request.person())
     if (account) return account
-    throw denied(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
+    throw noSession()
   }
 
   async function changePassword(request: Request): Promise<Answer> {

@@ -149,34 +149,58 @@ test('when another account is in front by then, the offer comes after the next s
   await offer.waitFor()
 })
 
-test('with an authenticator app, six right digits delete a passkey', async () => {
+/** With a passkey and an authenticator app, on another device than the one that set it up. */
+async function openWithAuthenticator() {
   const page = await openKeys()
   await create(page)
   await created(page)
   const { id, totp } = await good(ann.db.auth.mfa.enroll({ factorType: 'totp' }))
   const secret = readBase32(totp.secret)
-  const code = () => codeAt(secret, Math.floor(Date.now() / 30_000))
-  await good(ann.db.auth.mfa.challengeAndVerify({ factorId: id, code: code() }))
-  // Another device, which knows that a code will be wanted.
+  const codeIn = (ms: number) => codeAt(secret, Math.floor((Date.now() + ms) / 30_000))
+  await good(ann.db.auth.mfa.challengeAndVerify({ factorId: id, code: codeIn(0) }))
   const there = await server.signIn('keyann')
   await page.evaluate(
     session => localStorage.setItem('sb-localhost-auth-token', JSON.stringify(session)),
     there.session,
   )
   await page.reload()
+  return { page, codeIn, box: page.getByPlaceholder('6 digits') }
+}
+
+test('with an authenticator app, six right digits delete a passkey', async () => {
+  const { page, codeIn, box } = await openWithAuthenticator()
   await remove(page)
-  const box = page.getByPlaceholder('6 digits')
   await box.fill('12a45')
   await page.keyboard.press('Enter')
   await page.getByText('Six digits are needed').waitFor()
-  await box.fill(code() === '000000' ? '000001' : '000000')
+  await box.fill(codeIn(0) === '000000' ? '000001' : '000000')
   await page.keyboard.press('Enter')
   await page.getByText('did not work').waitFor()
   await server.advance(60_000)
-  await box.fill(codeAt(secret, Math.floor((Date.now() + 60_000) / 30_000)))
+  await box.fill(codeIn(60_000))
   await page.keyboard.press('Enter')
   await page.getByText('No passkeys yet').waitFor()
   expect(await box.count()).toBe(0)
+})
+
+test('whoever gives up while the digits are checked keeps the passkey', async () => {
+  const { page, codeIn, box } = await openWithAuthenticator()
+  await remove(page)
+  await server.advance(60_000)
+  let goOn = () => {}
+  const given = new Promise<void>(done => {
+    goOn = done
+  })
+  await page.route('**/factors/*/challenge', route => given.then(() => route.continue()))
+  await box.fill(codeIn(60_000))
+  await page.keyboard.press('Enter')
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
+  await box.waitFor({ state: 'detached' })
+  const checked = page.waitForResponse('**/factors/*/verify')
+  goOn()
+  expect((await checked).status()).toBe(200)
+  await page.waitForTimeout(500)
+  expect(await good(ann.db.auth.passkey.list())).toHaveLength(1)
 })
 
 test('a new access code costs the passkeys, and the person hears of it', async () => {

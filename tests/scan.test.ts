@@ -70,6 +70,8 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a new note', '/space', press('New note')],
   ['a note with everything', '/workspace?panel=notes'],
   ['a drawing', '/workspace?panel=notes', press('Draw 0 strokes')],
+  ['a new sheet', '/space', press('New sheet')],
+  ['a sheet with its bars', '/workspace?panel=sheets'],
   ['publishing', '/space-publish?id=none'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {

@@ -39,6 +39,8 @@ end $$;
 -- The registrations named in the argument are kept. Whoever has another device could sign in again with a passkey
 -- that it holds, so those go too.
 create function revoke_other_devices(p_keep_tokens text[] default '{}') returns int language sql security definer as $$
+  -- Whoever is signing in or making a passkey at this moment comes before this, or not at all.
+  select from app.people where id = app.me() for no key update;
   update push_tokens set updated_at = app.now() where user_id = app.me() and token = any(p_keep_tokens);
   delete from push_tokens where user_id = app.me() and token <> all(coalesce(p_keep_tokens, '{}'));
   delete from app.passkeys where user_id = app.me();

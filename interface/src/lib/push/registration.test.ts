@@ -85,6 +85,10 @@ it('leaves nothing behind at a sign-out, however late the registration arrives',
   await new Promise(resolve => setTimeout(resolve, 100))
   await Promise.all([late, device.forget(Promise.resolve(ann.db))])
   expect(await tokensOf(ann)).toEqual([])
+
+  const slowly = new Promise<Somebody['db']>(resolve => setTimeout(resolve, 200, ann.db))
+  await Promise.all([device.forget(slowly), device.refresh()])
+  expect(await tokensOf(ann)).toEqual(['c1'])
 })
 
 it('a device that is signed out from another one gets nothing more, and the next person takes it over', async () => {

@@ -3,6 +3,7 @@ import { sessionIdOf } from '@/lib/accounts/session-id'
 import type { BackendClient } from '@/lib/backend/client'
 import { errorText } from '@/lib/errors/errors'
 import { storage } from '@/lib/storage/storage'
+import { boundedWait } from '@/lib/timers'
 import { setDeviceMark } from './device-mark'
 import { hidePushPreview } from './preview'
 import type { SystemNotifications } from './system'
@@ -83,12 +84,14 @@ export function createRegistration(db: BackendClient, system: System) {
 
   const refresh = () =>
     inOrder(async mine => {
-      const answer = await system.permission()
-      if (answer?.granted || answer?.status === 'granted') {
+      try {
+        const answer = await system.permission()
+        if (!answer?.granted && answer?.status !== 'granted') return
         const token = await system.token()
         if (typeof token === 'string' && token) await claimNow(token, 'web', mine)
+      } finally {
+        if (voip) await claimNow(voip, 'ios_voip', mine)
       }
-      if (voip) await claimNow(voip, 'ios_voip', mine)
     })
 
   return {
@@ -113,10 +116,17 @@ export function createRegistration(db: BackendClient, system: System) {
       claimed.clear()
       tokens.clear()
       storage.remove('velmo.push.saved')
-      await running
-      const [left, token] = await Promise.all([signedIn, system.token().catch(() => null)])
-      const own = [token, voip].filter(each => typeof each === 'string' && each)
-      if (left && own.length) await left.from('push_tokens').delete().in('token', own)
+      const claims = running
+      async function remove() {
+        await claims
+        const [left, token] = await Promise.all([signedIn, system.token().catch(() => null)])
+        const own = [token, voip].filter(each => typeof each === 'string' && each)
+        if (left && own.length) await left.from('push_tokens').delete().in('token', own)
+      }
+      const removed = remove()
+      // Or it would take away what the same person registers when they come back at once.
+      running = boundedWait(removed)
+      await removed
     },
     /** For a check: whatever went through before, and the failure is the caller's. */
     claimAgain(token: string) {

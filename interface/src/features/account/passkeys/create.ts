@@ -1,17 +1,20 @@
+import { readStoredSession } from '@/lib/backend/session'
 import { createPasskey, type PasskeyRow } from '@/lib/passkeys/passkeys'
 import { endPasskeyDialog } from '@/lib/passkeys/system-dialog'
 import { authState } from '@/providers/auth/state'
 
-/** For whoever is here now: with them the system's dialog goes. */
-export async function createOwnPasskey(): Promise<PasskeyRow> {
-  const who = () => authState.get().profile?.id
-  const person = who()
-  const stop = authState.subscribe(() => {
-    if (who() !== person) endPasskeyDialog()
+/** Known before their profile has loaded. */
+export const personHere = () => readStoredSession()?.user.id
+
+/** For whoever is here now: with them the system's dialog goes, and the next person hears nothing of it. */
+export function createOwnPasskey(): Promise<PasskeyRow> {
+  const person = personHere()
+  return new Promise((done, fail) => {
+    const stop = authState.subscribe(() => {
+      if (personHere() === person) return
+      endPasskeyDialog()
+      fail(new DOMException('The person has left', 'AbortError'))
+    })
+    createPasskey().then(done, fail).finally(stop)
   })
-  try {
-    return await createPasskey()
-  } finally {
-    stop()
-  }
 }

@@ -1,6 +1,5 @@
 import { currentText } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
-import { readStoredSession } from '@/lib/backend/session'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { listPasskeys } from '@/lib/passkeys/passkeys'
 import { passkeyProblem } from '@/lib/passkeys/problems'
@@ -9,7 +8,7 @@ import { createRecentList } from '@/lib/storage/recent-list'
 import { pause } from '@/lib/timers'
 import { secondStepNeeded } from '@/providers/auth/second-step'
 import { router } from '@/router/router'
-import { createOwnPasskey } from './create'
+import { createOwnPasskey, personHere } from './create'
 
 const OFFER_DELAY_MS = 1200
 /** Whoever answers later may not be the one who typed the access code. */
@@ -18,8 +17,6 @@ const OFFERED_MAX = 20
 
 /** Whom this device has offered a passkey, or needn't. */
 const offered = createRecentList('velmo.passkeys.offered.v1', OFFERED_MAX)
-
-const personHere = () => readStoredSession()?.user.id
 
 async function create() {
   const { passkeys, common } = currentText()

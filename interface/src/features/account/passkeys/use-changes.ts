@@ -1,8 +1,8 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { type PasskeyStep, passkeyProblem } from '@/lib/passkeys/problems'
 import { secondStepNeeded } from '@/providers/auth/second-step'
-import { useFocusEffect } from '@/router/router'
+import { useFocusEffect, useStillHere } from '@/router/router'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 type Change = {
@@ -16,7 +16,20 @@ type Change = {
 export function useChanges() {
   const { common, passkeys } = useI18n().text
   const { attempt, busy } = useAttempt()
-  const [waiting, setWaiting] = useState<Change | null>(null)
+  const stillHere = useStillHere()
+  const [isWaiting, setIsWaiting] = useState(false)
+  // Read when the code has been checked: the person may have given up or left by then.
+  const waiting = useRef<Change>(undefined)
+  const wait = (change?: Change) => {
+    waiting.current = change
+    setIsWaiting(change !== undefined)
+  }
+  useEffect(
+    () => () => {
+      waiting.current = undefined
+    },
+    [],
+  )
   // Known before the press: browsers open the system's dialog only shortly after it.
   const needsCode = useRef(false)
   const look = useCallback(() => {
@@ -34,7 +47,7 @@ export function useChanges() {
           await change.run()
         } catch (error) {
           const problem = passkeyProblem(error, change.step)
-          if (problem === 'needsCode') setWaiting(change)
+          if (problem === 'needsCode') wait(change)
           else if (problem !== 'cancelled') throw new Error(passkeys.errors[problem])
         }
       },
@@ -44,18 +57,20 @@ export function useChanges() {
   return {
     busy,
     /** Whether one waits for the code. */
-    waiting: waiting !== null,
+    waiting: isWaiting,
     start(change: Change) {
-      if (needsCode.current) setWaiting(change)
+      if (needsCode.current) wait(change)
       else void carryOut(change)
     },
     goOn() {
       needsCode.current = false
-      setWaiting(null)
+      const change = waiting.current
+      wait()
       // Too long after the press no dialog would open: the person presses again.
-      const tooLate = waiting?.step === 'create' && navigator.userActivation?.isActive === false
-      if (waiting && !tooLate) void carryOut(waiting)
+      const tooLate =
+        change?.step === 'create' && !(stillHere() && navigator.userActivation?.isActive !== false)
+      if (change && !tooLate) void carryOut(change)
     },
-    giveUp: () => setWaiting(null),
+    giveUp: () => wait(),
   }
 }

@@ -12,20 +12,31 @@ const without = (rows: Rows, id: string) => rows.filter(row => row.id !== id)
 /** The person's passkeys, asked for at each return to the screen. */
 export function usePasskeys() {
   const { value, error, reload, change } = useFollowed(passkeys)
+  /** After a failure too: only the answer may have been lost, or the passkey was gone already. */
+  const lookAgain = <T>(work: Promise<T>) =>
+    work.catch(failure => {
+      void reload()
+      throw failure
+    })
   return {
     rows: value,
     error,
     reload,
     create: () =>
-      change({
-        request: createOwnPasskey,
-        accept: (now, made) => [made, ...without(now, made.id)],
-      }),
-    remove: (id: string) => change({ request: () => deletePasskey(id), accept: now => without(now, id) }),
+      lookAgain(
+        change({
+          request: createOwnPasskey,
+          accept: (now, made) => [made, ...without(now, made.id)],
+        }),
+      ),
+    remove: (id: string) =>
+      lookAgain(change({ request: () => deletePasskey(id), accept: now => without(now, id) })),
     rename: (id: string, name: string) =>
-      change({
-        request: () => renamePasskey(id, name),
-        accept: now => now.map(row => (row.id === id ? { ...row, name } : row)),
-      }),
+      lookAgain(
+        change({
+          request: () => renamePasskey(id, name),
+          accept: now => now.map(row => (row.id === id ? { ...row, name } : row)),
+        }),
+      ),
   }
 }

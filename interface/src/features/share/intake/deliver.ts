@@ -25,6 +25,7 @@ async function read({ path, name = 'file' }: SharedFile): Promise<File | null> {
 export async function deliver(body: ChatBody, items: readonly SharedItem[]) {
   const { share, chat, common } = body.text()
   const stillMine = accountScope(body.api())
+  body.scrollToNewest()
   const isMedia = ({ kind }: SharedItem) => kind === 'image' || kind === 'video'
   const waits = items.some(isMedia)
   const words: string[] = []

@@ -12,7 +12,7 @@ import {
   type SheetSelection,
   selectionOf,
 } from '../sheet/boxes'
-import { addr, type CellPos, extent, type SheetPage } from '../sheet/cells'
+import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import { type Axis, autosum, setBold, setWidth, shift, sortRows } from '../sheet/changes'
 import { clearBox, copyBox, lastClipText, pasteAt, rememberClip } from '../sheet/clip'
 import { type Evaluator, evaluator } from '../sheet/evaluator'
@@ -63,6 +63,10 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
 
   const isTyping = () => views.field !== null && document.activeElement === views.field
   const leaveField = () => views.grid?.focus({ preventScroll: true })
+  /** The next character belongs to another text than the last one. */
+  function endTyping() {
+    if (isTyping() && !byFinger) leaveField()
+  }
 
   function editText(how: 'goOn' | 'replace' = 'goOn') {
     const { field } = views
@@ -71,7 +75,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     field.setSelectionRange(how === 'replace' ? 0 : field.value.length, field.value.length)
   }
 
-  const size = () => sizeOf(extent(page()), now().cell, views.width)
+  const size = () => sizeOf(page(), now().cell, views.width)
 
   function commit() {
     const next = settled(now())
@@ -83,6 +87,13 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
   function change(make: (page: SheetPage) => SheetPage) {
     commit()
     sheet.change(withPage(now(), make(page())))
+  }
+
+  /** The same where other cells may take the place of the current one. */
+  function rearrange(make: (page: SheetPage) => SheetPage) {
+    change(make)
+    drop()
+    endTyping()
   }
 
   function select(cell: CellPos) {
@@ -137,6 +148,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
   function pickPage(at: number) {
     commit()
     drop()
+    endTyping()
     content.set({ ...now(), at, cell: A1, draft: null })
     views.reveal(A1)
   }
@@ -168,7 +180,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     confirm(dc: number, dr: number) {
       editor.move(dc, dr)
       filling = true
-      if (!byFinger) leaveField()
+      endTyping()
     },
 
     move(dc: number, dr: number) {
@@ -258,13 +270,11 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     },
 
     insert(axis: Axis, at: number) {
-      change(page => shift(page, axis, at, 1))
-      drop()
+      rearrange(page => shift(page, axis, at, 1))
     },
 
     remove(axis: Axis, first: number, last = first) {
-      change(page => shift(page, axis, first, first - last - 1))
-      drop()
+      rearrange(page => shift(page, axis, first, first - last - 1))
     },
 
     removeMarked(axis: Axis) {
@@ -276,8 +286,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
 
     sort(way: 1 | -1, locale: string) {
       commit()
-      change(page => sortRows(page, now().cell.col, way, valueAt, locale))
-      drop()
+      rearrange(page => sortRows(page, now().cell.col, way, valueAt, locale))
     },
 
     setWidth: (col: number, width: number) => change(page => setWidth(page, col, width)),
@@ -340,6 +349,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
 
     removePage(at: number) {
       drop()
+      endTyping()
       const pages = now().pages.filter((_, index) => index !== at)
       if (pages.length) sheet.change({ ...now(), pages, at: 0, cell: A1, draft: null })
     },
