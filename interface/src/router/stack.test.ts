@@ -17,8 +17,8 @@ test('a chat that is open comes up again as it was, with the new parameters', ()
 })
 
 test('a note that is open comes up again, or its older screen would write over it', () => {
-  const stack = open('/(tabs)/space', '/note/1', '/chat/2', '/space-list?kind=note', '/note/1')
-  expect(addresses(stack)).toEqual(['/space', '/chat/2', '/space-list?kind=note', '/note/1'])
+  const stack = open('/(tabs)/space', '/note/1', '/chat/2', '/space-list', '/note/1')
+  expect(addresses(stack)).toEqual(['/space', '/chat/2', '/space-list', '/note/1'])
 })
 
 test('there is one tab shell, and its tabs keep what they were opened with', () => {
