@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { channelLanguageNames } from '@/lib/media-kinds/channel-languages'
 import { seed } from '@/providers/messenger/local/core/seed'
 import { routeNames } from '@/router/routes'
 import { closeApp, newPerson, openApp } from './support/app'
@@ -89,7 +90,10 @@ test.each(['en', 'start'])('A start without its file "%s" says so', async file =
 })
 
 /** No dictionary holds the product's name, that of a key, and my own note on somebody. */
-const MAY_STAND = new Set(['Velmo', 'Ctrl', 'quietfox', 'Архитектор', 'бюро', 'Двор'])
+const MAY_STAND = new Set([
+  ...Object.values(channelLanguageNames),
+  ...['Velmo', 'Ctrl', 'quietfox', 'velmoid', 'DEMO', 'demo', 'Aa', 'fx', 'Архитектор', 'бюро', 'Двор'],
+])
 
 const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']
 
@@ -115,7 +119,8 @@ async function looseWords(path: string) {
 
   const texts: string[] = []
   for (const element of document.body.querySelectorAll<HTMLElement>(':not(script, style)')) {
-    if (element.closest('[data-later]')) continue
+    // What names its own language, such as a licence, comes from no dictionary.
+    if (element.closest('[data-later], body [lang]')) continue
     if (!element.checkVisibility({ visibilityProperty: true })) continue
     for (const child of element.childNodes) if (child instanceof Text) texts.push(child.data)
     for (const name of ['aria-label', 'placeholder', 'title', 'alt'])

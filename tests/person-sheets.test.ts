@@ -92,3 +92,32 @@ test('a message is reported with its sender and the reason', async () => {
   )
   expect(reports).toEqual([{ reason: 'spam', reported_user_id: bob.id, m: true }])
 })
+
+test('whoever has opened another chat while somebody is being blocked stays there', async () => {
+  const cara = await server.join('carla', 'Cara Sun')
+  const other = await good(ann.db.rpc('open_dm', { p_other: cara.id }))
+  await good(cara.db.from('messages').insert({ conversation_id: other, body: 'Hello' }).select())
+  await page.goto(`${server.url}/chats?chat=${chat}`)
+  await page.locator('article').getByText('Buy now').waitFor()
+  let blocked = () => {}
+  const answered = new Promise<void>(done => {
+    blocked = done
+  })
+  await page.route(/block/, async route => {
+    await page.getByTitle('Opens the profile').filter({ hasText: 'Cara Sun' }).waitFor()
+    const response = await route.fetch()
+    await route.fulfill({ response })
+    blocked()
+  })
+  await choose('Block')
+  await page.getByRole('dialog').getByRole('button', { name: 'Block' }).click()
+  await page.getByText('Hello').click()
+  await answered
+  await page.waitForTimeout(500)
+  expect(await header('Cara Sun').count()).toBe(1)
+
+  await page.unroute(/block/)
+  await choose('Block')
+  await page.getByRole('dialog').getByRole('button', { name: 'Block' }).click()
+  await header('Cara Sun').waitFor({ state: 'detached' })
+})

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
-import { openOnline } from './support/online'
+import { closeApp, newPerson } from './support/app'
+import { openOnline, sessionOf } from './support/online'
 import { writingIn } from './support/open-chat'
 
 let server: TestServer
@@ -58,4 +58,24 @@ test('a place at the edge of the map is found once it may be, and sent', async (
   const opened = theirs.context().waitForEvent('page')
   await theirs.getByRole('dialog').getByText('OpenStreetMap').click()
   await (await opened).waitForURL(/mlat=43.250000&mlon=179.999000/)
+})
+
+test('a finger that has opened the menu of a place chooses nothing when it is lifted', async () => {
+  const context = await newPerson({ width: 420, height: 800, touch: true, storage: sessionOf(bob) })
+  const page = await openOnline(server, bob, { context, path })
+  const card = page.getByRole('button', { name: 'Location. Open in maps' })
+  await card.waitFor()
+  const { x, y } = (await card.boundingBox())!
+  const finger = await context.newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', [{ x: x + 40, y: y + 40 }])
+  const reply = page.getByRole('menuitem', { name: 'Reply' })
+  await reply.waitFor()
+  await page.waitForTimeout(400)
+  await touch('touchEnd', [])
+  await page.waitForTimeout(300)
+  expect([await reply.count(), await page.getByRole('dialog').count()]).toEqual([1, 0])
+  await reply.tap()
+  await reply.waitFor({ state: 'detached' })
 })

@@ -44,7 +44,8 @@ select s.*, s.author_id = app.me() or exists (
   select from app.story_views v where v.story_id = s.id and v.user_id = app.me()) as seen
 from stories s
 where s.created_at > app.since('stories') and (s.author_id = app.me() or (
-  not app.blocked(s.author_id, app.me()) and (
+  -- First, or each look would weigh everybody's stories.
+  s.author_id in (select app.known_people(app.me())) and not app.blocked(s.author_id, app.me()) and (
     s.author_id in (select m.user_id from conversation_members m join conversations c on c.id = m.conversation_id
       where c.kind = 'group' and c.id in (select app.my_conversations()))
     or app.has_written(s.author_id, app.me()))));

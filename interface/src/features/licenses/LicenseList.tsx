@@ -31,7 +31,7 @@ export function LicenseList({ data: { packages, texts, links } }: { data: Licens
         />
       </ListGroup>
       {Object.entries(texts).map(([name, text]) => (
-        <section key={name} className={css.part}>
+        <section key={name} lang="en" className={css.part}>
           <Txt variant="bodyStrong" role="heading" aria-level={2}>
             {name}
           </Txt>
@@ -40,7 +40,7 @@ export function LicenseList({ data: { packages, texts, links } }: { data: Licens
           </Txt>
         </section>
       ))}
-      <div>
+      <div lang="en">
         {Object.entries(links).map(([name, link]) => (
           <Txt key={name} variant="caption" tone="muted">
             {`${name}: ${link}`}
@@ -52,7 +52,7 @@ export function LicenseList({ data: { packages, texts, links } }: { data: Licens
       </Txt>
       <LongGroup bare rows={rows}>
         {({ id, name, version, license, copyright }) => (
-          <div key={id} className={css.package}>
+          <div key={id} lang="en" className={css.package}>
             <Txt className={css.fixed}>{`${name} ${version}`}</Txt>
             <Txt variant="caption" tone="muted">
               {[license, copyright].filter(Boolean).join(' · ')}

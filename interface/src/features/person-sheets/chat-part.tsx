@@ -3,6 +3,7 @@ import { createStore, useStore } from '@/lib/store'
 import { goBack } from '@/router/back'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { isInFront } from '@/ui/chat/writing'
 import { askToBlock } from './blocking'
 import { NoteSheet, RenameSheet, type Reported, ReportSheet } from './entry'
 
@@ -12,7 +13,9 @@ const sheetOf = perChat(() => createStore<'note' | 'rename' | Reported | null>(n
 const peerOf = ({ conversation }: Pick<ReturnType<ChatBody['now']>, 'conversation'>) =>
   (conversation?.kind === 'dm' && conversation.peerId) || null
 
+/** Unless the person has gone elsewhere by themselves meanwhile. */
 function leave(body: ChatBody) {
+  if (!isInFront(body)) return
   const { onClose } = body.pane()
   if (body.embedded) onClose?.()
   else goBack()

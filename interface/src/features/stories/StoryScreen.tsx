@@ -1,7 +1,8 @@
-import { useContext, useEffect, useState } from 'react'
+import { useContext, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import type { StoryItem } from '@/lib/messenger/areas/stories'
+import { onNetworkBack } from '@/lib/net-wake'
 import { useAuth } from '@/providers/auth/auth'
 import { useErrorText } from '@/providers/messenger/answers'
 import { useMessenger } from '@/providers/messenger/context'
@@ -65,6 +66,8 @@ function Nothing({ error, onRetry, onLeave }: { error: unknown; onRetry: () => v
   const { stories, chat, crash } = useI18n().text
   const offline = isNetworkError(error)
   const trouble = useErrorText(offline ? error : null, stories.empty)
+  const again = useEffectEvent(onRetry)
+  useEffect(() => (offline ? onNetworkBack(() => again()) : undefined), [offline])
   return (
     <>
       <Txt className={css.nothing} role="status">

@@ -23,10 +23,17 @@ type Props = {
 export function PickCatcher({ hole, keep, offset, over, onClose }: Props) {
   const { common } = useI18n().text
   const pressed = useRef(false)
+  const pressedOver = useRef(false)
   const catchPress = useEffectEvent((event: MouseEvent) => {
-    if (!hole || event.defaultPrevented || over?.current?.contains(event.target as Node)) return
     // A click by key belongs to no place; dialogs lie above.
-    if (event.type === 'click' && !event.detail) return
+    if (event.defaultPrevented || (event.type === 'click' && !event.detail)) return
+    if (over?.current?.contains(event.target as Node)) {
+      if (event.type === 'pointerdown') pressedOver.current = true
+      // The finger whose long press has opened the menu is lifted from one of its rows.
+      else if (event.type === 'click' && !pressedOver.current) event.stopPropagation()
+      return
+    }
+    if (!hole) return
     if ((event.target as Element).closest('dialog')) return
     const frame = { x: 0, y: 0, width: window.innerWidth, height: window.innerHeight }
     const zone = tapZone({ x: event.clientX, y: event.clientY }, catcherPanes(hole, keep, frame), offset())

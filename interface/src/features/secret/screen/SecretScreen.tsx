@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fill } from '@/i18n/fill'
+import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { useScreenGuard, useScreenshots } from '@/lib/screen-guard/screen-guard'
 import { useAuth } from '@/providers/auth/auth'
@@ -14,6 +15,7 @@ import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { SecretConversation } from '../conversation/SecretConversation'
 import type { SecretEntry } from '../engine/records'
+import { secretLanguage } from '../menu-text'
 import { usePeer } from '../peer'
 import { peerOf, secretUserId } from '../peer-of'
 import {
@@ -59,6 +61,7 @@ function useInFront(id: string) {
 export function SecretScreen() {
   const id = textOf(useParams().id) ?? ''
   const texts = useSecretTexts()
+  const language = secretLanguage(useI18n().uiLanguage)
   const { attempt } = useAttempt()
   const me = secretUserId(useAuth().profile)
   const entry = useEntry(id)
@@ -83,7 +86,7 @@ export function SecretScreen() {
   }
 
   return (
-    <main className={css.screen} aria-label={texts.title}>
+    <main lang={language} className={css.screen} aria-label={texts.title}>
       <SecretHeader {...peer} onMenu={actions.length ? () => openMenu(true) : undefined} />
       <Body id={id} entry={entry} name={peer.name} onOpenPhoto={openPhoto} />
       <ActionSheet visible={menu} actions={actions} onClose={() => openMenu(false)} />

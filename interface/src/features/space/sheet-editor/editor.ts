@@ -12,7 +12,7 @@ import {
   type SheetSelection,
   selectionOf,
 } from '../sheet/boxes'
-import { addr, type CellPos, extent, type SheetPage } from '../sheet/cells'
+import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import { type Axis, autosum, setBold, setWidth, shift, sortRows } from '../sheet/changes'
 import { clearBox, copyBox, lastClipText, pasteAt, rememberClip } from '../sheet/clip'
 import { type Evaluator, evaluator } from '../sheet/evaluator'
@@ -75,7 +75,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     field.setSelectionRange(how === 'replace' ? 0 : field.value.length, field.value.length)
   }
 
-  const size = () => sizeOf(extent(page()), now().cell, views.width)
+  const size = () => sizeOf(page(), now().cell, views.width)
 
   function commit() {
     const next = settled(now())

@@ -1,5 +1,5 @@
 import type { CellBox } from '../sheet/boxes'
-import type { CellPos, Extent, SheetPage } from '../sheet/cells'
+import { type CellPos, type Extent, extent, type SheetPage } from '../sheet/cells'
 
 export const ROW = 32
 export const COLUMN = 96
@@ -12,11 +12,14 @@ const FREE_COLS = 4
 const FEWEST_ROWS = 60
 const FEWEST_COLS = 10
 
-/** How much of a page can be reached: some way beyond what is used. */
-export function sizeOf(used: Extent, cell: CellPos, width: number): Extent {
+/** How much of a page can be reached: some way beyond what is used, and as much as fills the window. */
+export function sizeOf(page: SheetPage, cell: CellPos, width: number): Extent {
+  const used = extent(page)
+  const cols = Math.max(used.cols + FREE_COLS, FEWEST_COLS, cell.col + 2)
+  const free = width - leftsOf(page, cols).at(-1)!
   return {
     rows: Math.min(Math.max(used.rows + FREE_ROWS, FEWEST_ROWS, cell.row + FREE_ROWS), MOST_ROWS),
-    cols: Math.max(used.cols + FREE_COLS, FEWEST_COLS, cell.col + 2, Math.ceil(width / COLUMN) + 1),
+    cols: free > 0 ? cols + Math.ceil(free / COLUMN) + 1 : cols,
   }
 }
 

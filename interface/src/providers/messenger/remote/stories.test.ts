@@ -7,7 +7,8 @@ const here = twoPeople()
 const jpeg = { uri: '', base64: '/9j/4AE=', mime: 'image/jpeg' as const, width: 900, height: 1600 }
 const stored = () =>
   here.server.own(query => query("select path from app.stored_files where bucket = 'stories'"))
-const ended = (url: string) => until(async () => (await fetch(url)).status === 404)
+/** A picture may go while it is being sent, which ends the connection. */
+const ended = (url: string) => until(async () => (await fetch(url).catch(() => null))?.status === 404)
 const seenBy = async ({ api }: RemotePerson) =>
   (await api.listStories()).map(({ displayName, total, unseen, mine }) => [displayName, total, unseen, mine])
 
