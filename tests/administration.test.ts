@@ -118,6 +118,32 @@ test('a line that is cut between the two steps of an appointment leaves an admin
   await page.getByText('Admin · 6/7').waitFor()
 })
 
+test('whoever leaves while something is saved stays where they went', async () => {
+  const { id } = await place('Late news')
+  const page = await open(ann, `/members/${id}?filter=admins`)
+  await button(page, 'Add admin').click()
+  await button(page, /Bob Ray/).click()
+  let answer = () => {}
+  const late = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/rpc/set_member_rights', async route => {
+    await late
+    await route.continue()
+  })
+  const sent = page.waitForRequest('**/rpc/set_member_rights')
+  await button(page, 'Make admin').click()
+  await sent
+  await page.goBack()
+  const admins = page.getByRole('heading', { name: 'Administrators' })
+  await admins.waitFor()
+  const answered = page.waitForResponse('**/rpc/set_member_rights')
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  expect(new URL(page.url()).pathname).toBe(`/members/${id}`)
+})
+
 test('settings wait for the server, and what is typed meanwhile stays', async () => {
   const { id } = await place('Slow news')
   const page = await open(ann, `/manage/${id}`)
