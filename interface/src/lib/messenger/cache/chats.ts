@@ -168,12 +168,6 @@ function forgetMemory() {
 }
 onAccountLeft(forgetMemory)
 
-/** What is on its way to the storage or from the server no longer gets there. The stored keys stay. */
-export function leaveChatArea() {
-  refuseAnswers()
-  forgetMemory()
-}
-
 /**
  * Wipes all that is stored of chats and the feed. The account goes on: refusing its answers here would leave open chats
  * deaf and texts unsent.
