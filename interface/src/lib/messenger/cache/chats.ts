@@ -3,7 +3,7 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { onMakeRoom, storage } from '@/lib/storage/storage'
-import { FEED_KEY, LIST_KEY } from './lists'
+import { FEED_KEY, forgetLists, LIST_KEY } from './lists'
 import { dropHalfOfTranslations, forgetTranslations } from './translations'
 import { dropWrites, writeNext, writeSoon } from './write-queue'
 
@@ -174,10 +174,20 @@ export function leaveChatArea() {
   forgetMemory()
 }
 
-/** Wipes all that is stored of chats and the feed. */
-export function forgetChats() {
-  leaveChatArea()
-  const { light, heavy } = chatAreaKeys()
-  for (const key of [...light, ...heavy]) storage.remove(key)
+/**
+ * Wipes all that is stored of chats and the feed. The account goes on: refusing its answers here would leave open chats
+ * deaf and texts unsent.
+ */
+export function clearStoredChats() {
+  const { heavy } = chatAreaKeys()
+  forgetMemory()
+  for (const key of heavy) storage.remove(key)
+  forgetLists()
   forgetTranslations()
+}
+
+/** The same for an account that leaves: what is on its way doesn't come back either. */
+export function forgetChats() {
+  refuseAnswers()
+  clearStoredChats()
 }
