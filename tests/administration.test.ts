@@ -200,6 +200,23 @@ test('settings wait for the server, and what is typed meanwhile stays', async ()
   expect(await name.inputValue()).toBe('Quick news today!')
 })
 
+test('a channel shows in the feed as the server answered, also when it can’t be asked again', async () => {
+  const { id } = await place('Fed news')
+  const page = await open(ann, '/chats')
+  const state = (in_feed: boolean) => ({ json: { status: 'approved', in_feed, checklist: {} } })
+  await page.route('**/rpc/channel_feed_state', route => route.fulfill(state(false)))
+  await page.goto(`${server.url}/manage/${id}`)
+  const shown = page.getByRole('switch', { name: 'Show in Browse' })
+  await expect.poll(() => shown.getAttribute('aria-checked')).toBe('false')
+  await page.route('**/rpc/channel_feed_state', route => route.abort())
+  await page.route('**/rpc/request_channel_feed', route => route.fulfill(state(true)))
+  await shown.click()
+  await page.getByText('Posts from this channel appear in Browse again').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => shown.isEnabled()).toBe(true)
+  expect(await shown.getAttribute('aria-checked')).toBe('true')
+})
+
 test('five thousand subscribers are a short page, and the last is found without a request', async () => {
   const { id } = await place('Crowd')
   await server.own(query =>

@@ -1,4 +1,4 @@
-import { use, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { ReactionPicker } from '@/features/stickers/entry'
 import { useI18n } from '@/i18n/i18n'
@@ -27,6 +27,7 @@ import { begunAt } from './writing'
 
 /** Frames. */
 const SETTLES = 10
+const AT_END = 80
 const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
 
 const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
@@ -161,6 +162,20 @@ function End({ sent }: { sent: number }) {
     const box = scroller?.current
     if (sent && box) return toEnd(box)
   }, [sent, scroller])
+
+  // A keyboard, or what is answered, would cover the last comments.
+  useEffect(() => {
+    const box = scroller?.current
+    if (!box) return
+    let height = box.clientHeight
+    const watch = new ResizeObserver(() => {
+      const wasAtEnd = box.scrollHeight - box.scrollTop - height < AT_END
+      height = box.clientHeight
+      if (wasAtEnd) box.scrollTop = box.scrollHeight
+    })
+    watch.observe(box)
+    return () => watch.disconnect()
+  }, [scroller])
   return null
 }
 

@@ -19,10 +19,7 @@ const mirrors = createFollowed<ChannelMirror>({ ask: (api, id) => api.tgMirror(i
 /** A channel of an outside messenger whose new posts are copied here. */
 export function MirrorSection({ conversationId: id }: { conversationId: string }) {
   const { value, loading, reload } = useFollowed(mirrors, id)
-  // Asked anew after a failure, it stays: somebody may be typing.
-  const [answered, setAnswered] = useState(false)
-  if (!loading && !answered) setAnswered(true)
-  if (!answered) return null
+  if (loading) return null
   return value ? <Connected id={id} mirror={value} reload={reload} /> : <Connect id={id} reload={reload} />
 }
 
