@@ -41,18 +41,22 @@ const field = (page: Page, name: string) => page.getByLabel(name, { exact: true 
 const stored = async (columns: string) =>
   (await good(ann.db.from('profiles').select(columns).eq('id', ann.id).single())) as Record<string, unknown>
 
+const photos = (page: Page) => page.getByRole('button', { name: /^Open the photo/ })
+async function addPhoto(page: Page) {
+  await button(page, 'Add a photo or video').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button(page, 'Photo or video from gallery').click(),
+  ])
+  await chooser.setFiles('interface/assets/demo/medeu.jpg')
+  await button(page, 'Done').click()
+  await photos(page).waitFor()
+}
+
 test('what one changes of oneself is what others see', async () => {
   const mine = await open(ann, '/profile')
   const besides = await openApp({ url: server.url, context: mine.context(), path: '/settings' })
-  const photos = button(mine, 'Add a photo or video')
-  await photos.click()
-  const [chooser] = await Promise.all([
-    mine.waitForEvent('filechooser'),
-    button(mine, 'Photo or video from gallery').click(),
-  ])
-  await chooser.setFiles('interface/assets/demo/medeu.jpg')
-  await button(mine, 'Done').click()
-  await mine.getByRole('button', { name: /^Open the photo/ }).waitFor()
+  await addPhoto(mine)
   await button(mine, 'Name colour 4').click()
   await button(mine, 'Avatar colour 5').click()
   await field(mine, 'Name').fill('Anna Lake')
@@ -116,6 +120,19 @@ test('what the server refuses stays as it was typed, and nothing of it is kept',
       display_name: 'Anna of the Lake',
       velmo_id: 'anna_rows',
     })
+})
+
+test('a photo added after the last one was deleted stays closed', async () => {
+  const page = await open(bob, '/profile')
+  await addPhoto(page)
+  await photos(page).click()
+  const remove = button(page, 'Delete')
+  await remove.click()
+  await remove.last().click()
+  await photos(page).waitFor({ state: 'detached' })
+  await addPhoto(page)
+  await page.waitForTimeout(300)
+  expect(await remove.count()).toBe(0)
 })
 
 test('a status is asked for once its conditions are met, and then stands under the name', async () => {
