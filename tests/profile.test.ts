@@ -106,7 +106,11 @@ test('what the server refuses stays as it was typed, and nothing of it is kept',
     expect(await stored('display_name')).toEqual({ display_name: before })
   }
 
-  // The new ID holds all the same, and one has to know it.
+  // The new ID holds all the same, even where the answer gets lost, and one has to know it.
+  await page.route('**/rpc/set_velmo_id', async route => {
+    await route.fetch()
+    await route.abort()
+  })
   await field(page, 'Velmo ID').fill('anna_rows')
   server.fail({ on: saving, answer: { status: 400, json: refused }, times: 1 })
   await button(page, 'Save').click()

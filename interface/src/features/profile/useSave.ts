@@ -8,7 +8,7 @@ import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { canHaveName, changesOf, type DraftStore, hasNewId, isSameText, wantedId, withLink } from './draft'
-import { takeOver, updateProfile } from './take-over'
+import { changeId, takeOver, updateProfile } from './take-over'
 
 /** Sends all that was typed, then closes the screen. */
 export function useSave(draft: DraftStore, profile: Profile) {
@@ -36,7 +36,7 @@ export function useSave(draft: DraftStore, profile: Profile) {
     async function send() {
       if (hasNewId(typed, profile))
         await takeOver(api, async () => {
-          newId = (await api.setVelmoId(wantedId(typed))) || wantedId(typed)
+          newId = await changeId(api, profile, wantedId(typed))
           return { velmoId: newId }
         })
       if (Object.keys(changes).length) await updateProfile(api, changes)
