@@ -52,15 +52,15 @@ const actions: Record<string, Action> = {
 
 /** The function `game-durak`. */
 export const judgeDurak =
-  ({ own }: Database) =>
+  ({ as }: Database) =>
   async (request: Request, { action, ...asked }: Row) => {
-    const { id, session } = request.person()
-    if (!Object.hasOwn(actions, action)) throw refused('bad_request')
+    const person = request.person()
+    if (typeof action !== 'string' || !Object.hasOwn(actions, action)) throw refused('bad_request')
     try {
-      return await own(async query => {
+      return await as(person, async query => {
         // In their name, but with the server's rights: nobody else may look into a deal.
-        await query("select app.enter($1, $2), set_config('role', 'none', true)", [session, id])
-        return actions[action]!(query, id, asked)
+        await query("select set_config('role', 'none', true)")
+        return actions[action]!(query, person.id, asked)
       })
     } catch (error) {
       if (isSqlError(error) && error.code.startsWith('VE')) throw refused(error.code)

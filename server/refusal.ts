@@ -47,6 +47,6 @@ const statuses: Record<string, number> = {
 export function sqlRefusal(error: SqlError): Refusal {
   if (error.code === sessionEnded) return refuse(401, 'PGRST301', error.message)
   // The failing row holds columns that are the server's.
-  const details = error.code === '23514' ? null : error.detail || null
+  const details = ['23502', '23514'].includes(error.code) ? null : error.detail || null
   return refuse(statuses[error.code] ?? 400, error.code, error.message, details)
 }

@@ -118,6 +118,32 @@ test('a line that is cut between the two steps of an appointment leaves an admin
   await page.getByText('Admin · 6/7').waitFor()
 })
 
+test('whoever leaves while something is saved stays where they went', async () => {
+  const { id } = await place('Late news')
+  const page = await open(ann, `/members/${id}?filter=admins`)
+  await button(page, 'Add admin').click()
+  await button(page, /Bob Ray/).click()
+  let answer = () => {}
+  const late = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/rpc/set_member_rights', async route => {
+    await late
+    await route.continue()
+  })
+  const sent = page.waitForRequest('**/rpc/set_member_rights')
+  await button(page, 'Make admin').click()
+  await sent
+  await page.goBack()
+  const admins = page.getByRole('heading', { name: 'Administrators' })
+  await admins.waitFor()
+  const answered = page.waitForResponse('**/rpc/set_member_rights')
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  expect(new URL(page.url()).pathname).toBe(`/members/${id}`)
+})
+
 test('settings wait for the server, and what is typed meanwhile stays', async () => {
   const { id } = await place('Slow news')
   const page = await open(ann, `/manage/${id}`)
@@ -172,6 +198,23 @@ test('settings wait for the server, and what is typed meanwhile stays', async ()
   await expect.poll(stored).toBe('Quick news today')
   await expect.poll(() => button(page, 'Save').isEnabled()).toBe(true)
   expect(await name.inputValue()).toBe('Quick news today!')
+})
+
+test('a channel shows in the feed as the server answered, also when it can’t be asked again', async () => {
+  const { id } = await place('Fed news')
+  const page = await open(ann, '/chats')
+  const state = (in_feed: boolean) => ({ json: { status: 'approved', in_feed, checklist: {} } })
+  await page.route('**/rpc/channel_feed_state', route => route.fulfill(state(false)))
+  await page.goto(`${server.url}/manage/${id}`)
+  const shown = page.getByRole('switch', { name: 'Show in Browse' })
+  await expect.poll(() => shown.getAttribute('aria-checked')).toBe('false')
+  await page.route('**/rpc/channel_feed_state', route => route.abort())
+  await page.route('**/rpc/request_channel_feed', route => route.fulfill(state(true)))
+  await shown.click()
+  await page.getByText('Posts from this channel appear in Browse again').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => shown.isEnabled()).toBe(true)
+  expect(await shown.getAttribute('aria-checked')).toBe('true')
 })
 
 test('five thousand subscribers are a short page, and the last is found without a request', async () => {

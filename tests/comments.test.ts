@@ -97,6 +97,18 @@ test('a reader of a busy post isn’t disturbed', async () => {
   await expect.poll(async () => (await takeDraws(page, '[data-old]')).inside).toBeGreaterThan(0)
 })
 
+test('what one writes comes into view, however long the list', async () => {
+  const { id, path } = await publish('Tell us all')
+  const long = Array.from({ length: 150 }, () => ({ message_id: id, body: 'and so on '.repeat(60) }))
+  await good(bob.db.from('post_comments').insert(long).select('id'))
+  const page = await openOnline(server, eve, { path })
+  await expect.poll(() => shown(page)).toHaveLength(150)
+  await write(page, 'To the point')
+  const own = page.getByText('To the point')
+  const isInView = async () => ((await own.boundingBox())?.y ?? Number.POSITIVE_INFINITY) < 820
+  await expect.poll(isInView).toBe(true)
+})
+
 test('words that didn’t get through wait where they were written', async () => {
   const { id, path } = await publish('Anything else?')
   const page = await openOnline(server, bob, { path })

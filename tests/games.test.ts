@@ -191,6 +191,13 @@ test('what is said while the chat sheet is closed stays unread until it is opene
   await openChat.first().click()
   await page.getByRole('log').getByText('Psst').first().waitFor()
   await expect.poll(unread).toBe(0)
+  await table(page).or(page.getByRole('dialog')).getByPlaceholder('Message').last().fill('Your tur')
+  await page.setViewportSize({ width: 1180, height: 820 })
+  await page
+    .getByRole('complementary')
+    .getByPlaceholder('Message')
+    .and(page.locator('[value="Your tur"]'))
+    .waitFor()
 })
 
 test('no message about a game makes a chat unusable', async () => {

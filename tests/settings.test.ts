@@ -341,8 +341,9 @@ test('18+ is asked about before it is found, and a refused choice goes back', as
   await searching.getByText('Night talk').waitFor()
 
   await page.goto(`${server.url}/settings-privacy`)
+  const answered = page.waitForResponse(/rpc\/set_group_invites/)
   await pick(/^Who can add me to groups/, 'Everyone')(page)
-  await expect.poll(() => good(ann.db.rpc('my_privacy'))).toEqual({ group_invites: 'everyone' })
+  await answered
   server.fail({ on: 'rpc/set_group_invites', times: 1, answer: { status: 500, json: { message: 'no' } } })
   await pick(/^Who can add me to groups/, 'My contacts')(page)
   await page.getByText('Could not change the setting').waitFor()

@@ -67,6 +67,7 @@ export default function Comments() {
           comment={comment}
           answered={comments.find(({ id }) => id === comment.replyTo)}
           postMine={false}
+          postBody={post.body}
           picked={picked === comment.id}
           on={on}
         />

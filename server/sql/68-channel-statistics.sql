@@ -19,7 +19,7 @@ begin
       select count(*) from messages m join app.views v on v.message_id = m.id
       where m.conversation_id = p_conversation
         and v.seen_at >= day at time zone 'UTC' and v.seen_at < (day + interval '1 day') at time zone 'UTC') as views
-    from generate_series(today - length + 1, today, interval '1 day') day
+    from generate_series((today - length + 1)::timestamp, today, interval '1 day') day
   )
   select json_build_object(
     'days', length,

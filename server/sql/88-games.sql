@@ -132,6 +132,14 @@ create function app.leave_games() returns trigger language plpgsql security defi
 end $$;
 create trigger leave_games before delete on app.people for each row execute function app.leave_games();
 
+-- Whoever has left a chat can't move there any more: the other one would wait for ever.
+create function app.leave_games_here() returns trigger language plpgsql security definer as $$ begin
+  perform app.give_up(id, old.user_id) from game_sessions
+  where conversation_id = old.conversation_id and old.user_id in (player_a, player_b) and status <> 'finished';
+  return null;
+end $$;
+create trigger leave_games after delete on conversation_members for each row execute function app.leave_games_here();
+
 -- The first deal takes the second seat too: a game that runs without its cards would be seen. `open`: what both may see;
 -- `actor`: the seat whose turn it is.
 create function app.keep_deal(game uuid, dealt jsonb, open jsonb, actor int) returns game_sessions

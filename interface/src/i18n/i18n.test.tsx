@@ -145,10 +145,13 @@ test('The language stays when the chosen one can’t be loaded', async () => {
   await act(async () => {
     done = await before.setLanguage('ru')
   })
-  vi.doUnmock('./ru')
   expect(done).toBe(false)
   expect(last().i18n).toBe(before)
   expect({ ...localStorage }).toEqual({})
+  // Nobody waits for it any more once another one is chosen.
+  const both = await act(() => Promise.all([before.setLanguage('ru'), before.setLanguage('system')]))
+  expect(both).toEqual([true, true])
+  vi.doUnmock('./ru')
 })
 
 test('Dates fall back to a locale that the platform can write', async () => {

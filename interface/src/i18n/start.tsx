@@ -62,7 +62,7 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
   try {
     text = await loadDictionary(languageOf(setting))
   } catch {
-    return false
+    return wish !== latestWish
   }
   // Chosen again while this one loaded.
   if (wish !== latestWish) return true

@@ -13,6 +13,8 @@ export type Look = {
 const plain: Look = {}
 const fade: Look = { transition: 'fade' }
 const sheet: Look = { transition: 'rise' }
+/** A document that stood on the stack twice would be written over by its older screen. */
+const paper: Look = { identity: (_route, { id }) => textOf(id) }
 
 /** Every screen by the name of its route file: `[id]` is a parameter, `(tabs)` adds nothing to the address. */
 export const routes = {
@@ -84,8 +86,8 @@ export const routes = {
   'settings-data': plain,
   workspace: plain,
   'space-list': plain,
-  'sheet/[id]': plain,
-  'note/[id]': plain,
+  'sheet/[id]': paper,
+  'note/[id]': paper,
   'file-view': plain,
   contacts: plain,
   'space-publish': plain,

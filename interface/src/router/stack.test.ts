@@ -16,6 +16,11 @@ test('a chat that is open comes up again as it was, with the new parameters', ()
   expect(addresses(push(after, placeOf('/person/1')))).toHaveLength(4)
 })
 
+test('a note that is open comes up again, or its older screen would write over it', () => {
+  const stack = open('/(tabs)/space', '/note/1', '/chat/2', '/space-list', '/note/1')
+  expect(addresses(stack)).toEqual(['/space', '/chat/2', '/space-list', '/note/1'])
+})
+
 test('there is one tab shell, and its tabs keep what they were opened with', () => {
   let stack = open({ pathname: '/(tabs)/chats', params: { open: '7' } }, '/(tabs)/people', '/person/1')
   stack = push(stack, placeOf('/(tabs)/calls'))

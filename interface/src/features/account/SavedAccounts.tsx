@@ -24,7 +24,12 @@ export function SavedAccounts() {
             key={id}
             left={
               <ListAvatar size={36}>
-                <Avatar label={displayName.charAt(0)} color={avatarColor} url={avatarUrl} size={36} />
+                <Avatar
+                  label={[...displayName][0]?.toUpperCase() ?? '?'}
+                  color={avatarColor}
+                  url={avatarUrl}
+                  size={36}
+                />
               </ListAvatar>
             }
             title={displayName}

@@ -50,13 +50,14 @@ type Props = {
   /** The comment that it answers, while that is there. */
   answered: Comment | undefined
   postMine: boolean
+  postBody: string
   /** Its reactions are open. */
   picked: boolean
   on: CommentActions
 }
 
 /** A comment. It is drawn again only when something in it has changed. */
-export const CommentRow = memo(function CommentRow({ comment, answered, postMine, picked, on }: Props) {
+export const CommentRow = memo(function CommentRow({ comment, picked, on, ...rest }: Props) {
   const { id, mine, sticker, body, reactions } = comment
   const { chat } = useI18n().text
   const row = useRef<HTMLElement>(null)
@@ -116,7 +117,7 @@ export const CommentRow = memo(function CommentRow({ comment, answered, postMine
         <Author comment={comment} />
         <div className={css.column}>
           <NameLine comment={comment} />
-          <Answered comment={comment} answered={answered} postMine={postMine} />
+          <Answered comment={comment} {...rest} />
           {sticker ? (
             <span role="img" aria-label={body}>
               <StickerBubble id={sticker} emoji={body} size={STICKER} />
@@ -211,7 +212,7 @@ function NameLine({ comment }: { comment: Comment }) {
 }
 
 /** What it answers, or the words that it quotes. */
-function Answered({ comment, answered, postMine }: Pick<Props, 'comment' | 'answered' | 'postMine'>) {
+function Answered({ comment, answered, postMine, postBody }: Omit<Props, 'picked' | 'on'>) {
   const { comments, profile } = useI18n().text
   const { scheme } = usePalette()
   const quote = comment.replyQuote?.trim()
@@ -226,7 +227,7 @@ function Answered({ comment, answered, postMine }: Pick<Props, 'comment' | 'answ
             {name}
           </Txt>
           <Txt variant="callout" numberOfLines={4}>
-            {shownText(answered ? quotePlain(quote, answered.body) : quote, answered?.mine ?? postMine)}
+            {shownText(quotePlain(quote, answered?.body ?? postBody), answered?.mine ?? postMine)}
           </Txt>
         </div>
         <span className={css.quoteMark} aria-hidden>

@@ -1,11 +1,11 @@
-import { use, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { ReactionPicker } from '@/features/stickers/entry'
 import { useI18n } from '@/i18n/i18n'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
-import type { Comment } from '@/lib/messenger/areas/comments'
+import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import type { CommentsProps } from '@/ui/chat-list/slots'
@@ -25,6 +25,9 @@ import { useThread } from './use-thread'
 import { Writing, type WritingHandle } from './Writing'
 import { begunAt } from './writing'
 
+/** Frames. */
+const SETTLES = 10
+const AT_END = 80
 const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
 
 const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
@@ -74,7 +77,9 @@ function View({ id, post, conversationId, embedded = false, onClose }: CommentsP
     [photo, post],
   )
   const hasMenu = post && !post.sticker && Boolean(post.body.trim()) && !guarded
-  const count = Math.max(comments?.length ?? 0, post?.commentsCount ?? 0)
+  // The post was read earlier; only where the list is cut does its count know more.
+  const whole = comments !== null && comments.length < MOST_COMMENTS
+  const count = whole ? comments.length : Math.max(comments?.length ?? 0, post?.commentsCount ?? 0)
   return (
     <Screen
       title={words.title}
@@ -83,6 +88,7 @@ function View({ id, post, conversationId, embedded = false, onClose }: CommentsP
         <Writing
           ref={writing}
           postId={id}
+          post={post}
           thread={thread}
           embedded={embedded}
           picked={picked !== null}
@@ -114,6 +120,7 @@ function View({ id, post, conversationId, embedded = false, onClose }: CommentsP
             comment={comment}
             answered={byId.get(comment.replyTo ?? '')}
             postMine={post?.mine ?? false}
+            postBody={post?.body ?? ''}
             picked={picked === comment.id}
             on={on}
           />
@@ -153,13 +160,41 @@ function End({ sent }: { sent: number }) {
   const scroller = use(ScrollerContext)
   useLayoutEffect(() => {
     const box = scroller?.current
-    if (sent && box)
-      box.scrollTo({
-        top: box.scrollHeight,
-        behavior: 'still' in document.documentElement.dataset ? 'instant' : 'smooth',
-      })
+    if (sent && box) return toEnd(box)
   }, [sent, scroller])
+
+  // A keyboard, or what is answered, would cover the last comments.
+  useEffect(() => {
+    const box = scroller?.current
+    if (!box) return
+    let height = box.clientHeight
+    const watch = new ResizeObserver(() => {
+      const wasAtEnd = box.scrollHeight - box.scrollTop - height < AT_END
+      height = box.clientHeight
+      if (wasAtEnd) box.scrollTop = box.scrollHeight
+    })
+    watch.observe(box)
+    return () => watch.disconnect()
+  }, [scroller])
   return null
+}
+
+function toEnd(box: HTMLElement) {
+  const { scrollHeight: top, scrollTop, clientHeight } = box
+  const near = top - scrollTop - clientHeight < clientHeight / 2
+  if (near && !('still' in document.documentElement.dataset)) {
+    box.scrollTo({ top, behavior: 'smooth' })
+    return
+  }
+  // Rows get their true heights only once they are near, and push the end away.
+  let frames = SETTLES
+  let next = 0
+  const follow = () => {
+    box.scrollTo({ top: box.scrollHeight, behavior: 'instant' })
+    if (frames--) next = requestAnimationFrame(follow)
+  }
+  follow()
+  return () => cancelAnimationFrame(next)
 }
 
 function Unread({ error, onRetry }: { error: unknown; onRetry: () => void }) {

@@ -4,9 +4,10 @@ import { useI18n } from '@/i18n/i18n'
 import { onTextDraftsChange, readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { useStore } from '@/lib/store'
-import { plainText } from '@/lib/text/rich'
+import { plainText, quotePlain } from '@/lib/text/rich'
 import { useMessenger } from '@/providers/messenger/context'
 import { useEscapeSteps } from '@/router/back'
 import { ComposerContext } from '@/ui/composer/bars'
@@ -19,6 +20,9 @@ import { begunAt, cameThrough, emptyField, fieldKey, quoteOf } from './writing'
 export type WritingHandle = { focus(): void; add(emoji: string): void }
 
 const ANYWHERE = { pack: null }
+
+const inQuotes = (words: string, source?: Pick<MessageView, 'body' | 'mine'>) =>
+  `“${shownText(quotePlain(words, source?.body ?? ''), source?.mine ?? false)}”`
 
 /** The field shows the edited comment's words, and afterwards again what had been typed before. */
 function useField(postId: string) {
@@ -49,6 +53,7 @@ function useField(postId: string) {
 type Props = {
   ref: Ref<WritingHandle>
   postId: string
+  post?: MessageView
   thread: Thread
   embedded: boolean
   /** The reactions of a comment are open, and go first when Escape is pressed. */
@@ -59,7 +64,7 @@ type Props = {
 }
 
 /** Where one writes under a post, and what stands over it. */
-export function Writing({ ref, postId, thread, embedded, picked, onUnpick, onSent, onClose }: Props) {
+export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick, onSent, onClose }: Props) {
   const { text } = useI18n()
   const { comments: words } = text
   const { comments, send, edit } = thread
@@ -127,13 +132,18 @@ export function Writing({ ref, postId, thread, embedded, picked, onUnpick, onSen
       ) : reply ? (
         <Context
           title={words.replyTo.replace('{name}', () => reply.authorName)}
-          body={quoted ? `“${shownText(quoted, reply.mine)}”` : shownText(plainText(reply.body), reply.mine)}
+          body={quoted ? inQuotes(quoted, reply) : shownText(plainText(reply.body), reply.mine)}
           icon="arrow-undo"
           onCancel={endReply}
         />
       ) : (
         quoted && (
-          <Context title={words.quotePost} body={`“${quoted}”`} icon="arrow-undo" onCancel={endReply} />
+          <Context
+            title={words.quotePost}
+            body={inQuotes(quoted, post)}
+            icon="arrow-undo"
+            onCancel={endReply}
+          />
         )
       )}
       <Composer

@@ -110,9 +110,17 @@ export function useThread(postId: string) {
     })
   }
 
-  async function ban(conversationId: string, personId: string, name: string) {
+  function ban(conversationId: string, personId: string, name: string) {
     const failed = { title: words.blockFailed, otherwise: common.retry }
-    if (await attempt(() => api.banMember(conversationId, personId), failed)) notice(words.blocked, name)
+    const run = async () => {
+      if (await attempt(() => api.banMember(conversationId, personId), failed)) notice(words.blocked, name)
+    }
+    askConfirm(
+      words.blockTitle,
+      words.blockCopy.replace('{name}', () => name),
+      { label: words.block, danger: true, onPress: run },
+      common.cancel,
+    )
   }
 
   return { comments: value, error, loading, reload, send, edit, remove, react, ban }

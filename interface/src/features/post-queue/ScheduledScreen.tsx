@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
+import { plainText } from '@/lib/text/rich'
 import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -126,7 +127,7 @@ function Message({ message, busy, act, onMove }: Props) {
               <Txt variant="calloutStrong">{scheduled.reply}</Txt>
               {replyQuote && (
                 <Txt variant="callout" numberOfLines={2}>
-                  “{replyQuote}”
+                  “{plainText(replyQuote)}”
                 </Txt>
               )}
             </div>

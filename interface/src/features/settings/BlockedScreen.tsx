@@ -47,12 +47,11 @@ function BlockedRow({ person }: { person: Person }) {
   const { id, displayName, velmoId, avatarColor, avatarUrl } = person
   const { privacy } = useI18n().text
   const api = useMessenger()
-  const { change } = useFollowed(followed)
   const { attempt, busy } = useAttempt()
   const unblock = () =>
     attempt(
       () =>
-        change({
+        followed('').change(api, {
           request: () => api.unblockPerson(id),
           accept: people => people.filter(each => each.id !== id),
         }),

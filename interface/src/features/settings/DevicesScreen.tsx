@@ -16,6 +16,7 @@ import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { ComingRows } from './ComingRows'
 import { LoadFailed } from './LoadFailed'
 
 const followed = createFollowed<Device[]>({ ask: api => api.listDevices() })
@@ -46,6 +47,7 @@ export function DevicesScreen() {
   const { text, fill } = useI18n()
   const { privacy } = text
   const { value, error, loading, reload } = useFollowed(followed)
+  const stillHere = useStillHere()
   const [showsOld, setShowsOld] = useState(false)
   const devices = value ?? []
   const old = devices.filter(device => isStale(device))
@@ -55,27 +57,31 @@ export function DevicesScreen() {
       {loading ? (
         <Loading />
       ) : (
-        <ListGroup footer={privacy.devicesCopy}>
-          {error !== null && <LoadFailed title={privacy.devicesLoadFailed} error={error} onRetry={reload} />}
-          {shown.map(device => (
-            <DeviceRow key={device.id} device={device} />
-          ))}
-          {old.length > 0 && (
-            <ListRow
-              icon={showsOld ? 'chevron-up' : 'time'}
-              tint={TILE_COLOR.gray}
-              title={showsOld ? privacy.devicesOldHide : fill(privacy.devicesOld, { count: old.length })}
-              titleLines={2}
-              chevron={false}
-              onPress={() => setShowsOld(!showsOld)}
-            />
-          )}
-          {devices.length === 0 && error === null && (
-            <ListRow icon="phone-portrait" tint={TILE_COLOR.green} title={privacy.devicesEmpty} />
-          )}
-        </ListGroup>
+        <ComingRows>
+          <ListGroup footer={privacy.devicesCopy}>
+            {error !== null && (
+              <LoadFailed title={privacy.devicesLoadFailed} error={error} onRetry={reload} />
+            )}
+            {shown.map(device => (
+              <DeviceRow key={device.id} device={device} />
+            ))}
+            {old.length > 0 && (
+              <ListRow
+                icon={showsOld ? 'chevron-up' : 'time'}
+                tint={TILE_COLOR.gray}
+                title={showsOld ? privacy.devicesOldHide : fill(privacy.devicesOld, { count: old.length })}
+                titleLines={2}
+                chevron={false}
+                onPress={() => setShowsOld(!showsOld)}
+              />
+            )}
+            {devices.length === 0 && error === null && (
+              <ListRow icon="phone-portrait" tint={TILE_COLOR.green} title={privacy.devicesEmpty} />
+            )}
+          </ListGroup>
+          {devices.some(({ current }) => !current) && <EndOthers stillHere={stillHere} />}
+        </ComingRows>
       )}
-      {devices.some(({ current }) => !current) && <EndOthers />}
     </Screen>
   )
 }
@@ -85,14 +91,13 @@ function DeviceRow({ device }: { device: Device }) {
   const { privacy } = text
   const { listTime } = useFormat()
   const api = useMessenger()
-  const { change } = useFollowed(followed)
   const { attempt, busy } = useAttempt()
   const { id, current, seenAt } = device
   const kind = kindOf(device)
   const end = () =>
     attempt(
       () =>
-        change({
+        followed('').change(api, {
           request: () => api.revokeDevice(id),
           accept: devices => devices.filter(each => each.id !== id),
         }),
@@ -119,15 +124,14 @@ function DeviceRow({ device }: { device: Device }) {
   )
 }
 
-function EndOthers() {
+/** It is gone with the last other device, and has more to tell then: the screen knows whether somebody reads it. */
+function EndOthers({ stillHere }: { stillHere: () => boolean }) {
   const { privacy } = useI18n().text
   const api = useMessenger()
-  const { change } = useFollowed(followed)
   const { attempt, busy } = useAttempt()
-  const stillHere = useStillHere()
   async function end() {
     const keysBefore = api.mode === 'online' ? await passkeyCount() : null
-    await change({
+    await followed('').change(api, {
       request: async () => api.revokeOtherDevices(await ownPushTokens()),
       accept: devices => devices.filter(({ current }) => current),
     })

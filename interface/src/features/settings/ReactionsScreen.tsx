@@ -14,6 +14,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
+import { ComingRows } from './ComingRows'
 import { EmojiPicker } from './EmojiPicker'
 import css from './ReactionsScreen.module.css'
 
@@ -40,46 +41,48 @@ export function ReactionsScreen() {
   }
   return (
     <Screen title={settings.reactions}>
-      <ListGroup footer={reactions.copy}>
-        <div className={css.slots}>
-          {quick.map((emoji, at) => (
-            <Pressable
-              key={at}
-              className={css.slot}
-              accessibilityLabel={fill(reactions.replace, { emoji })}
-              onPress={() => setSlot(at)}
-            >
-              {emoji}
-            </Pressable>
-          ))}
-        </div>
-      </ListGroup>
-      <ListGroup inset={ROW_PAD} footer={reactions.quickHint}>
-        <ListRow
-          title={reactions.quick}
-          toggle={{ value: double.on, onChange: on => setDoubleTapReaction({ on }) }}
-        />
-        {double.on && (
-          <ListRow
-            title={reactions.quickChosen}
-            value={double.emoji}
-            accessibilityLabel={`${reactions.quickChosen}: ${double.emoji}`}
-            onPress={() => setSlot('double')}
-          />
-        )}
-      </ListGroup>
-      {String(quick) !== String(DEFAULT_QUICK) && (
-        <ListGroup>
-          <ListRow
-            title={reactions.reset}
-            chevron={false}
-            onPress={() => {
-              haptics.select()
-              resetQuickReactions()
-            }}
-          />
+      <ComingRows>
+        <ListGroup footer={reactions.copy}>
+          <div className={css.slots}>
+            {quick.map((emoji, at) => (
+              <Pressable
+                key={at}
+                className={css.slot}
+                accessibilityLabel={fill(reactions.replace, { emoji })}
+                onPress={() => setSlot(at)}
+              >
+                {emoji}
+              </Pressable>
+            ))}
+          </div>
         </ListGroup>
-      )}
+        <ListGroup inset={ROW_PAD} footer={reactions.quickHint}>
+          <ListRow
+            title={reactions.quick}
+            toggle={{ value: double.on, onChange: on => setDoubleTapReaction({ on }) }}
+          />
+          {double.on && (
+            <ListRow
+              title={reactions.quickChosen}
+              value={double.emoji}
+              accessibilityLabel={`${reactions.quickChosen}: ${double.emoji}`}
+              onPress={() => setSlot('double')}
+            />
+          )}
+        </ListGroup>
+        {String(quick) !== String(DEFAULT_QUICK) && (
+          <ListGroup>
+            <ListRow
+              title={reactions.reset}
+              chevron={false}
+              onPress={() => {
+                haptics.select()
+                resetQuickReactions()
+              }}
+            />
+          </ListGroup>
+        )}
+      </ComingRows>
       <EmojiPicker visible={slot !== null} onPick={pick} onClose={() => setSlot(null)} />
     </Screen>
   )

@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { cachePolicy, cacheSize, forgetRecords, setCachePolicy } from './cache'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { listEpoch } from '@/lib/messenger/cache/lists'
+import { cachePolicy, cacheSize, clearCache, forgetRecords, setCachePolicy } from './cache'
 
 beforeEach(() => localStorage.clear())
 
@@ -33,6 +36,16 @@ it('removes only what the server has as well, also of the accounts that rest', (
   for (const key of [...stays, ...goes]) localStorage.setItem(key, '1')
   forgetRecords()
   expect(Object.keys(localStorage).sort()).toEqual(stays.sort())
+})
+
+it('lets the account go on with what it has open and has still to send', () => {
+  localStorage.setItem('velmo.cache.list', '[]')
+  const stillMine = accountScope({} as MessengerApi)
+  const list = listEpoch()
+  clearCache()
+  expect(localStorage.getItem('velmo.cache.list')).toBe(null)
+  expect(stillMine()).toBe(true)
+  expect(listEpoch()).toBeGreaterThan(list)
 })
 
 it('keeps how long media stay, and reads what it does not know as no limit', async () => {

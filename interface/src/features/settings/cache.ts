@@ -3,7 +3,7 @@ import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { forgetPosters } from '@/lib/media/notes'
 import { forgetPhotos } from '@/lib/media/photos'
 import { forgetVoices } from '@/lib/media/voices'
-import { forgetChats } from '@/lib/messenger/cache/chats'
+import { clearStoredChats } from '@/lib/messenger/cache/chats'
 import { createSetting } from '@/lib/storage/setting'
 import { pageKeys, storage, storageChars, storageKeys } from '@/lib/storage/storage'
 import { useStore } from '@/lib/store'
@@ -58,7 +58,7 @@ export function forgetRecords() {
 }
 
 export function clearCache() {
-  forgetChats()
+  clearStoredChats()
   forgetRecords()
   forgetPhotos()
   forgetPosters()

@@ -4,6 +4,7 @@ import { router } from '@/router/router'
 import { safeFileName } from './files'
 import type { Blocks, NoteBlock } from './note/blocks'
 import { chatOf, isPicture } from './note/marks'
+import { splitText } from './split-text'
 
 // What leaves the space: into a chat, or as a file.
 
@@ -53,8 +54,14 @@ export function sendToChat(items: readonly SharedItem[], chat?: string) {
   else router.push({ pathname: '/share', params: { again: '1' } })
 }
 
+/** The server refuses a longer one. */
+const LONGEST_MESSAGE = 8000
+
 export const sendNoteToChat = (blocks: Blocks, chat?: string) =>
-  sendToChat([{ kind: 'text', text: noteAsMessage(blocks) }], chat)
+  sendToChat(
+    splitText(noteAsMessage(blocks), LONGEST_MESSAGE).map(text => ({ kind: 'text', text })),
+    chat,
+  )
 
 export async function download(name: string, data: Blob) {
   const url = URL.createObjectURL(data)

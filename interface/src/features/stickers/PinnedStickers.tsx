@@ -11,7 +11,12 @@ type Props = { ids: readonly string[]; edge: number; onRemove: (at: number) => v
 export function PinnedStickers({ ids, edge, onRemove }: Props) {
   const { common } = useI18n().text
   return (
-    <TabStop className={css.row} style={{ paddingInline: edge }}>
+    <TabStop
+      className={css.row}
+      style={{ paddingInline: edge }}
+      // The text keeps the focus.
+      onMouseDown={event => event.preventDefault()}
+    >
       {ids.map((id, at) => (
         <div key={at} className={css.pinned}>
           <StickerImage id={id} play={false} className={css.pinnedPicture} />
@@ -19,8 +24,6 @@ export function PinnedStickers({ ids, edge, onRemove }: Props) {
             className={css.unpin}
             hitSlop={8}
             accessibilityLabel={common.remove}
-            // The text keeps the focus.
-            onMouseDown={event => event.preventDefault()}
             onPress={() => onRemove(at)}
           >
             <Icon name="close" size={14} />

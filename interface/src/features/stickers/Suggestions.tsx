@@ -26,15 +26,18 @@ export function Suggestions({ emoji, attaches, edge, onSend, onAttach }: Props) 
   )
   if (!found.length) return null
   return (
-    <TabStop className={css.row} style={{ paddingInline: edge }}>
+    <TabStop
+      className={css.row}
+      style={{ paddingInline: edge }}
+      // The text keeps the focus.
+      onMouseDown={event => event.preventDefault()}
+    >
       {found.map(({ id }, at) => (
         <Pressable
           key={`${id} ${at}`}
           className={css.suggested}
           accessibilityLabel={emoji}
           aria-description={attaches ? chat.stickerAttachHint : chat.stickerSuggestHint}
-          // The text keeps the focus.
-          onMouseDown={event => event.preventDefault()}
           onPress={() => (attaches ? onAttach : onSend)(id)}
           delayLongPress={350}
           onLongPress={attaches ? undefined : () => onAttach(id)}

@@ -111,8 +111,11 @@ export function usePanelSources(offered: string | null) {
     sources,
     offer,
     /** What shows for a tab: its pack may be gone. */
-    shownFor: (tab: PickerTab) =>
-      find(tab) ?? (tab.kind === 'pack' && known ? find({ kind: 'mine' }) : undefined) ?? builtin[0]!,
+    shownFor(tab: PickerTab) {
+      // The first pick from a pack makes the recent ones: they wait until they are chosen.
+      if (tab.kind === 'recent' && !hasStickers(lately)) return builtin[0]!
+      return find(tab) ?? (tab.kind === 'pack' && known ? find({ kind: 'mine' }) : undefined) ?? builtin[0]!
+    },
     refresh: () => setOrder(recent),
   }
 }

@@ -107,14 +107,15 @@ export function RightPane(props: Props) {
       )}
       {chat && comments && CommentsView && (
         <Over>
-          <CommentsView
-            key={comments.id}
-            id={comments.id}
-            post={comments}
-            conversationId={chat.id}
-            embedded
-            onClose={() => change(now => ({ ...now, comments: null }))}
-          />
+          <PaneBoundary key={`comments|${comments.id}`}>
+            <CommentsView
+              id={comments.id}
+              post={comments}
+              conversationId={chat.id}
+              embedded
+              onClose={() => change(now => ({ ...now, comments: null }))}
+            />
+          </PaneBoundary>
         </Over>
       )}
       {chat && identity && Profile && (

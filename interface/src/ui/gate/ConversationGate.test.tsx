@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, type ReactElement } from 'react'
 import { expect, it, vi } from 'vitest'
+import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -17,6 +18,10 @@ const refused = new Error('permission denied')
 const never = new Promise<never>(() => {})
 
 type Answer = ConversationView | null | Error | Promise<never>
+
+type Shown = ReactElement<{ children: 'inside' | ReactElement<{ icon?: string; error?: unknown }> }>
+
+const inside = (shown: unknown) => (shown as Shown).props.children === 'inside'
 
 let chats = 0
 
@@ -36,12 +41,10 @@ async function look(
     ConversationGate({ id, need, title: 'Title', children: 'inside' }),
   )
   await act(async () => {})
-  const shown = hook.now() as
-    | string
-    | ReactElement<{ children: ReactElement<{ icon?: string; error?: unknown }> }>
+  const { children } = (hook.now() as Shown).props
   await hook.close()
-  if (typeof shown === 'string') return shown
-  const { icon, error } = shown.props.children.props
+  if (children === 'inside') return children
+  const { icon, error } = children.props
   return icon ?? (error ? 'try again' : 'waits')
 }
 
@@ -87,18 +90,39 @@ it('lets whoever is inside finish, for this account and this chat alone', async 
     ConversationGate({ id, need: 'info', title: 'Title', children: 'inside' })
   const hook = await openHook(api, gate('mine'))
   await act(async () => {})
-  expect(hook.now()).toBe('inside')
+  expect(inside(hook.now())).toBe(true)
   answer = reader!
   vi.useFakeTimers()
   for (const tell of listeners) tell()
   await act(() => vi.advanceTimersByTimeAsync(1000))
   vi.useRealTimers()
-  expect(hook.now()).toBe('inside')
+  expect(inside(hook.now())).toBe(true)
   await hook.render(gate('other'))
   await act(async () => {})
-  expect(hook.now()).not.toBe('inside')
+  expect(inside(hook.now())).toBe(false)
   await hook.render(gate('mine'), { ...api })
   await act(async () => {})
-  expect(hook.now()).not.toBe('inside')
+  expect(inside(hook.now())).toBe(false)
+  await hook.close()
+})
+
+it('begins anew for another account that may be here as well, and not for a new name', async () => {
+  const apiOf = (account: string) => {
+    const api = { ...notReady, getConversation: async () => owner! }
+    nameAccount(api, account)
+    return api
+  }
+  const gate = () => ConversationGate({ id: 'shared', need: 'info', title: 'Title', children: 'inside' })
+  const hook = await openHook(apiOf('ann'), gate)
+  const visit = async () => {
+    await act(async () => {})
+    expect(inside(hook.now())).toBe(true)
+    return (hook.now() as Shown).key
+  }
+  const first = await visit()
+  await hook.render(gate, apiOf('ann'))
+  expect(await visit()).toBe(first)
+  await hook.render(gate, await act(async () => apiOf('bob')))
+  expect(await visit()).not.toBe(first)
   await hook.close()
 })

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import type { AdminRight, ConversationView } from '@/lib/messenger/records/conversation'
@@ -28,8 +28,9 @@ function meets(conversation: ConversationView, need: Need): boolean {
 /** Shows a screen of a conversation to those alone who may use it. */
 export function ConversationGate({ id, need, title, children }: Props) {
   const { about } = useI18n().text
-  const { conversation, admitted, missing, error, reload } = useAdmitted(id, seen => meets(seen, need))
-  if (admitted) return children
+  const asked = useAdmitted(id, seen => meets(seen, need))
+  const { conversation, missing, error, reload } = asked
+  if (asked.admitted) return <Fragment key={asked.visitKey}>{children}</Fragment>
   return (
     <Screen title={title}>
       {conversation ? (

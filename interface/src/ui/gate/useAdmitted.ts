@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { accountHere } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { useMessenger } from '@/providers/messenger/context'
@@ -18,5 +19,10 @@ export function useAdmitted(id: string, allowed: (conversation: ConversationView
   const mine = visit?.api === api && visit.id === id ? visit : null
   const open = conversation !== null && allowed(conversation)
   if (open && fresh && mine?.conversation !== conversation) setVisit({ api, id, conversation })
-  return { ...asked, admitted: open ? conversation : (mine?.conversation ?? null) }
+  return {
+    ...asked,
+    admitted: open ? conversation : (mine?.conversation ?? null),
+    /** For what is typed on the screen: another account that runs the same place must not find it there. */
+    visitKey: `${accountHere()} ${id}`,
+  }
 }

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import { reactionKey } from '@/lib/messenger/message-list'
 import type { Reaction } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './reactions.module.css'
+import { useStickerPicture } from './sticker-picture'
 
 const MOST_POPPED = 2000
 
@@ -27,7 +27,8 @@ function Pops({ chip, state, children }: { chip: string; state: string; children
 
 /** A sticker's picture, or the emoji that it stands for. */
 export function ReactionFace({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) {
-  return sticker && stickerSource(sticker) ? <StickerImage id={sticker} className={css.face} /> : emoji
+  const { loads, onError } = useStickerPicture(sticker)
+  return sticker && loads ? <StickerImage id={sticker} className={css.face} onError={onError} /> : emoji
 }
 
 type Props = {

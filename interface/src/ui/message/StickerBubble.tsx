@@ -1,7 +1,6 @@
-import { useState } from 'react'
-import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './media.module.css'
+import { useStickerPicture } from './sticker-picture'
 
 type Props = {
   id: string
@@ -14,11 +13,9 @@ type Props = {
 
 /** A sticker on its own. */
 export function StickerBubble({ id, emoji, size = 148, play }: Props) {
-  const [broken, setBroken] = useState<string>()
-  const source = stickerSource(id)
+  const { loads, onError } = useStickerPicture(id)
   const style = { width: size, height: size }
-  if (source && broken !== source)
-    return <StickerImage id={id} play={play} style={style} onError={() => setBroken(source)} />
+  if (loads) return <StickerImage id={id} play={play} style={style} onError={onError} />
   return (
     <span className={css.stickerEmoji} style={{ ...style, fontSize: Math.round(0.38 * size) }}>
       {emoji || '❓'}

@@ -72,7 +72,7 @@ function Members({ id, filter, title }: Props) {
       <ListScreen
         title={title}
         top={
-          (filter === 'pick' || (members && members.length > FEW)) && (
+          (filter === 'pick' || query !== '' || (members && members.length > FEW)) && (
             <SearchField value={query} onChangeText={setQuery} placeholder={texts.searchMembers} />
           )
         }

@@ -8,7 +8,7 @@ import { mayAppoint, rightsFor, rightsOf } from '@/lib/messenger/rights'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
-import { useParams } from '@/router/router'
+import { useParams, useStillHere } from '@/router/router'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { Avatar } from '@/ui/kit/Avatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -94,6 +94,7 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
   const { text, fill } = useI18n()
   const { rights, common } = text
   const { attempt, busy } = useAttempt()
+  const stillHere = useStillHere()
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
@@ -108,10 +109,14 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
     await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])])
   }
 
+  function leave() {
+    if (stillHere()) goBack()
+  }
+
   async function press() {
     if (await attempt(save, { otherwise: rights.failed, mark: 'save' })) {
       haptics.tap()
-      goBack()
+      leave()
     } else void reload()
   }
 
@@ -119,7 +124,7 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
     const hand = () => api.transferOwnership(id, target.id)
     if (!(await attempt(hand, { otherwise: rights.failed, mark: 'transfer' }))) return
     haptics.tap()
-    notice(fill(rights.transferDone, { name: target.displayName }), '', goBack)
+    notice(fill(rights.transferDone, { name: target.displayName }), '', leave)
   }
 
   const flip = (right: AdminRight, on: boolean) => {

@@ -25,19 +25,24 @@ type SectionProps = {
 
 /** How a channel gets into the shared feed. */
 export function BrowseSection({ conversationId, face, children }: SectionProps) {
-  const { value, loading, reload } = useFollowed(states, conversationId)
+  const { value, loading, reload, learn } = useFollowed(states, conversationId)
   const asked = useRef(face)
   useEffect(() => {
     if (asked.current !== face) void reload()
     asked.current = face
   }, [face, reload])
   if (loading) return null
-  return value ? <Review id={conversationId} state={value} reload={reload} /> : children
+  return value ? <Review id={conversationId} state={value} reload={reload} learn={learn} /> : children
 }
 
-type Props = { id: string; state: ChannelFeedState; reload: () => Promise<unknown> }
+type Props = {
+  id: string
+  state: ChannelFeedState
+  reload: () => Promise<unknown>
+  learn: (step: (now: ChannelFeedState) => ChannelFeedState) => void
+}
 
-function Review({ id, state, reload }: Props) {
+function Review({ id, state, reload, learn }: Props) {
   const api = useMessenger()
   const { text, fill } = useI18n()
   const { about, privacy } = text
@@ -46,17 +51,18 @@ function Review({ id, state, reload }: Props) {
 
   async function apply() {
     const ask = async () => {
-      const { status } = await api.requestChannelFeed(id)
+      const answer = await api.requestChannelFeed(id)
+      learn(() => answer)
       haptics.success()
-      notice(status === 'pending' ? about.feedRequested : privacy.feedShown)
+      notice(answer.status === 'pending' ? about.feedRequested : privacy.feedShown)
     }
-    await attempt(ask, words)
-    void reload()
+    if (!(await attempt(ask, words))) void reload()
   }
 
   async function leave() {
     const out = async () => {
       await api.setChannelInFeed(id, false)
+      learn(now => ({ ...now, inFeed: false }))
       await reload()
     }
     if (await attempt(out, words)) notice(privacy.feedHidden)

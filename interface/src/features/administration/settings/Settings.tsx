@@ -30,7 +30,7 @@ type Props = { conversation: ConversationView; reload: () => Promise<unknown>; l
 export function Settings({ conversation, reload, learn }: Props) {
   const { about, common } = useI18n().text
   const actions = useConversationActions(conversation, reload)
-  const words = useWords(conversation, learn)
+  const words = useWords(conversation, reload, learn)
   useUnsaved(words.changed)
   const isChannel = conversation.kind === 'channel'
   const info = may(conversation, 'info')

@@ -14,7 +14,8 @@ export function SettingsScreen() {
   const { about, chat } = useI18n().text
   const asked = useAdmitted(id, ({ kind, canManage }) => kind !== 'dm' && canManage !== false)
   const { admitted, conversation, missing, error, reload } = asked
-  if (admitted) return <Settings key={id} conversation={admitted} reload={reload} learn={asked.learn} />
+  if (admitted)
+    return <Settings key={asked.visitKey} conversation={admitted} reload={reload} learn={asked.learn} />
   const titles = { dm: '', group: about.groupSettings, channel: about.channelSettings }
   return (
     <Screen narrow title={titles[conversation?.kind ?? 'dm']}>

@@ -26,7 +26,11 @@ function useField(stored: string) {
 }
 
 /** The name and the description, as they are typed and saved. */
-export function useWords({ id, title: name, description = '' }: ConversationView, learn: Learn) {
+export function useWords(
+  { id, title: name, description = '' }: ConversationView,
+  reload: () => Promise<unknown>,
+  learn: Learn,
+) {
   const api = useMessenger()
   const { privacy, profile } = useI18n().text
   const { refresh } = useChatListActions()
@@ -43,9 +47,13 @@ export function useWords({ id, title: name, description = '' }: ConversationView
       ...(about.changed && { description: about.words }),
     }
     if (Object.values(changes).some(hasObjectionable)) return notice(privacy.rudeName, privacy.rudeNameCopy)
-    const send = () => api.updateConversation(id, changes)
+    const send = async () => {
+      await api.updateConversation(id, changes)
+      learn(now => ({ ...now, ...changes }))
+      // An answer from before the change, still on its way, would bring the old words back.
+      await reload()
+    }
     if (!(await attempt(send, { title: profile.saveFailed, mark: 'words' }))) return
-    learn(now => ({ ...now, ...changes }))
     title.saved()
     about.saved()
     haptics.success()

@@ -8,7 +8,7 @@ import { hasObjectionable } from '@/lib/reactions/objectionable'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
-import { router, useParams } from '@/router/router'
+import { router, useParams, useStillHere } from '@/router/router'
 import { useConversation } from '@/ui/conversation/useConversation'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
@@ -33,6 +33,7 @@ function Address({ id }: { id: string }) {
   const { conversation } = useConversation(id)
   const [typed, type] = useState(textOf(useParams().current))
   const { attempt, busy } = useAttempt()
+  const stillHere = useStillHere()
   const handle = cleanHandle(typed)
 
   // A private channel has none: it becomes public first.
@@ -45,7 +46,7 @@ function Address({ id }: { id: string }) {
     if (!isHandle(handle)) return
     if (hasObjectionable(handle)) return notice(privacy.rudeName, privacy.rudeNameCopy)
     const send = () => api.setConversationHandle(id, handle)
-    if (await attempt(send, { title: texts.failed, mark: 'save' })) goBack()
+    if ((await attempt(send, { title: texts.failed, mark: 'save' })) && stillHere()) goBack()
   }
   return (
     <Screen narrow title={texts.title}>

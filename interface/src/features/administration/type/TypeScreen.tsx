@@ -8,7 +8,7 @@ import { may, mayChangeType } from '@/lib/messenger/rights'
 import { hasObjectionable } from '@/lib/reactions/objectionable'
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
-import { router, useParams } from '@/router/router'
+import { router, useParams, useStillHere } from '@/router/router'
 import { useAdmitted } from '@/ui/gate/useAdmitted'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -24,13 +24,14 @@ import { AddressField } from './AddressField'
 export function TypeScreen() {
   const id = textOf(useParams().id)
   const { channelType, channels } = useI18n().text
-  const { admitted, error, missing, reload, learn } = useAdmitted(id, ({ kind }) => kind !== 'dm')
-  if (admitted) return <Type key={id} conversation={admitted} learn={learn} />
+  const asked = useAdmitted(id, ({ kind }) => kind !== 'dm')
+  const { admitted, conversation, error, missing, reload, learn } = asked
+  if (admitted) return <Type key={asked.visitKey} conversation={admitted} reload={reload} learn={learn} />
   return (
     <Screen narrow title={channelType.title}>
       {isNetworkError(error) ? (
         <Failed error={error} onRetry={reload} />
-      ) : missing || error !== null ? (
+      ) : conversation || missing || error !== null ? (
         <EmptyState icon="megaphone-outline" title={channels.notFound} copy={channels.notFoundCopy} />
       ) : (
         <Loading />
@@ -56,10 +57,11 @@ function useTypeTexts(isGroup: boolean) {
 
 type Props = {
   conversation: ConversationView
+  reload: () => Promise<unknown>
   learn: (step: (now: ConversationView) => ConversationView) => void
 }
 
-function Type({ conversation, learn }: Props) {
+function Type({ conversation, reload, learn }: Props) {
   const api = useMessenger()
   const { text, fill } = useI18n()
   const { channels, channelType, privacy, common } = text
@@ -71,6 +73,7 @@ function Type({ conversation, learn }: Props) {
   const [chosen, choose] = useState<boolean | null>(null)
   const [typed, type] = useState<string | null>(null)
   const { attempt, busy } = useAttempt()
+  const stillHere = useStillHere()
 
   const isOpen = chosen ?? wasOpen
   const handle = cleanHandle(typed ?? current)
@@ -81,15 +84,18 @@ function Type({ conversation, learn }: Props) {
   const refusal = !runs && errorText(may(conversation, 'info') ? 'not_owner' : 'not_admin')
 
   async function save() {
-    const send = () => api.setConversationPrivacy(id, isOpen, isOpen ? handle : null)
-    if (!(await attempt(send, { title: privacy.failed, mark: 'save' }))) return
     // A private group keeps its address.
     const address = isOpen ? handle : isGroup ? conversation.handle : undefined
-    learn(now => ({ ...now, isPublic: isOpen, handle: address }))
+    const send = async () => {
+      await api.setConversationPrivacy(id, isOpen, isOpen ? handle : null)
+      learn(now => ({ ...now, isPublic: isOpen, handle: address }))
+      await reload()
+    }
+    if (!(await attempt(send, { title: privacy.failed, mark: 'save' }))) return
     const open = isGroup ? privacy.openedGroup : privacy.openedChannel
     const closed = isGroup ? privacy.closedGroup : privacy.closedChannel
     notice(isOpen ? open : closed)
-    if (isOpen && router.canGoBack()) return router.back()
+    if (isOpen && stillHere() && router.canGoBack()) return router.back()
     choose(null)
     type(null)
   }

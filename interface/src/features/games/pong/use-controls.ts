@@ -36,18 +36,25 @@ export function useControls(motion: RefObject<Motion | null>, phase: Phase, star
     motion.current?.wait(!inFront)
     if (!inFront) return
     const held = new Set<string>()
+    const steer = () => motion.current?.steer([...held].reduce((sum, each) => sum + ARROWS[each]!, 0))
+    // Another window hears of the key's release.
+    const letGo = () => {
+      held.clear()
+      steer()
+    }
     const key = (event: KeyboardEvent) => {
       if (event.key in ARROWS && !isLocked()) {
         event.preventDefault()
         if (event.type === 'keydown') held.add(event.key)
         else held.delete(event.key)
-        motion.current?.steer([...held].reduce((sum, each) => sum + ARROWS[each]!, 0))
+        steer()
       } else if (event.type === 'keydown') press(event)
     }
     const aim = (event: PointerEvent) => point(event)
     const listening = new AbortController()
     const { signal } = listening
     for (const name of ['keydown', 'keyup'] as const) window.addEventListener(name, key, { signal })
+    window.addEventListener('blur', letGo, { signal })
     for (const name of ['pointerdown', 'pointermove'] as const) window.addEventListener(name, aim, { signal })
     return () => listening.abort()
   }, [inFront, motion])

@@ -13,14 +13,13 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
-import { GameChat } from '../chat/GameChat'
 import { HeartArt } from '../pieces/Heart'
 import { Finish } from './Finish'
 import { Player } from './Player'
 import css from './SessionGame.module.css'
 import { isMyTurn, statusLine } from './status-line'
 import { Table } from './Table'
-import { useChatSheet } from './use-chat-sheet'
+import { useGameChat } from './use-game-chat'
 
 const WIDE = 900
 
@@ -41,7 +40,7 @@ export function SessionGame({ id, kind }: { id: string; kind: Kind }) {
   const { game } = session
   const measures = useMeasures(game?.kind === 'durak' || game?.status === 'waiting')
   const { wide, side } = measures
-  const { button, sheet } = useChatSheet(wide ? undefined : game?.conversationId)
+  const { button, chat } = useGameChat(game?.conversationId, wide)
   return (
     <main
       className={css.screen}
@@ -68,8 +67,7 @@ export function SessionGame({ id, kind }: { id: string; kind: Kind }) {
           <Missing {...session} />
         )}
       </div>
-      {sheet}
-      {wide && game && <GameChat conversationId={game.conversationId} variant="side" open />}
+      {chat}
     </main>
   )
 }

@@ -1,4 +1,3 @@
-import { askBeforeClosing } from '@/lib/page-guard'
 import { storage } from '@/lib/storage/storage'
 import type { NoteBlock } from '../note/blocks'
 import type { SheetPage } from '../sheet/cells'
@@ -11,14 +10,10 @@ const keyOf = (owner: string, id: string) => `velmo.space.${owner}.doc.${id}`
 
 /** What found no room in the storage, as it would be written there. */
 const homeless = new Map<string, string>()
-let stopAsking = () => {}
 
 function keep(key: string, text: string | null) {
-  const before = homeless.size
   if (text === null) homeless.delete(key)
   else homeless.set(key, text)
-  if (before && !homeless.size) stopAsking()
-  if (!before && homeless.size) stopAsking = askBeforeClosing()
 }
 
 /** False: it is kept as long as the page lives, until there is room for it. */

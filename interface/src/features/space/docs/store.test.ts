@@ -102,6 +102,27 @@ it('what finds no room is kept, and written once there is some', async () => {
   expect(later.titles()).toEqual(['w'.repeat(200)])
 })
 
+it('a list that finds no room is told of, and comes once, however often it is tried', async () => {
+  const tab = await openTab()
+  const id = tab.createDoc('me', 'note', { blocks: [line('short')] })
+  const [entry] = tab.spaceSnapshot('me').docs
+  const typed = note(line('short'), line('w'.repeat(100)))
+  tab.writeBody('me', id, typed)
+  room = used() + 60
+  expect(tab.saveDoc('me', id, typed)).toBe(false)
+  expect(tab.isHomeless('me', id)).toBe(false)
+  tab.addFolder('me', 'Trips')
+  vi.advanceTimersByTime(20_000)
+  expect(kept.get('velmo.space.me.index')).toBe(JSON.stringify([entry]))
+  room = Number.POSITIVE_INFINITY
+  vi.advanceTimersByTime(20_000)
+  const later = await openTab()
+  expect(later.spaceSnapshot('me')).toMatchObject({
+    docs: [{ id, preview: 'w'.repeat(100) }],
+    folders: [{ name: 'Trips' }],
+  })
+})
+
 it('two tabs keep each other’s documents, also when both write in the same moment', async () => {
   const one = await openTab()
   const two = await openTab()

@@ -1,3 +1,4 @@
+import { askBeforeClosing } from '@/lib/page-guard'
 import { onStoredElsewhere } from '@/lib/storage/storage'
 import { createStore, type Store, useStore } from '@/lib/store'
 import { placeToCut } from '@/lib/text/cut'
@@ -30,9 +31,15 @@ const LONGEST_TITLE = 200
 const LONGEST_NAME = 60
 const AGAIN_MS = 5000
 
+/** May be made again to lists that have it already, when only one of the two found room. */
 type Change = (now: SpaceSnapshot) => SpaceSnapshot
 
-type Space = { snapshot: Store<SpaceSnapshot>; change: (change: Change) => void; settle: () => boolean }
+type Space = {
+  snapshot: Store<SpaceSnapshot>
+  /** False: it has found no room yet. */
+  change: (change: Change) => boolean
+  settle: () => boolean
+}
 
 const spaces = new Map<string, Space>()
 
@@ -62,6 +69,7 @@ function spaceOf(owner: string): Space {
   function change(next: Change) {
     waiting = [...waiting, next]
     write()
+    return waiting.length === 0
   }
 
   /** Two tabs that write in the same moment don't see each other's rows: the list of the first one is lost. */
@@ -70,7 +78,9 @@ function spaceOf(owner: string): Space {
     settle()
     const listed = new Set(snapshot.get().docs.map(({ id }) => id))
     const lost = before.filter(({ id }) => !listed.has(id) && hasBody(owner, id))
-    if (lost.length) change(now => ({ ...now, docs: [...lost, ...now.docs] }))
+    if (!lost.length) return
+    const ids = new Set(lost.map(({ id }) => id))
+    change(now => ({ ...now, docs: [...lost, ...now.docs.filter(({ id }) => !ids.has(id))] }))
   }
   for (const list of ['index', 'folders']) onStoredElsewhere(`velmo.space.${owner}.${list}`, hear)
 
@@ -80,13 +90,20 @@ function spaceOf(owner: string): Space {
 }
 
 let stopWaiting: (() => void) | null = null
+let stopAsking: (() => void) | null = null
 
 /** What finds no room is tried again and again. */
 function write() {
   stopWaiting?.()
   houseBodies()
   const settled = [...spaces.values()].map(space => space.settle())
-  stopWaiting = someHomeless() || settled.includes(false) ? later(AGAIN_MS, write) : null
+  const isFull = someHomeless() || settled.includes(false)
+  stopWaiting = isFull ? later(AGAIN_MS, write) : null
+  if (isFull) stopAsking ??= askBeforeClosing()
+  else {
+    stopAsking?.()
+    stopAsking = null
+  }
 }
 
 export const useSpaceSnapshot = (owner: string): SpaceSnapshot => useStore(spaceOf(owner).snapshot)
@@ -111,7 +128,7 @@ export function saveDoc(
   const now = Date.now()
   const derived =
     doc.kind === 'note' ? noteSummary(doc.blocks) : { title: null, preview: sheetPreview(doc.pages) }
-  changeDocs(owner, docs => {
+  const listed = changeDocs(owner, docs => {
     const old = docs.find(each => each.id === id)
     const title = patch.title || (derived.title ?? old?.title ?? '')
     const entry: SpaceDocMeta = {
@@ -129,7 +146,8 @@ export function saveDoc(
     }
     return [entry, ...docs.filter(each => each !== old)]
   })
-  return written
+  // A text that no list names can't be found again.
+  return written && listed
 }
 
 type Content = { title?: string; folderId?: string | null; pages?: SheetPage[]; blocks?: NoteBlock[] }
@@ -172,7 +190,7 @@ const folderName = (name: string) => {
 
 export function addFolder(owner: string, name: string): string {
   const folder = { id: newId(), name: folderName(name) }
-  changeFolders(owner, folders => [...folders, folder])
+  changeFolders(owner, folders => [...folders.filter(({ id }) => id !== folder.id), folder])
   return folder.id
 }
 

@@ -1,4 +1,5 @@
 import { type CSSProperties, memo, type PointerEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { haptics } from '@/lib/haptics'
 import css from './DrawingSheet.module.css'
 import { BOX_WIDTH, boxHeight, type DrawingStroke, erase, strokeColor, strokePath } from './strokes'
 
@@ -48,6 +49,7 @@ export function Canvas({ strokes, ratio, tool, onRatio, onChange }: Props) {
     if (!tool.erases) return
     const left = erase(now.left, { x: lastX, y: lastY }, { x, y })
     if (left === now.left) return
+    haptics.select()
     onChange(left, now.erased)
     Object.assign(now, { left, erased: true })
   }

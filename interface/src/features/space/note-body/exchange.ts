@@ -18,8 +18,9 @@ function textBetween(blocks: Blocks, { from, to }: Stretch): string {
   return texts.filter((_, at) => !isPicture(blocks[from.line + at]!.type)).join('\n')
 }
 
-/** Null: it was let go where it came from. */
+/** Null: it was let go where it came from, or has pictures, which wouldn't arrive. */
 function move(blocks: Blocks, dragged: Stretch, at: Point): Edit | null {
+  if (blocks.slice(dragged.from.line, dragged.to.line + 1).some(({ type }) => isPicture(type))) return null
   const place = { from: at, to: at }
   const text = linesOf(textBetween(blocks, dragged))
   // The later place first: the earlier one then still is where it was.

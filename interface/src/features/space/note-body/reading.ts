@@ -1,9 +1,13 @@
 import { newId } from '../docs/new-id'
-import { emptyNote, type NoteBlock } from '../note/blocks'
+import { type BlockType, emptyNote, NEXT_TYPE, type NoteBlock } from '../note/blocks'
 import { isPicture } from '../note/marks'
 import { select } from './caret'
 import type { Editor } from './editor'
 import { shownText, textIn } from './lines'
+
+/** Of a line that the browser has split off another one, with whose attributes it comes. */
+const typeOf = (line: Node): BlockType =>
+  (line instanceof HTMLElement && NEXT_TYPE[line.dataset.type as BlockType]) || 'text'
 
 /** Reads back what the browser has written, and only the lines that it touched. */
 export function followPage(editor: Editor, isComposing: () => boolean) {
@@ -46,7 +50,7 @@ export function followPage(editor: Editor, isComposing: () => boolean) {
     const ids = new Set<string>()
     const next = [...root.childNodes].map((line): NoteBlock => {
       const block = lines.blockOf(line)
-      const { id = newId(), type = 'text', done } = block ?? {}
+      const { id = newId(), type = typeOf(line), done } = block ?? {}
       const text = isPicture(type) ? '' : shownText(line)
       const fresh = ids.has(id) ? newId() : id
       ids.add(fresh)

@@ -70,7 +70,8 @@ export function takeOver(editor: Editor, event: InputEvent) {
   if (inputType === 'insertLineBreak')
     return take(() => editor.change(replaceBetween(blocks, stretch, ['\n'])))
   if (!OWN_INSERTS.test(inputType)) return event.preventDefault()
-  const text = linesOf(data ?? '')
+  // A corrected word comes as if it were dropped.
+  const text = linesOf(data ?? event.dataTransfer?.getData('text/plain') ?? '')
   if (text.length > 1 || !editor.isInText(stretch))
     take(() => editor.change(replaceBetween(blocks, stretch, text), text.length === 1))
 }

@@ -48,7 +48,9 @@ export function createSelection(root: HTMLElement, shown: () => Shown) {
     /** After the page's selection has changed. */
     follow() {
       // The browser gives up on a note that begins or ends with a picture.
-      if (document.activeElement === root && !document.getSelection()!.rangeCount) return all()
+      const { blocks } = shown()
+      const atPicture = isPicture(blocks[0]!.type) || isPicture(blocks.at(-1)!.type)
+      if (atPicture && document.activeElement === root && !document.getSelection()!.rangeCount) return all()
       last = selectedIn(shown())
       if (whole && !(last && isSameStretch(whole, last))) forgetWhole()
     },

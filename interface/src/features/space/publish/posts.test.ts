@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import type { Blocks, NoteBlock } from '../note/blocks'
 import { addr } from '../sheet/cells'
+import { splitText } from '../split-text'
 import { noteAsMarkdown, noteAsMessage } from '../to-chat'
-import { postOf, splitPost } from './posts'
+import { postOf } from './posts'
 
 const notes = (...lines: [type: NoteBlock['type'], text: string, done?: boolean][]): Blocks =>
   lines.map(([type, text, done], at) => ({ id: String(at), type, text, done }))
@@ -36,7 +37,7 @@ it.each([
   ['\n\na\n\nb\n', [5]],
   [' \n ', []],
 ])('%#: long texts go in parts', (text, lengths) => {
-  const parts = splitPost(text)
+  const parts = splitText(text, 4000)
   expect(parts.map(part => part.length)).toEqual(lengths)
   expect(parts.join('').replaceAll('\n', '')).toBe(lengths.length ? text.replaceAll('\n', '') : '')
 })

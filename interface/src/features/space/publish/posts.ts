@@ -1,12 +1,12 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
 import type { SharedItem } from '@/lib/hand-off/shared'
-import { placeToCut } from '@/lib/text/cut'
 import type { SpaceDoc } from '../docs/bodies'
 import type { Blocks } from '../note/blocks'
 import { extent, type SheetPage } from '../sheet/cells'
 import { evaluator } from '../sheet/evaluator'
 import { display } from '../sheet/values'
 import { sheetItem, xlsxName } from '../sheet-files'
+import { splitText } from '../split-text'
 import { noteAsMessage } from '../to-chat'
 
 /** What a document becomes in a channel. */
@@ -20,34 +20,11 @@ export type SpacePost = {
 /** How a sheet is written. */
 export type SheetWords = { title: string; page: number; locale: string; more: (rows: number) => string }
 
-const LONGEST_MESSAGE = 4000
-
-function cutLine(line: string, limit: number): string[] {
-  const pieces: string[] = []
-  for (let rest = line; ; ) {
-    const end = placeToCut(rest, limit)
-    pieces.push(rest.slice(0, end))
-    rest = rest.slice(end)
-    if (!rest) return pieces
-  }
-}
-
-/** A text as messages that aren't too long, each of whole lines where it can be. */
-export function splitPost(text: string, limit = LONGEST_MESSAGE): string[] {
-  const messages: string[] = []
-  let message = ''
-  for (const piece of text.split('\n').flatMap(line => cutLine(line, limit))) {
-    if (message && message.length + 1 + piece.length > limit) {
-      messages.push(message)
-      message = piece
-    } else message = message ? `${message}\n${piece}` : piece
-  }
-  return message.trim() ? [...messages, message] : messages
-}
+const LONGEST_POST = 4000
 
 /** Without its drawings. */
 export const noteAsPost = (blocks: Blocks): SpacePost => ({
-  texts: splitPost(noteAsMessage(blocks)),
+  texts: splitText(noteAsMessage(blocks), LONGEST_POST),
   photos: blocks.flatMap(({ type, uri }) => (type === 'image' && uri ? [uri] : [])),
 })
 
@@ -76,7 +53,7 @@ export function sheetAsPost(
   if (rows) lines.push(table[0]!, `|${Array(cols).fill('---').join('|')}|`, ...table.slice(1))
   if (used.rows > rows) lines.push('', more(used.rows - rows))
   const file = { name: xlsxName(title), make: () => sheetItem(title, pages) }
-  return { texts: splitPost(lines.join('\n')), photos: [], file }
+  return { texts: splitText(lines.join('\n'), LONGEST_POST), photos: [], file }
 }
 
 /** Null: nothing of it can be published. */

@@ -3,7 +3,7 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { onMakeRoom, storage } from '@/lib/storage/storage'
-import { FEED_KEY, LIST_KEY } from './lists'
+import { FEED_KEY, forgetLists, LIST_KEY } from './lists'
 import { dropHalfOfTranslations, forgetTranslations } from './translations'
 import { dropWrites, writeNext, writeSoon } from './write-queue'
 
@@ -168,16 +168,20 @@ function forgetMemory() {
 }
 onAccountLeft(forgetMemory)
 
-/** What is on its way to the storage or from the server no longer gets there. The stored keys stay. */
-export function leaveChatArea() {
-  refuseAnswers()
+/**
+ * Wipes all that is stored of chats and the feed. The account goes on: refusing its answers here would leave open chats
+ * deaf and texts unsent.
+ */
+export function clearStoredChats() {
+  const { heavy } = chatAreaKeys()
   forgetMemory()
+  for (const key of heavy) storage.remove(key)
+  forgetLists()
+  forgetTranslations()
 }
 
-/** Wipes all that is stored of chats and the feed. */
+/** The same for an account that leaves: what is on its way doesn't come back either. */
 export function forgetChats() {
-  leaveChatArea()
-  const { light, heavy } = chatAreaKeys()
-  for (const key of [...light, ...heavy]) storage.remove(key)
-  forgetTranslations()
+  refuseAnswers()
+  clearStoredChats()
 }

@@ -36,14 +36,14 @@ export function diskConversations(rows: readonly ConversationRow[]): readonly Co
   return changed ? kept : rows
 }
 
-let failures = 0
+let losses = 0
 
 /** Rises whenever the stored list may no longer be the one that was written last. */
-export const listEpoch = () => areaEpoch() + failures
+export const listEpoch = () => areaEpoch() + losses
 
 export function writeConversations(rows: readonly ConversationRow[]) {
   writeSoon(LIST_KEY, () => {
-    if (!storage.setJson(LIST_KEY, diskConversations(rows))) failures += 1
+    if (!storage.setJson(LIST_KEY, diskConversations(rows))) losses += 1
   })
 }
 
@@ -55,3 +55,8 @@ export function readFeed(feed: string): FeedPost[] | null {
 
 export const writeFeed = (feed: string, posts: readonly FeedPost[]) =>
   writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, { feed, posts: posts.slice(0, FEED_LENGTH) }))
+
+export function forgetLists() {
+  losses += 1
+  for (const key of [LIST_KEY, FEED_KEY]) storage.remove(key)
+}

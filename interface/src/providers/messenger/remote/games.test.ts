@@ -65,7 +65,7 @@ it('deals durak so that nobody sees another’s card', async () => {
   /** The whole deal, which only the server has, and what each player can get to see. */
   const dealt = async (): Promise<DurakState> =>
     (await server.own(query => query('select deal from app.deals where game_id = $1', [id])))[0]!.deal
-  const cardsIn = (said: unknown) => JSON.stringify(said).match(/[6789TJQKA][scdh](?=")/g) ?? []
+  const cardsIn = (said: unknown) => JSON.stringify(said).match(/(?<=")[6789TJQKA][scdh](?=")/g) ?? []
   async function look(person: RemotePerson, seat: Seat, deal: DurakState) {
     const hand = await person.api.durakHand(id)
     const game = (await person.api.getGame(id))!
@@ -140,7 +140,7 @@ it('refuses strangers, channels, and states that are too large', async () => {
   await server.limit('games', 50)
 })
 
-it('ends when somebody gives up or deletes their account', async () => {
+it('ends when somebody gives up, leaves the chat or deletes their account', async () => {
   const { server, ann, chat, bob } = here
   const waiting = await ann.api.startGame(chat, 'durak')
   await ann.api.resignGame(waiting)
@@ -152,6 +152,16 @@ it('ends when somebody gives up or deletes their account', async () => {
   await ann.api.joinGame(left, 'chess')
   await server.own(query => query('select app.delete_account($1)', [carl.id]))
   expect(await ann.api.getGame(left)).toMatchObject({ status: 'finished', result: 'b', endedBy: 'resign' })
+
+  const { id: room } = await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [] }))
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) values ($1, $2)', [room, bob.id]),
+  )
+  const [running, offered] = [await bob.api.startGame(room, 'durak'), await bob.api.startGame(room, 'durak')]
+  await ann.api.joinGame(running, 'durak')
+  await good(ann.db.rpc('remove_member', { p_conversation: room, p_user: bob.id }))
+  expect(await ann.api.getGame(running)).toMatchObject({ status: 'finished', result: 'b', endedBy: 'resign' })
+  expect(await ann.api.getGame(offered)).toMatchObject({ status: 'finished', result: null })
 
   const given = await ann.api.startGame(chat, 'durak')
   await bob.api.joinGame(given, 'durak')

@@ -12,14 +12,20 @@ const MOST_COUNTED = 9
 
 type Peek = { line: string }
 
-/** The chat under a narrow game: its button for the header, and the sheet with what looks in. */
-export function useChatSheet(conversationId: string | undefined): { button: ReactNode; sheet: ReactNode } {
+/**
+ * The chat of a game: beside a wide one; under a narrow one a sheet, with its button for the header and what looks in.
+ * What is typed there outlives a change of the window's width.
+ */
+export function useGameChat(
+  conversationId: string | undefined,
+  wide: boolean,
+): Record<'button' | 'chat', ReactNode> {
   const { games } = useI18n().text
   const [open, setOpen] = useState(false)
   const [unread, setUnread] = useState(0)
   const [peek, setPeek] = useState<Peek | null>(null)
   useEffect(() => (peek ? later(PEEK_MS, () => setPeek(null)) : undefined), [peek])
-  if (!conversationId) return { button: null, sheet: null }
+  if (!conversationId) return { button: null, chat: null }
 
   const show = () => {
     haptics.select()
@@ -28,12 +34,12 @@ export function useChatSheet(conversationId: string | undefined): { button: Reac
     setPeek(null)
   }
   const hear = (line: string) => {
-    if (open) return
+    if (wide || open) return
     setUnread(count => count + 1)
     setPeek({ line })
   }
   return {
-    button: (
+    button: !wide && (
       <Pressable className={css.button} accessibilityLabel={games.chatOpen} onPress={show}>
         <Icon name="chatbubbles-outline" size={20} />
         {unread > 0 && (
@@ -41,9 +47,9 @@ export function useChatSheet(conversationId: string | undefined): { button: Reac
         )}
       </Pressable>
     ),
-    sheet: (
+    chat: (
       <>
-        {peek && !open && (
+        {peek && !open && !wide && (
           <Pressable className={css.peek} accessibilityLabel={games.chatOpen} onPress={show}>
             <Icon name="chatbubble-outline" size={18} />
             <span className={css.line}>{peek.line}</span>
@@ -51,9 +57,9 @@ export function useChatSheet(conversationId: string | undefined): { button: Reac
         )}
         <GameChat
           conversationId={conversationId}
-          variant="sheet"
-          open={open}
-          onClose={() => setOpen(false)}
+          variant={wide ? 'side' : 'sheet'}
+          open={wide || open}
+          onClose={wide ? undefined : () => setOpen(false)}
           onIncoming={hear}
         />
       </>
