@@ -94,7 +94,10 @@ test('a photo that no message took goes after two days', async () => {
   const unsent = await store(ann, newPath())
   await server.advance(0)
   expect(await sign(ann, unsent)).toEqual([expect.any(String)])
-  await server.own(query => query("update app.stored_files set created_at = created_at - interval '2 days'"))
+  await server.own(async query => {
+    await query("update app.stored_files set created_at = created_at - interval '2 days'")
+    await query("update app.swept set at = at - interval '2 days'")
+  })
   await server.advance(0)
   expect(await sign(ann, unsent, sent, `${sent}.p.jpg`)).toEqual([
     null,

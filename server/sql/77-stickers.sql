@@ -58,7 +58,8 @@ create function app.is_sticker_sound(mime text) returns boolean language sql imm
 $$;
 
 create function app.sticker_file_in_use(path text) returns boolean language sql stable as $$
-  select exists (select from app.stickers where id = app.uuid_or_null(path) or sound = path)
+  select exists (select from app.stickers where id = app.uuid_or_null(path))
+    or exists (select from app.stickers where sound = path)
     or exists (select from messages where sticker_sound = path)
 $$;
 

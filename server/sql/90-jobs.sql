@@ -1,16 +1,25 @@
--- What falls due by itself; the gateway runs this every second and after the clock was moved.
+-- Files that nothing uses. It looks at every stored file: each second would be too often.
+create table app.swept as select '-infinity'::timestamptz as at;
 
-create function app.tick() returns void language plpgsql as $$ begin
-  perform app.erase(array(select id from messages where expires_at <= app.now() and deleted_at is null));
-  perform app.end_left_calls();
-  delete from app.service_files where ready_at is null and arrived_at < app.since('unfinished_uploads');
+create function app.sweep() returns void language plpgsql as $$ begin
+  update app.swept set at = app.now() where at < app.now() - interval '5 minutes';
+  if not found then return; end if;
   delete from app.service_files f where created_at < app.now() - interval '2 days'
-    and not exists (select from message_attachments a where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));
+    and not exists (select from message_attachments a
+      where a.storage_path = 'srv/' || f.id || '.' || f.ext or a.poster_path = 'srv/' || f.id || '.' || f.ext);
   -- A page that was closed between its photos and their message removes none of them.
   delete from app.stored_files where bucket in ('attachments', 'stories') and created_at < app.now() - interval '2 days'
     and not app.in_use(bucket, path);
   delete from app.stored_files where bucket = 'stickers' and created_at < app.now() - interval '1 day'
     and not app.in_use(bucket, path);
+end $$;
+
+-- What falls due by itself; the gateway runs this every second and after the clock was moved.
+create function app.tick() returns void language plpgsql as $$ begin
+  perform app.erase(array(select id from messages where expires_at <= app.now() and deleted_at is null));
+  perform app.end_left_calls();
+  delete from app.service_files where ready_at is null and arrived_at < app.since('unfinished_uploads');
+  perform app.sweep();
   delete from stories where created_at <= app.since('stories');
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
   delete from app.tries where at < app.now() - interval '1 day';

@@ -25,7 +25,7 @@ type Props = {
 export function ReactionPicker({ visible, onClose, onPick }: Props) {
   const { reactionPicker } = useI18n().text
   const [mode, setMode] = useState<Mode>('emoji')
-  const [tab, setTab] = useState('')
+  const [chosen, choose] = useState<Chosen>({ builtin: '', own: '' })
   const height = Math.round(SHARE_OF_WINDOW * useWindowSize().height)
   return (
     <AppModal
@@ -42,7 +42,7 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
           {mode === 'emoji' ? (
             <EmojiGrid height={height} onPick={emoji => onPick({ emoji })} />
           ) : (
-            <Stickers {...{ tab, setTab, height, onPick }} />
+            <Stickers {...{ chosen, choose, height, onPick }} />
           )}
         </Glass>
       </SheetRise>
@@ -50,14 +50,29 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
   )
 }
 
-type StickersProps = Pick<Props, 'onPick'> & { tab: string; setTab: (key: string) => void; height: number }
+/** Tabs by key: the built-in pack shows again when one's own list is gone. */
+type Chosen = { builtin: string; own: string }
 
-function Stickers({ tab, setTab, height, onPick }: StickersProps) {
+type StickersProps = Pick<Props, 'onPick'> & {
+  chosen: Chosen
+  choose: (chosen: Chosen) => void
+  height: number
+}
+
+function Stickers({ chosen, choose, height, onPick }: StickersProps) {
   const sources = useReactionSources()
-  const shown = sources.find(({ key }) => key === tab) ?? sources.find(({ tab }) => tab.kind === 'builtin')!
+  const find = (wanted: string) => sources.find(({ key }) => key === wanted)
+  const builtin = sources.filter(({ tab }) => tab.kind === 'builtin')
+  const shown = find(chosen.own) ?? find(chosen.builtin) ?? builtin[0]!
   return (
     <>
-      <PictureTabs tabs={sources} chosen={shown.key} onChoose={setTab} />
+      <PictureTabs
+        tabs={sources}
+        chosen={shown.key}
+        onChoose={key =>
+          choose(builtin.some(each => each.key === key) ? { builtin: key, own: '' } : { ...chosen, own: key })
+        }
+      />
       <Txt variant="callout" tone="muted" className={css.caption}>
         {shown.label}
       </Txt>

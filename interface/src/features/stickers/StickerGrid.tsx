@@ -46,7 +46,12 @@ export function StickerGrid(props: Props) {
           onLongPress={onHold && (() => onHold(sticker))}
           onMenu={onHold && (() => onHold(sticker))}
         >
-          <StickerImage id={sticker.id} className={css.picture} lazy />
+          <StickerImage
+            id={sticker.id}
+            className={css.picture}
+            otherwise={!withEmoji && sticker.emoji}
+            lazy
+          />
           {withEmoji && <span className={css.emoji}>{sticker.emoji}</span>}
         </Pressable>
       ))}

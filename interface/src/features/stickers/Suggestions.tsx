@@ -42,7 +42,7 @@ export function Suggestions({ emoji, attaches, edge, onSend, onAttach }: Props) 
           delayLongPress={350}
           onLongPress={attaches ? undefined : () => onAttach(id)}
         >
-          <StickerImage id={id} className={css.suggestedPicture} lazy />
+          <StickerImage id={id} className={css.suggestedPicture} otherwise={emoji} lazy />
         </Pressable>
       ))}
     </TabStop>

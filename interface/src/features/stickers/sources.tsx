@@ -47,15 +47,12 @@ function useOwnSources(): { mine: StickerSource; packs: StickerSource[]; known: 
   const sourceOf = (pack: StickerPack): StickerSource => {
     const tab = { kind: 'pack', id: pack.id } as const
     const [cover] = pack.stickers
+    const icon = <Icon name="albums-outline" size={24} />
     return {
       key: keyOfTab(tab),
       tab,
       label: pack.title,
-      face: cover ? (
-        <StickerImage id={cover.id} className={css.cover} lazy />
-      ) : (
-        <Icon name="albums-outline" size={24} />
-      ),
+      face: cover ? <StickerImage id={cover.id} className={css.cover} otherwise={icon} lazy /> : icon,
       stickers: pack.stickers,
       pack,
     }

@@ -56,14 +56,14 @@ export async function showLastSeen(userId: string) {
   if (account && isSignedIn(userId)) show({ ...faceOf(account), nameColor: null })
 }
 
-async function loadProfile(db: BackendClient, userId: string) {
+async function loadProfile(db: BackendClient, userId: string): Promise<void> {
   const stamp = edits
   const { data } = await db.from('profiles').select('*').eq('id', userId).single()
   if (!isSignedIn(userId)) return
   if (!data) return alarms.set(userId, AGAIN_MS, () => void requestProfile(db, userId))
   const fresh = profileOf(db, data)
-  const shown = authState.get().profile
-  if (stamp !== edits) return keepAccount(shown?.id === userId ? shown : fresh)
+  // The change may have been laid over a face alone, which lacks all else that is set.
+  if (stamp !== edits) return loadProfile(db, userId)
   loaded = { id: userId, at: Date.now() }
   storage.setJson(PROFILE_KEY, fresh)
   show(fresh)

@@ -5,7 +5,6 @@ import measures from '@/ui/chat/metrics.module.css'
 import { Pressable } from '@/ui/kit/Pressable'
 import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './reactions.module.css'
-import { useStickerPicture } from './sticker-picture'
 
 const MOST_POPPED = 2000
 
@@ -26,10 +25,8 @@ function Pops({ chip, state, children }: { chip: string; state: string; children
 }
 
 /** A sticker's picture, or the emoji that it stands for. */
-export function ReactionFace({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) {
-  const { loads, onError } = useStickerPicture(sticker)
-  return sticker && loads ? <StickerImage id={sticker} className={css.face} onError={onError} /> : emoji
-}
+export const ReactionFace = ({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) =>
+  sticker ? <StickerImage id={sticker} className={css.face} otherwise={emoji} /> : emoji
 
 type Props = {
   reaction: Reaction

@@ -1,6 +1,5 @@
 import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './media.module.css'
-import { useStickerPicture } from './sticker-picture'
 
 type Props = {
   id: string
@@ -13,12 +12,11 @@ type Props = {
 
 /** A sticker on its own. */
 export function StickerBubble({ id, emoji, size = 148, play }: Props) {
-  const { loads, onError } = useStickerPicture(id)
   const style = { width: size, height: size }
-  if (loads) return <StickerImage id={id} play={play} style={style} onError={onError} />
-  return (
+  const otherwise = (
     <span className={css.stickerEmoji} style={{ ...style, fontSize: Math.round(0.38 * size) }}>
       {emoji || '❓'}
     </span>
   )
+  return <StickerImage {...{ id, play, style, otherwise }} />
 }

@@ -1,4 +1,5 @@
-import { type CSSProperties, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import { onNetworkBack } from '@/lib/net-wake'
 import { type AssetRecord, findSticker } from '@/lib/stickers/catalogue'
 import { customStickerUri } from '@/lib/stickers/custom'
 import { useLook } from '@/theme/appearance'
@@ -18,22 +19,27 @@ export const BuiltinImage = ({ source, ...looks }: Looks & { source: AssetRecord
 )
 
 type Own = Looks & {
-  onError?: () => void
+  id: string
   /** Whether one that somebody made moves; without it the person's setting says so. */
   play?: boolean
+  /** Stands for one that nobody knows, or that doesn't load. */
+  otherwise?: ReactNode
 }
 
-/** A sticker's picture; nothing when nobody knows it. */
-export function StickerImage({ id, play, ...rest }: Own & { id: string }) {
+/** A sticker's picture. One that didn't load is tried again when the network is back. */
+export function StickerImage({ id, play, otherwise = null, ...looks }: Own) {
+  const [broken, setBroken] = useState<string>()
+  useEffect(() => (broken ? onNetworkBack(() => setBroken(undefined)) : undefined), [broken])
   const builtin = findSticker(id)
-  if (builtin) return <Moving src={builtin.source.uri} {...rest} />
-  const src = customStickerUri(id)
-  return src ? <Custom src={src} play={play} {...rest} /> : null
+  const src = builtin?.source.uri ?? customStickerUri(id)
+  if (!src || src === broken) return otherwise
+  const shown = { ...looks, src, onError: () => setBroken(src) }
+  return builtin ? <Moving {...shown} /> : <Custom {...shown} play={play} />
 }
 
 type Shown = Looks & { src: string; onError?: () => void }
 
-function Custom({ play, ...rest }: Own & Shown) {
+function Custom({ play, ...rest }: Shown & Pick<Own, 'play'>) {
   const autoplay = useLook('gifAutoplay')
   return (play ?? autoplay) ? <Moving {...rest} /> : <Still {...rest} />
 }

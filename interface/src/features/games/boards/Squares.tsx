@@ -32,8 +32,11 @@ const FRAME = 3
 /** A board of eight by eight. */
 export function Squares({ size, squares, picture }: Props) {
   const Board = boardElement(picture)
+  // Squares of broken pixels have ragged edges.
+  const side = Math.round((size - 2 * FRAME) / 8)
+  const whole = 8 * side + 2 * FRAME
   return (
-    <Board className={css.squares} style={{ width: size, height: size, fontSize: (size - 2 * FRAME) / 8 }}>
+    <Board className={css.squares} style={{ width: whole, height: whole, fontSize: side }}>
       {squares.map(({ key, label, tone, unused, onPress, ...rest }) => (
         <Cell
           key={key}
