@@ -126,6 +126,26 @@ test('what the server refuses stays as it was typed, and nothing of it is kept',
     })
 })
 
+test('nothing is lost that is typed while one saves, or was changed elsewhere meanwhile', async () => {
+  const page = await open(bob, '/profile')
+  const save = button(page, 'Save')
+  await field(page, 'Name').fill('Bobby Ray')
+  await good(
+    bob.db
+      .from('profiles')
+      .update({ links: ['b.example'] })
+      .eq('id', bob.id)
+      .select(),
+  )
+  server.fail({ on: 'PATCH /sb/rest/v1/profiles', delayMs: 1000, times: 1 })
+  await save.click()
+  await field(page, 'About').fill('Bakes')
+  const about = () => good(bob.db.from('profiles').select('display_name,bio,links').eq('id', bob.id).single())
+  await expect.poll(about).toEqual({ display_name: 'Bobby Ray', bio: '', links: ['b.example'] })
+  await save.click()
+  await expect.poll(about).toMatchObject({ bio: 'Bakes' })
+})
+
 test('a photo added after the last one was deleted stays closed', async () => {
   const page = await open(bob, '/profile')
   await addPhoto(page)
