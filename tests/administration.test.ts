@@ -51,7 +51,7 @@ test('whoever is blocked is out at once, with all they wrote, and reads why unti
   const page = await open(ann, `/members/${id}`)
   await button(page, /Bob Ray/).click()
   await choose(page, 'Block')
-  const sheet = page.getByRole('dialog', { name: 'Block' })
+  const sheet = page.getByRole('dialog', { name: 'Block', exact: true })
   await sheet.getByRole('radio', { name: '1 hour' }).click()
   await sheet.getByRole('textbox').fill('Too loud')
   await sheet.getByRole('switch').click()
