@@ -125,6 +125,34 @@ it('5,000 rows of running totals end in the right sum, and only those in view ar
   expect(await grid(page).locator('*').count()).toBeLessThan(1500)
 })
 
+it('a document opens on its own screen, whatever its address says, and the keys of a menu empty no cell', async () => {
+  const cells = { A1: '1', A2: '2' }
+  const storage = {
+    [`${OWNER}.doc.prices`]: JSON.stringify({ kind: 'sheet', pages: [{ name: 'a', cells }] }),
+    [`${OWNER}.doc.words`]: JSON.stringify({
+      kind: 'note',
+      blocks: [{ id: 'a', type: 'text', text: 'Milk' }],
+    }),
+  }
+  const context = await newPerson({ storage })
+  const note = await openApp({ context, path: '/sheet/words' })
+  await note.getByText('Milk').waitFor()
+  expect(new URL(note.url()).pathname).toBe('/note/words')
+  const page = await openApp({ context, path: '/note/prices' })
+  await shown(page, '2')
+  expect(new URL(page.url()).pathname).toBe('/sheet/prices')
+
+  await page.reload()
+  await shown(page, '2')
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Copy', exact: true }).focus()
+  await page.keyboard.press('Space')
+  await press(page, 'C1')
+  await page.keyboard.press('Control+v')
+  const stored = () => page.evaluate(key => JSON.parse(localStorage.getItem(key)!), `${OWNER}.doc.prices`)
+  await expect.poll(stored).toMatchObject({ pages: [{ cells: { ...cells, C1: '1', C2: '2' } }] })
+})
+
 it('a sheet sent to a chat opens there as the other’s own, and the next time the same one', async () => {
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const page = await openOnline(server, ann, { path: `/chat/${chat}` })
