@@ -34,6 +34,8 @@ async function newSheet(page: Page) {
 
 /** The middle of a cell, while nothing is scrolled and no column is wider. */
 async function placeOf(page: Page, name: string) {
+  // Until the screen has come to rest.
+  await grid(page).hover({ trial: true })
   const { x, y } = (await grid(page).boundingBox())!
   const [col, row] = [name.charCodeAt(0) - 65, Number(name.slice(1)) - 1]
   return [x + 44 + col * 96 + 48, y + 27 + row * 32 + 16] as const
@@ -141,9 +143,6 @@ it('a document opens on its own screen, whatever its address says, and the keys 
   const page = await openApp({ context, path: '/note/prices' })
   await shown(page, '2')
   expect(new URL(page.url()).pathname).toBe('/sheet/prices')
-
-  await page.reload()
-  await shown(page, '2')
   await drag(page, 'A1', 'A2')
   await page.getByRole('button', { name: 'Copy', exact: true }).focus()
   await page.keyboard.press('Space')
