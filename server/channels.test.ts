@@ -296,7 +296,11 @@ test('a badge is given to whoever meets its conditions', async () => {
     { id: channel, badge: 'writer' },
   ])
   expect(await word(eve.db.rpc('drop_badge', given))).toBe('not_admin')
-  expect(await good(ann.db.rpc('drop_badge', given))).toMatchObject({ badge: null, request: null })
+  await good(request({ ...given, p_badge: 'media' }))
+  expect(await good(ann.db.rpc('drop_badge', given))).toMatchObject({
+    badge: null,
+    request: { badge: 'media' },
+  })
 })
 
 test('new posts of an outside channel are copied once it is proved', async () => {

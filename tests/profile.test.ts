@@ -41,18 +41,22 @@ const field = (page: Page, name: string) => page.getByLabel(name, { exact: true 
 const stored = async (columns: string) =>
   (await good(ann.db.from('profiles').select(columns).eq('id', ann.id).single())) as Record<string, unknown>
 
+const photos = (page: Page) => page.getByRole('button', { name: /^Open the photo/ })
+async function addPhoto(page: Page) {
+  await button(page, 'Add a photo or video').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button(page, 'Photo or video from gallery').click(),
+  ])
+  await chooser.setFiles('interface/assets/demo/medeu.jpg')
+  await button(page, 'Done').click()
+  await photos(page).waitFor()
+}
+
 test('what one changes of oneself is what others see', async () => {
   const mine = await open(ann, '/profile')
   const besides = await openApp({ url: server.url, context: mine.context(), path: '/settings' })
-  const photos = button(mine, 'Add a photo or video')
-  await photos.click()
-  const [chooser] = await Promise.all([
-    mine.waitForEvent('filechooser'),
-    button(mine, 'Photo or video from gallery').click(),
-  ])
-  await chooser.setFiles('interface/assets/demo/medeu.jpg')
-  await button(mine, 'Done').click()
-  await mine.getByRole('button', { name: /^Open the photo/ }).waitFor()
+  await addPhoto(mine)
   await button(mine, 'Name colour 4').click()
   await button(mine, 'Avatar colour 5').click()
   await field(mine, 'Name').fill('Anna Lake')
@@ -102,7 +106,11 @@ test('what the server refuses stays as it was typed, and nothing of it is kept',
     expect(await stored('display_name')).toEqual({ display_name: before })
   }
 
-  // The new ID holds all the same, and one has to know it.
+  // The new ID holds all the same, even where the answer gets lost, and one has to know it.
+  await page.route('**/rpc/set_velmo_id', async route => {
+    await route.fetch()
+    await route.abort()
+  })
   await field(page, 'Velmo ID').fill('anna_rows')
   server.fail({ on: saving, answer: { status: 400, json: refused }, times: 1 })
   await button(page, 'Save').click()
@@ -116,6 +124,39 @@ test('what the server refuses stays as it was typed, and nothing of it is kept',
       display_name: 'Anna of the Lake',
       velmo_id: 'anna_rows',
     })
+})
+
+test('nothing is lost that is typed while one saves, or was changed elsewhere meanwhile', async () => {
+  const page = await open(bob, '/profile')
+  const save = button(page, 'Save')
+  await field(page, 'Name').fill('Bobby Ray')
+  await good(
+    bob.db
+      .from('profiles')
+      .update({ links: ['b.example'] })
+      .eq('id', bob.id)
+      .select(),
+  )
+  server.fail({ on: 'PATCH /sb/rest/v1/profiles', delayMs: 1000, times: 1 })
+  await save.click()
+  await field(page, 'About').fill('Bakes')
+  const about = () => good(bob.db.from('profiles').select('display_name,bio,links').eq('id', bob.id).single())
+  await expect.poll(about).toEqual({ display_name: 'Bobby Ray', bio: '', links: ['b.example'] })
+  await save.click()
+  await expect.poll(about).toMatchObject({ bio: 'Bakes' })
+})
+
+test('a photo added after the last one was deleted stays closed', async () => {
+  const page = await open(bob, '/profile')
+  await addPhoto(page)
+  await photos(page).click()
+  const remove = button(page, 'Delete')
+  await remove.click()
+  await remove.last().click()
+  await photos(page).waitFor({ state: 'detached' })
+  await addPhoto(page)
+  await page.waitForTimeout(300)
+  expect(await remove.count()).toBe(0)
 })
 
 test('a status is asked for once its conditions are met, and then stands under the name', async () => {

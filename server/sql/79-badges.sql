@@ -80,9 +80,10 @@ declare
 begin
   update app.people set badge = null where id = person;
   update conversations set badge = null where id = channel;
-  -- Whoever was refused a short while ago can't begin anew by this.
+  -- Whoever was refused a short while ago can't begin anew by this, and a request for another one goes on.
   delete from app.badge_requests
-  where (user_id = person or conversation_id = channel) and (retry_after is null or retry_after <= app.now());
+  where (user_id = person or conversation_id = channel) and status = 'rejected'
+    and (retry_after is null or retry_after <= app.now());
   return badge_state(p_conversation);
 end $$;
 

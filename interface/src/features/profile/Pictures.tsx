@@ -74,7 +74,7 @@ export function Pictures({ items, busy, asking, ask, at, show, changed, add }: P
         ]}
         onClose={() => ask(false)}
       />
-      {at !== null && items.length > 0 && (
+      {at !== null && (
         <AvatarViewer
           items={items}
           index={at}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Profile } from '@/lib/messenger/records/person'
 import { useStore } from '@/lib/store'
@@ -33,6 +33,7 @@ export function ProfileScreen() {
 function Editor({ profile }: { profile: Profile }) {
   const { text } = useI18n()
   const [draft] = useState(() => createDraft(profile))
+  useLayoutEffect(() => draft.follow(profile), [draft, profile])
   const pictures = usePictures(profile)
   const given = { draft, profile }
   return (

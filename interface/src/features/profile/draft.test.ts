@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Profile } from '@/lib/messenger/records/person'
-import { createDraft, isChanged, wantedId, withLink } from './draft'
+import { changesOf, createDraft, isChanged, wantedId, withLink } from './draft'
 
 const ann: Profile = {
   id: 'a',
@@ -45,4 +45,14 @@ it('sends an ID without its sign and in small letters; who has no colour yet get
   expect(wantedId({ ...typed(''), velmoId: ' @Anna_Lake ' })).toBe('anna_lake')
   const pale = { ...ann, avatarColor: '' }
   expect(isChanged(createDraft(pale).get(), pale)).toBe(true)
+})
+
+it('takes in a profile that comes late, keeps what was typed, and sends that alone', () => {
+  const { links: _, ...face } = ann
+  const draft = createDraft(face)
+  draft.edit({ name: 'Anna' })
+  const whole = { ...ann, displayName: 'Annie', bio: 'Rows' }
+  draft.follow(whole)
+  expect(draft.get()).toMatchObject({ name: 'Anna', bio: 'Rows', links: ['a.example'] })
+  expect(changesOf(draft.get(), whole)).toEqual({ displayName: 'Anna' })
 })

@@ -1,4 +1,6 @@
+import type { ProfileChanges } from '@/lib/messenger/areas/account'
 import type { Profile } from '@/lib/messenger/records/person'
+import { sameData } from '@/lib/messenger/same-fields'
 import { createStore, type Store } from '@/lib/store'
 import { avatarColors } from '@/theme/tokens'
 
@@ -14,21 +16,40 @@ export type Draft = {
   badLink: boolean
 }
 
-export type DraftStore = Store<Draft> & { edit(changes: Partial<Draft>): void }
+export type DraftStore = Store<Draft> & {
+  edit(changes: Partial<Draft>): void
+  /** The profile came late or was changed elsewhere: what nobody touched here shows it. */
+  follow(profile: Profile): void
+}
 
 export const MOST_LINKS = 5
 
-export function createDraft({ displayName, velmoId, bio, avatarColor, links }: Profile): DraftStore {
-  const store = createStore<Draft>({
-    name: displayName,
-    velmoId,
-    bio: bio ?? '',
-    avatarColor: avatarColor || avatarColors[0],
-    links: links ?? [],
-    link: '',
-    badLink: false,
-  })
-  return { ...store, edit: changes => store.set({ ...store.get(), ...changes }) }
+const fieldsOf = ({ displayName, velmoId, bio, avatarColor, links }: Profile) => ({
+  name: displayName,
+  velmoId,
+  bio: bio ?? '',
+  avatarColor: avatarColor || avatarColors[0],
+  links: links ?? [],
+})
+
+export function createDraft(profile: Profile): DraftStore {
+  let known = fieldsOf(profile)
+  const store = createStore<Draft>({ ...known, link: '', badLink: false })
+  const edit = (changes: Partial<Draft>) => store.set({ ...store.get(), ...changes })
+  return {
+    ...store,
+    edit,
+    follow(now) {
+      const draft = store.get()
+      const before = known
+      known = fieldsOf(now)
+      const names = Object.keys(known) as (keyof typeof known)[]
+      const news = names.filter(
+        name => sameData(draft[name], before[name]) && !sameData(draft[name], known[name]),
+      )
+      if (news.length) edit(Object.fromEntries(news.map(name => [name, known[name]])))
+    },
+  }
 }
 
 export const canHaveName = ({ name }: Draft) => name.trim().length >= 2
@@ -37,13 +58,19 @@ export const wantedId = ({ velmoId }: Draft) => velmoId.trim().replace(/^@/, '')
 
 export const hasNewId = (draft: Draft, { velmoId }: Profile) => wantedId(draft) !== velmoId.toLowerCase()
 
+/** Only these are sent: another device may have changed the rest. */
+export const changesOf = ({ name, bio, avatarColor, links }: Draft, profile: Profile): ProfileChanges => ({
+  ...(name !== profile.displayName && { displayName: name.trim() }),
+  ...(bio !== (profile.bio ?? '') && { bio: bio.trim() }),
+  ...(avatarColor !== profile.avatarColor && { avatarColor }),
+  ...(!sameData(links, profile.links ?? []) && { links: [...links] }),
+})
+
 export const isChanged = (draft: Draft, profile: Profile) =>
-  draft.name !== profile.displayName ||
-  draft.bio !== (profile.bio ?? '') ||
-  draft.avatarColor !== profile.avatarColor ||
-  hasNewId(draft, profile) ||
-  draft.links.join('\n') !== (profile.links ?? []).join('\n') ||
-  draft.link.trim() !== ''
+  Object.keys(changesOf(draft, profile)).length > 0 || hasNewId(draft, profile) || draft.link.trim() !== ''
+
+export const isSameText = (a: Draft, b: Draft) =>
+  a.name === b.name && a.velmoId === b.velmoId && a.bio === b.bio && a.link === b.link
 
 /** As it is kept: without scheme and blanks. Null: it is no link. */
 export function cleanProfileLink(text: string): string | null {

@@ -18,3 +18,15 @@ export const updateProfile = (api: MessengerApi, changes: ProfileChanges) =>
     const sent = Object.keys(changes) as (keyof ProfileChanges)[]
     return Object.fromEntries(sent.map(name => [name, stored[name]]))
   })
+
+/** Answers the ID as it was stored. */
+export async function changeId(api: MessengerApi, { id }: Profile, wanted: string): Promise<string> {
+  try {
+    return (await api.setVelmoId(wanted)) || wanted
+  } catch (error) {
+    // Where only the answer was lost, one signs in by the new ID already.
+    const stored = await api.getPerson(id).catch(() => null)
+    if (stored?.velmoId !== wanted) throw error
+    return wanted
+  }
+}

@@ -7,8 +7,8 @@ import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { canHaveName, type DraftStore, hasNewId, wantedId, withLink } from './draft'
-import { takeOver, updateProfile } from './take-over'
+import { canHaveName, changesOf, type DraftStore, hasNewId, isSameText, wantedId, withLink } from './draft'
+import { changeId, takeOver, updateProfile } from './take-over'
 
 /** Sends all that was typed, then closes the screen. */
 export function useSave(draft: DraftStore, profile: Profile) {
@@ -19,13 +19,15 @@ export function useSave(draft: DraftStore, profile: Profile) {
   const texts = text.profile
 
   async function save() {
-    const typed = withLink(draft.get())
-    const { name, bio, avatarColor, links, badLink } = typed
+    const before = draft.get()
+    const typed = withLink(before)
+    const { name, bio, badLink } = typed
     if (!canHaveName(typed)) return
     if (hasObjectionable(name) || hasObjectionable(bio))
       return notice(text.privacy.rudeName, text.privacy.rudeNameCopy)
     if (badLink) return draft.edit({ badLink })
 
+    const changes = changesOf(typed, profile)
     let newId = ''
     // One signs in by it from now on, whatever becomes of the rest.
     const tellId = () => {
@@ -34,15 +36,16 @@ export function useSave(draft: DraftStore, profile: Profile) {
     async function send() {
       if (hasNewId(typed, profile))
         await takeOver(api, async () => {
-          newId = (await api.setVelmoId(wantedId(typed))) || wantedId(typed)
+          newId = await changeId(api, profile, wantedId(typed))
           return { velmoId: newId }
         })
-      await updateProfile(api, { displayName: name.trim(), bio: bio.trim(), avatarColor, links: [...links] })
+      if (Object.keys(changes).length) await updateProfile(api, changes)
     }
     if (!(await attempt(send, { title: texts.saveFailed, onRead: tellId, mark: 'save' }))) return
     haptics.success()
     tellId()
-    if (stillHere()) goBack()
+    // Whoever typed on meanwhile isn't done.
+    if (stillHere() && isSameText(draft.get(), before)) goBack()
   }
   return { save, saving: busy !== null }
 }

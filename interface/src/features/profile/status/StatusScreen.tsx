@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { BadgeState } from '@/lib/messenger/areas/channels'
+import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
@@ -21,10 +22,11 @@ import { useStatus } from './useStatus'
 export function StatusScreen() {
   const channelId = textOf(useParams().c)
   const { badges } = useI18n().text
+  const me = useAuth().profile?.id
   const title = channelId ? badges.channelTitle : badges.title
   const screen = (
     <Screen title={title} narrow>
-      <Status key={channelId} channelId={channelId} title={title} />
+      <Status key={channelId || me} channelId={channelId} title={title} />
     </Screen>
   )
   if (!channelId) return screen

@@ -1,3 +1,4 @@
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { BadgeState, ChannelsApi } from '@/lib/messenger/areas/channels'
 import { ME } from '@/providers/messenger/local/core/records'
 import type { DemoServices } from '@/providers/messenger/local/core/services'
@@ -15,9 +16,11 @@ const PROFILE: BadgeState = {
 
 const WEB_LINK = /^https?:\/\/[^\s/]*\.[^\s/]*/i
 
-export function badges({ adminConversation }: DemoServices) {
-  const states = new Map<string, BadgeState>()
+// They outlive the API object, which a new name replaces.
+const states = new Map<string, BadgeState>()
+onAccountLeft(() => states.clear())
 
+export function badges({ adminConversation }: DemoServices) {
   /** Badges of channels that I don't administer are none of my business. */
   const keyOf = (conversationId?: string | null) =>
     conversationId ? adminConversation(conversationId).id : ME
