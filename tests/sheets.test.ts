@@ -111,6 +111,21 @@ it('what lies over a sheet keeps its keys, and copied formulas follow when nothi
   await expect.poll(() => cellsOf(page)).toEqual({ ...before, C1: '1', C2: '=C1*2' })
 })
 
+it('two tabs with the same sheet keep what is typed in either', async () => {
+  const context = await newPerson()
+  const one = await openApp({ context, path: '/space' })
+  await newSheet(one)
+  await enter(one, '1')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1' })
+  const other = await openApp({ context, path: new URL(one.url()).pathname })
+  await shown(other, '1')
+  await press(other, 'B1')
+  await enter(other, '2')
+  await shown(one, '2')
+  await enter(one, '3')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2' })
+})
+
 it('5,000 rows of running totals end in the right sum, and only those in view are in the page', async () => {
   const cells: Record<string, string> = { A1: '1', B1: '=A1' }
   for (let row = 2; row <= 5000; row++) {

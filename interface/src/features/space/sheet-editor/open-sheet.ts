@@ -35,6 +35,11 @@ export const openSheet = keeperOf<SheetNow, object>({
     const pages = doc?.kind === 'sheet' && doc.pages.length ? doc.pages : [{ name, cells: {} }]
     return { title, pages, at: 0, cell: A1, draft: null }
   },
+  follow(now, doc) {
+    if (doc.kind !== 'sheet' || !doc.pages.length) return now
+    const { pages } = doc
+    return now.at < pages.length ? { ...now, pages } : { ...now, pages, at: 0, cell: A1, draft: null }
+  },
   // Typing that nobody has confirmed counts.
   write: now => ({ doc: { kind: 'sheet', pages: settled(now).pages }, title: now.title }),
 })
