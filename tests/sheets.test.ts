@@ -124,6 +124,15 @@ it('two tabs with the same sheet keep what is typed in either', async () => {
   await shown(one, '2')
   await enter(one, '3')
   await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2' })
+  await press(one, 'C1')
+  await one.keyboard.type('4')
+  await shown(other, '4')
+  await press(other, 'C1')
+  await enter(other, '5')
+  await shown(one, '5')
+  await press(one, 'D1')
+  await enter(one, '6')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2', C1: '5', D1: '6' })
 })
 
 it('5,000 rows of running totals end in the right sum, and only those in view are in the page', async () => {

@@ -38,7 +38,10 @@ export const openSheet = keeperOf<SheetNow, object>({
   follow(now, doc) {
     if (doc.kind !== 'sheet' || !doc.pages.length) return now
     const { pages } = doc
-    return now.at < pages.length ? { ...now, pages } : { ...now, pages, at: 0, cell: A1, draft: null }
+    if (now.at >= pages.length) return { ...now, pages, at: 0, cell: A1, draft: null }
+    const next = { ...now, pages }
+    // What was typed here is saved already; whatever else the cell has now came later.
+    return settled(next).pages === pages ? next : { ...next, draft: null }
   },
   // Typing that nobody has confirmed counts.
   write: now => ({ doc: { kind: 'sheet', pages: settled(now).pages }, title: now.title }),
