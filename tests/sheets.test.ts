@@ -124,6 +124,9 @@ it('two tabs with the same sheet keep what is typed in either', async () => {
   await shown(one, '2')
   await enter(one, '3')
   await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2' })
+  await other.getByRole('button', { name: 'Untitled' }).click()
+  await other.getByRole('textbox', { name: 'Spreadsheet name' }).fill('Prices')
+  await other.keyboard.press('Enter')
   await press(one, 'C1')
   await one.keyboard.type('4')
   await shown(other, '4')
@@ -133,6 +136,8 @@ it('two tabs with the same sheet keep what is typed in either', async () => {
   await press(one, 'D1')
   await enter(one, '6')
   await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2', C1: '5', D1: '6' })
+  const next = await openApp({ context, path: new URL(one.url()).pathname })
+  await next.getByRole('button', { name: 'Prices' }).waitFor()
 })
 
 it('5,000 rows of running totals end in the right sum, and only those in view are in the page', async () => {

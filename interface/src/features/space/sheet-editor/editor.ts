@@ -358,7 +358,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
       if (pages.length) sheet.change({ ...now(), pages, at: 0, cell: A1, draft: null })
     },
 
-    rename: (title: string) => sheet.change({ ...now(), title }),
+    rename: (title: string) => sheet.change({ ...now(), title, renamed: true }),
 
     /** What stands in the field, which has one line. */
     fieldText: (at: SheetNow) => at.draft ?? storedText(at).replace(/[\r\n]+/g, ' '),

@@ -6,6 +6,8 @@ import { setCell } from '../sheet/changes'
 
 export type SheetNow = {
   title: string
+  /** Without it the name stays as the list has it: another tab may have changed it. */
+  renamed?: boolean
   pages: readonly SheetPage[]
   /** The page in front, and its current cell. */
   at: number
@@ -44,7 +46,10 @@ export const openSheet = keeperOf<SheetNow, object>({
     return settled(next).pages === pages ? next : { ...next, draft: null }
   },
   // Typing that nobody has confirmed counts.
-  write: now => ({ doc: { kind: 'sheet', pages: settled(now).pages }, title: now.title }),
+  write: now => ({
+    doc: { kind: 'sheet', pages: settled(now).pages },
+    ...(now.renamed && { title: now.title }),
+  }),
 })
 
 export type OpenedSheet = Opened<SheetNow, object>
