@@ -34,6 +34,8 @@ async function newSheet(page: Page) {
 
 /** The middle of a cell, while nothing is scrolled and no column is wider. */
 async function placeOf(page: Page, name: string) {
+  // Until the screen has come to rest.
+  await grid(page).hover({ trial: true })
   const { x, y } = (await grid(page).boundingBox())!
   const [col, row] = [name.charCodeAt(0) - 65, Number(name.slice(1)) - 1]
   return [x + 44 + col * 96 + 48, y + 27 + row * 32 + 16] as const
@@ -109,6 +111,35 @@ it('what lies over a sheet keeps its keys, and copied formulas follow when nothi
   await expect.poll(() => cellsOf(page)).toEqual({ ...before, C1: '1', C2: '=C1*2' })
 })
 
+it('two tabs with the same sheet keep what is typed in either', async () => {
+  const context = await newPerson()
+  const one = await openApp({ context, path: '/space' })
+  await newSheet(one)
+  await enter(one, '1')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1' })
+  const other = await openApp({ context, path: new URL(one.url()).pathname })
+  await shown(other, '1')
+  await press(other, 'B1')
+  await enter(other, '2')
+  await shown(one, '2')
+  await enter(one, '3')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2' })
+  await other.getByRole('button', { name: 'Untitled' }).click()
+  await other.getByRole('textbox', { name: 'Spreadsheet name' }).fill('Prices')
+  await other.keyboard.press('Enter')
+  await press(one, 'C1')
+  await one.keyboard.type('4')
+  await shown(other, '4')
+  await press(other, 'C1')
+  await enter(other, '5')
+  await shown(one, '5')
+  await press(one, 'D1')
+  await enter(one, '6')
+  await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2', C1: '5', D1: '6' })
+  const next = await openApp({ context, path: new URL(one.url()).pathname })
+  await next.getByRole('button', { name: 'Prices' }).waitFor()
+})
+
 it('5,000 rows of running totals end in the right sum, and only those in view are in the page', async () => {
   const cells: Record<string, string> = { A1: '1', B1: '=A1' }
   for (let row = 2; row <= 5000; row++) {
@@ -123,6 +154,31 @@ it('5,000 rows of running totals end in the right sum, and only those in view ar
   await grid(page).evaluate(area => area.scrollTo({ top: 5000 * 32, behavior: 'instant' }))
   await shown(page, '12,502,500')
   expect(await grid(page).locator('*').count()).toBeLessThan(1500)
+})
+
+it('a document opens on its own screen, whatever its address says, and the keys of a menu empty no cell', async () => {
+  const cells = { A1: '1', A2: '2' }
+  const storage = {
+    [`${OWNER}.doc.prices`]: JSON.stringify({ kind: 'sheet', pages: [{ name: 'a', cells }] }),
+    [`${OWNER}.doc.words`]: JSON.stringify({
+      kind: 'note',
+      blocks: [{ id: 'a', type: 'text', text: 'Milk' }],
+    }),
+  }
+  const context = await newPerson({ storage })
+  const note = await openApp({ context, path: '/sheet/words' })
+  await note.getByText('Milk').waitFor()
+  expect(new URL(note.url()).pathname).toBe('/note/words')
+  const page = await openApp({ context, path: '/note/prices' })
+  await shown(page, '2')
+  expect(new URL(page.url()).pathname).toBe('/sheet/prices')
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Copy', exact: true }).focus()
+  await page.keyboard.press('Space')
+  await press(page, 'C1')
+  await page.keyboard.press('Control+v')
+  const stored = () => page.evaluate(key => JSON.parse(localStorage.getItem(key)!), `${OWNER}.doc.prices`)
+  await expect.poll(stored).toMatchObject({ pages: [{ cells: { ...cells, C1: '1', C2: '2' } }] })
 })
 
 it('a sheet sent to a chat opens there as the other’s own, and the next time the same one', async () => {

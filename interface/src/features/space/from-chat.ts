@@ -47,18 +47,19 @@ async function importSheet(owner: string, { message, url, name }: ChatFile): Pro
   return id
 }
 
+/** A second press waits for the first. */
+async function findSheet(owner: string, file: ChatFile, before?: Promise<string>): Promise<string> {
+  const id = (await before?.catch(() => undefined)) ?? known(owner)[file.message]
+  return id !== undefined && readDoc(owner, id) ? id : importSheet(owner, file)
+}
+
 /** The person's own sheet of that file, made when it is opened for the first time. Whoever has gone on stays there. */
 export async function openChatSheet(file: ChatFile) {
   const owner = spaceOwner()
   const key = `${owner} ${file.message}`
   const place = stack.get()
-  const id = (await opened.get(key)?.catch(() => undefined)) ?? known(owner)[file.message]
-  const found = id !== undefined && readDoc(owner, id) ? id : undefined
-  if (!found) {
-    const made = importSheet(owner, file)
-    opened.set(key, made)
-    made.catch(() => opened.delete(key))
-  }
-  const sheet = found ?? (await opened.get(key)!)
-  if (stack.get() === place) openDoc({ id: sheet, kind: 'sheet' }, file.chat)
+  const found = findSheet(owner, file, opened.get(key))
+  opened.set(key, found)
+  const id = await found
+  if (stack.get() === place) openDoc({ id, kind: 'sheet' }, file.chat)
 }

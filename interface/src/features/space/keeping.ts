@@ -1,6 +1,6 @@
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
-import { isHomeless, readDoc, type SpaceDoc } from './docs/bodies'
+import { isHomeless, onBodyElsewhere, readDoc, type SpaceDoc } from './docs/bodies'
 import { saveDoc, spaceSnapshot } from './docs/store'
 
 const PAUSE_MS = 500
@@ -11,12 +11,14 @@ const LONGEST_MS = 1000
 type Form<Content> = {
   read: (doc: SpaceDoc | null, title: string) => Content
   write: (content: Content) => { doc: SpaceDoc; title?: string }
+  /** Takes in what another tab has saved, or the next change here would undo it. */
+  follow?: (content: Content, doc: SpaceDoc) => Content
 }
 
 function createOpened<Content, View>(
   owner: string,
   id: string,
-  { read, write }: Form<Content>,
+  { read, write, follow }: Form<Content>,
   close: () => void,
 ) {
   const title = spaceSnapshot(owner).docs.find(doc => doc.id === id)?.title ?? ''
@@ -25,6 +27,12 @@ function createOpened<Content, View>(
   let stopWaiting = () => {}
   let full = isHomeless(owner, id)
   let holders = 0
+  let stopHearing = () => {}
+
+  function hear() {
+    const doc = changedAt === null ? readDoc(owner, id) : null
+    if (doc && follow) content.set(follow(content.get(), doc))
+  }
 
   const opened = {
     /** Where it is shown now. */
@@ -50,10 +58,12 @@ function createOpened<Content, View>(
     },
     /** Until the answer is called, whoever opens the document gets this one. */
     hold() {
-      holders++
+      if (holders++ === 0) stopHearing = onBodyElsewhere(owner, id, hear)
       return () => {
         opened.save()
-        if (--holders === 0) close()
+        if (--holders > 0) return
+        stopHearing()
+        close()
       }
     },
   }

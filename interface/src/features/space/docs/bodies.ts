@@ -1,4 +1,4 @@
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import type { NoteBlock } from '../note/blocks'
 import type { SheetPage } from '../sheet/cells'
 
@@ -40,6 +40,10 @@ export function readDoc(owner: string, id: string): SpaceDoc | null {
   const text = homeless.get(key) ?? storage.get(key)
   return text ? parse(text) : null
 }
+
+/** Tells when another tab has saved it. */
+export const onBodyElsewhere = (owner: string, id: string, tell: () => void) =>
+  onStoredElsewhere(keyOf(owner, id), tell)
 
 export function removeBody(owner: string, id: string) {
   const key = keyOf(owner, id)

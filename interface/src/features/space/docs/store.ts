@@ -133,11 +133,11 @@ export function saveDoc(
     const title = patch.title || (derived.title ?? old?.title ?? '')
     const entry: SpaceDocMeta = {
       id,
-      kind: doc.kind,
       createdAt: now,
       folderId: null,
       pinned: false,
       ...old,
+      kind: doc.kind,
       checks: undefined,
       ...derived,
       ...patch,

@@ -36,7 +36,7 @@ export function sheetAsPost(
   pages: readonly SheetPage[],
   { title, page, locale, more }: SheetWords,
 ): SpacePost {
-  const at = Math.min(page, pages.length - 1)
+  const at = pages[page] ? page : pages.length - 1
   const valueAt = evaluator(pages)
   const used = extent(pages[at]!)
   const [rows, cols] = [Math.min(used.rows, MOST_ROWS), Math.min(used.cols, MOST_COLS)]

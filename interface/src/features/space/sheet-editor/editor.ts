@@ -26,10 +26,10 @@ const NOTHING: Marked = { range: null, dragging: false, menu: false }
 
 const LONGEST_NAME = 31
 
-/** Typed to its end: another name behind the last bracket could only break it. */
-function isWhole(formula: string) {
-  const count = (sign: string) => formula.split(sign).length
-  return formula.trimEnd().endsWith(')') && count('(') === count(')')
+/** Behind a finished formula the name of another cell could only break it. */
+function goesOn(beforeCaret: string) {
+  const count = (sign: string) => beforeCaret.split(sign).length
+  return /[=(,;:!+\-*/^&<>]\s*$/.test(beforeCaret) || count('(') > count(')')
 }
 
 export type Way = 'start' | 'end'
@@ -83,10 +83,13 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     else content.set(next)
   }
 
+  /** What is being typed goes on. */
+  const restyle = (make: (page: SheetPage) => SheetPage) => sheet.change(withPage(now(), make(page())))
+
   /** Changes the page in front; whatever was typed is in its cell before. */
   function change(make: (page: SheetPage) => SheetPage) {
     commit()
-    sheet.change(withPage(now(), make(page())))
+    restyle(make)
   }
 
   /** The same where other cells may take the place of the current one. */
@@ -114,7 +117,8 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
   /** Whether a press on a cell adds its name to what is being typed. */
   function takesNames() {
     const { draft } = now()
-    return isTyping() && draft?.startsWith('=') === true && !isWhole(draft)
+    if (!isTyping() || !draft?.startsWith('=')) return false
+    return goesOn(draft.slice(0, views.field!.selectionStart ?? draft.length))
   }
 
   function insertName(name: string) {
@@ -258,7 +262,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
 
     bold() {
       const { col, row } = now().cell
-      change(page => setBold(page, box(), !page.bold?.[addr(col, row)]))
+      restyle(page => setBold(page, box(), !page.bold?.[addr(col, row)]))
     },
 
     sum() {
@@ -289,7 +293,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
       rearrange(page => sortRows(page, now().cell.col, way, valueAt, locale))
     },
 
-    setWidth: (col: number, width: number) => change(page => setWidth(page, col, width)),
+    setWidth: (col: number, width: number) => restyle(page => setWidth(page, col, width)),
 
     clear() {
       change(page => clearBox(page, box()))
@@ -331,8 +335,8 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     async pastePressed() {
       const before = now()
       const text = await navigator.clipboard.readText().catch(() => '')
-      // The browser may have asked first, and the answer may come when another cell is current.
-      if (now().cell === before.cell && now().at === before.at) editor.paste(text)
+      // The browser may have asked first, and the answer may come when another cell is current or the sheet is closed.
+      if (views.field && now().cell === before.cell && now().at === before.at) editor.paste(text)
     },
 
     addPage() {
@@ -354,7 +358,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
       if (pages.length) sheet.change({ ...now(), pages, at: 0, cell: A1, draft: null })
     },
 
-    rename: (title: string) => sheet.change({ ...now(), title }),
+    rename: (title: string) => sheet.change({ ...now(), title, renamed: true }),
 
     /** What stands in the field, which has one line. */
     fieldText: (at: SheetNow) => at.draft ?? storedText(at).replace(/[\r\n]+/g, ' '),

@@ -6,6 +6,8 @@ import { setCell } from '../sheet/changes'
 
 export type SheetNow = {
   title: string
+  /** Without it the name stays as the list has it: another tab may have changed it. */
+  renamed?: boolean
   pages: readonly SheetPage[]
   /** The page in front, and its current cell. */
   at: number
@@ -35,8 +37,19 @@ export const openSheet = keeperOf<SheetNow, object>({
     const pages = doc?.kind === 'sheet' && doc.pages.length ? doc.pages : [{ name, cells: {} }]
     return { title, pages, at: 0, cell: A1, draft: null }
   },
+  follow(now, doc) {
+    if (doc.kind !== 'sheet' || !doc.pages.length) return now
+    const { pages } = doc
+    if (now.at >= pages.length) return { ...now, pages, at: 0, cell: A1, draft: null }
+    const next = { ...now, pages }
+    // What was typed here is saved already; whatever else the cell has now came later.
+    return settled(next).pages === pages ? next : { ...next, draft: null }
+  },
   // Typing that nobody has confirmed counts.
-  write: now => ({ doc: { kind: 'sheet', pages: settled(now).pages }, title: now.title }),
+  write: now => ({
+    doc: { kind: 'sheet', pages: settled(now).pages },
+    ...(now.renamed && { title: now.title }),
+  }),
 })
 
 export type OpenedSheet = Opened<SheetNow, object>

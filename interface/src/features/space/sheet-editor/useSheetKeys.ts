@@ -44,8 +44,8 @@ export function useSheetKeys(editor: SheetEditing) {
   const inFront = useFocused()
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    const target = event.target as Node
-    const isOurs = target === document.body || editor.views.grid?.contains(target)
+    // Not those of a button in the grid: its Space would take the place of a cell's text.
+    const isOurs = event.target === document.body || event.target === editor.views.grid
     if (!isOurs || event.defaultPrevented || event.isComposing) return
     editor.touchedBy(false)
     onGridKey(event, editor)

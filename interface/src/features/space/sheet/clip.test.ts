@@ -27,10 +27,14 @@ it('pastes its own formulas moved, and the texts of others as they are', () => {
   expect(moved.box).toEqual({ c1: 3, r1: 4, c2: 3, r2: 5 })
   expect(pasteAt(of, { col: 0, row: 0 }, text)!.page.cells.A1).toBe('=#REF!+$A$1')
 
+  const fromWindows = pasteAt(page({}), { col: 3, row: 4 }, text.replace('\n', '\r\n'))!
+  expect(fromWindows.page.cells).toEqual({ D5: '=C4+$A$1', D6: '7' })
+
   const plain = pasteAt(page({ A2: 'old' }), { col: 0, row: 0 }, ' a\t=b1\r\n\tc\r\n')!
   expect(plain.page.cells).toEqual({ A1: 'a', B1: '=b1', B2: 'c' })
   expect(plain.box).toEqual({ c1: 0, r1: 0, c2: 1, r2: 1 })
   expect(pasteAt(of, { col: 0, row: 0 }, '\n')).toBeNull()
+  expect(pasteAt(of, { col: 1, row: 1 }, copy(of, 5, 5, 5, 5).text)).toBeNull()
 })
 
 it('reads the first table of a page, and writes one', () => {

@@ -23,10 +23,10 @@ export function rememberClip(next: SheetClip) {
 
 export const lastClipText = () => clip?.text ?? ''
 
-/** Null when something else was copied since. */
-const recalledClip = (text: string) => (clip?.text === text ? clip : null)
-
 const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
+
+/** Null when something else was copied since. Windows gives line ends back in its own way. */
+const recalledClip = (text: string) => (clip?.text === oneLine(text) ? clip : null)
 
 /** What other programs read as the same number: without groups, and with the comma of the person's language. */
 function copied(value: CellValue, locale: string): string {
@@ -77,6 +77,7 @@ type Pasted = { page: SheetPage; box: CellBox }
 
 /** Null: there is nothing to paste. */
 export function pasteAt(page: SheetPage, target: CellPos, text: string): Pasted | null {
+  if (!text) return null
   const own = recalledClip(text)
   return own ? pasteClip(page, target, own) : pasteText(page, target, text)
 }
