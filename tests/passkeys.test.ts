@@ -58,7 +58,7 @@ async function created(page: Page) {
 }
 async function remove(page: Page, name = 'Chrome · Linux') {
   await page.getByText(name).click()
-  await page.getByRole('dialog').getByText('Delete').click()
+  await page.getByRole('dialog', { name, exact: true }).getByText('Delete').click()
   await page
     .getByRole('dialog', { name: `Delete the passkey “${name}”?` })
     .getByText('Delete', { exact: true })
