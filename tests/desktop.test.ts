@@ -73,6 +73,35 @@ test('no script gets hold of the page’s frames before the desktop window can s
   await context.close()
 })
 
+test('the menu zooms the window, the settings say how far, and it stays so after a restart', async () => {
+  const open = async () => {
+    const shell = await built.launch({ platform: 'win32' })
+    await shell.loaded()
+    await shell.page(`location.href = '/settings-data'`)
+    const percent = () => shell.page(`/\\d+%/.exec(document.body.innerText)?.[0]`)
+    const factor = () =>
+      shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.webContents.getZoomFactor())
+    await until(percent)
+    return { ...shell, percent, factor }
+  }
+  const first = await open()
+  expect([await first.percent(), await first.factor()]).toEqual(['100%', 1])
+  await first.host(({ Menu, BrowserWindow }) => {
+    const items = Menu.application!.items.flatMap(({ submenu }) => (Array.isArray(submenu) ? submenu : []))
+    const zoomIn = items.find(({ accelerator }) => accelerator === 'CmdOrCtrl+Plus')!
+    zoomIn.click!(zoomIn as never, BrowserWindow.getAllWindows()[0] as never, {} as never)
+  })
+  await until(async () => (await first.percent()) === '110%')
+  // The page sends nothing back: its own 110 % would be a little more.
+  expect(await first.factor()).toBe(1.2 ** 0.5)
+  await first.quit()
+
+  const second = await open()
+  expect([await second.percent(), await second.factor()]).toEqual(['110%', 1.1])
+  await second.quit()
+})
+
+// The last one: its lock stays on for the next window.
 test('a minimised window locks after its minute, one that only lost the focus never does', async () => {
   const shell = await built.launch({ platform: 'darwin' })
   await shell.loaded()
@@ -101,32 +130,4 @@ test('a minimised window locks after its minute, one that only lost the focus ne
   expect(await away(59_000, ['minimize', 'restore'])).toBe(false)
   expect(await away(60_000, ['minimize', 'restore'])).toBe(true)
   await shell.quit()
-})
-
-test('the menu zooms the window, the settings say how far, and it stays so after a restart', async () => {
-  const open = async () => {
-    const shell = await built.launch({ platform: 'win32' })
-    await shell.loaded()
-    await shell.page(`location.href = '/settings-data'`)
-    const percent = () => shell.page(`/\\d+%/.exec(document.body.innerText)?.[0]`)
-    const factor = () =>
-      shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.webContents.getZoomFactor())
-    await until(percent)
-    return { ...shell, percent, factor }
-  }
-  const first = await open()
-  expect([await first.percent(), await first.factor()]).toEqual(['100%', 1])
-  await first.host(({ Menu, BrowserWindow }) => {
-    const items = Menu.application!.items.flatMap(({ submenu }) => (Array.isArray(submenu) ? submenu : []))
-    const zoomIn = items.find(({ accelerator }) => accelerator === 'CmdOrCtrl+Plus')!
-    zoomIn.click!(zoomIn as never, BrowserWindow.getAllWindows()[0] as never, {} as never)
-  })
-  await until(async () => (await first.percent()) === '110%')
-  // The page sends nothing back: its own 110 % would be a little more.
-  expect(await first.factor()).toBe(1.2 ** 0.5)
-  await first.quit()
-
-  const second = await open()
-  expect([await second.percent(), await second.factor()]).toEqual(['110%', 1.1])
-  await second.quit()
 })

@@ -42,11 +42,11 @@ test('a quiz is written by keyboard, created once though its answer is lost, ans
   await mine!.keyboard.type('Eel')
   await mine!.getByLabel('Option 2').fill('')
   await mine!.getByRole('switch', { name: 'Quiz mode' }).press('Space')
-  await mine!.getByRole('radio', { name: /Eel/ }).press('Enter')
+  await mine!.getByRole('radio', { name: /right answer: Eel/ }).press('Enter')
 
   server.fail({ on: 'rpc/create_poll', times: 9, loseAnswer: true })
   await mine!.keyboard.press('Control+Enter')
-  await mine!.getByRole('dialog').waitFor({ state: 'detached' })
+  await expect.poll(() => mine!.getByRole('dialog').count()).toBe(0)
   await theirs!.getByText('Anonymous quiz').waitFor()
   expect(await theirs!.locator('article').count()).toBe(1)
 

@@ -77,6 +77,8 @@ test('a post counts as seen once somebody could read it, and the count rises for
   const [post] = await good(
     eve.db.from('messages').select('id').like('body', `${first}%`).order('created_at').limit(1),
   )
+  // By the next refresh my own views are shown, or they would be drawn with the other's.
+  await page.waitForTimeout(16_000)
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
   await page

@@ -82,8 +82,9 @@ test('of two switches pressed one right after the other both change', async () =
   const page = await openOnline(server, ann, { path: `/manage/${group}` })
   opened.push(page)
   await page.route('**/rpc/**', async route => {
-    await page.waitForTimeout(300)
-    await route.continue()
+    await new Promise(done => setTimeout(done, 300))
+    // The page may be closed by then.
+    await route.continue().catch(() => {})
   })
   for (const name of ['18+ label', 'Topics']) await page.getByRole('switch', { name }).click()
   const saved = () =>

@@ -80,7 +80,7 @@ test('a star that is put out while it still moves goes out', async () => {
   const page = await openOnline(server, ann, { path: '/sky' })
   await page.route(/set_my_star/, async route => {
     await new Promise(done => setTimeout(done, 2000))
-    await route.continue()
+    await route.continue().catch(() => {})
   })
   await pick(page, 0.7, 0.7)
   await page.getByRole('button', { name: 'Move it here' }).click()

@@ -52,7 +52,7 @@ test('a photo for three seconds is seen for three, though its bytes take five, a
   await theirs.route(links, async route => {
     address = route.request().url()
     await new Promise(done => setTimeout(done, 5000))
-    await route.continue()
+    await route.continue().catch(() => {})
   })
   await tile(theirs).click()
   await photo(theirs).waitFor()

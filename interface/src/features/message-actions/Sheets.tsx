@@ -18,7 +18,8 @@ export function Sheets() {
   const body = useBody()
   useDeleteRequest()
   const forwarded = useStore(forwards, ([first]) => (first?.from === body ? first.messages : undefined))
-  useCloseWhenGone(forwarded ?? [], dropForward)
+  // What others delete keeps its place here, or the comment would be lost with it.
+  useCloseWhenGone(forwarded?.filter(({ expiresAt }) => expiresAt) ?? [], dropForward)
   return (
     <>
       <MessageMenu />

@@ -29,6 +29,7 @@ import { useRecoveryMissing } from './use-recovery'
 /** The hub: who one is, and the way to everything that can be set. */
 export function MainSection() {
   const { settings, appearance } = useI18n().text
+  const build = `${settings.version} ${version} · ${config.buildStamp}`
   return (
     <>
       <ProfileCard />
@@ -42,10 +43,10 @@ export function MainSection() {
       <SignOut />
       <Pressable
         className={css.version}
-        accessibilityLabel={settings.licenses}
+        accessibilityLabel={`${build} · ${settings.licenses}`}
         onPress={() => router.push('/licenses')}
       >
-        {`${settings.version} ${version} · ${config.buildStamp}`}
+        {build}
       </Pressable>
     </>
   )
