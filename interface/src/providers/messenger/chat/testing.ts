@@ -44,6 +44,7 @@ export async function startPage(server: ScriptedServer, person: string, disk?: D
   const { entryId } = await import('@/lib/messenger/send-queue')
   const { openChat } = await import('./open-chat')
   const { followTexts } = await import('./texts')
+  const { storage } = await import('@/lib/storage/storage')
   let stopTexts = () => {}
   const connect = (name: string) => {
     const operations = Object.entries(server.connect(name)).map(([operation, run]) => [
@@ -107,6 +108,7 @@ export async function startPage(server: ScriptedServer, person: string, disk?: D
     /** The app is gone from one moment to the next: nothing more is asked for or stored. */
     end() {
       ended = true
+      Object.assign(storage, { set: () => false, setJson: () => false, remove() {} })
     },
   }
 }
@@ -132,6 +134,8 @@ export function twoPeople() {
     now.page = await startPage(now.server, 'ann')
   })
   afterEach(() => {
+    // What it still writes would stand in the next test's chat.
+    now.page.end()
     vi.useRealTimers()
   })
 
