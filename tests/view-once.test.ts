@@ -39,7 +39,10 @@ async function sendPhoto(once?: string) {
   ])
   await picker.setFiles({ name, mimeType: type, buffer: Buffer.from(base64, 'base64') })
   if (once) await mine.getByRole('radio', { name: once, exact: true }).click()
-  await mine.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+  await mine
+    .getByRole('dialog', { name: /^Sending/ })
+    .getByRole('button', { name: 'Send' })
+    .click()
 }
 
 const links = /object\/sign\/.*token=/
