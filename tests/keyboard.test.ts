@@ -49,9 +49,9 @@ async function press(page: Page, keys: string) {
       presses += 1
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
+      // Menus and sheets take their time; one that closes takes no more keys.
+      if (/Enter|ContextMenu/.test(key)) await page.waitForTimeout(600)
     }
-    // Menus and sheets take their time.
-    if (/Enter|ContextMenu/.test(part)) await page.waitForTimeout(600)
   }
   return presses
 }

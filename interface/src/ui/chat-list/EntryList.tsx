@@ -1,5 +1,4 @@
-import { Fragment, type ReactNode, type Ref, useEffect, useMemo, useRef } from 'react'
-import type { VirtualizerHandle } from 'virtua'
+import { Fragment, type ReactNode, type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { type ChatListEntry, rowsBeforeLabel } from '@/lib/messenger/chat-filter'
@@ -64,10 +63,12 @@ export function EntryList(props: Props) {
   const { entries, items, query, topic, activeId, picked, on, head, foot, bottomSpace } = props
   const { refreshing, onRefresh } = usePullRefresh(props.onRefresh)
   const today = useToday()
-  const list = useRef<VirtualizerHandle>(null)
+  const scroller = useRef<HTMLDivElement>(null)
+  useImperativeHandle(props.ref, () => scroller.current!)
+  // Not by the virtual list's own `scrollTo`: it waits for sizes, and pulls back whoever has gone on meanwhile.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the topic is what it waits for
   useEffect(() => {
-    list.current?.scrollTo(0)
+    scroller.current!.scrollTop = 0
   }, [topic])
 
   const lineless = useMemo(() => {
@@ -116,12 +117,12 @@ export function EntryList(props: Props) {
   }
   return (
     <PullRefresh
-      ref={props.ref}
+      ref={scroller}
       refreshing={refreshing}
       onRefresh={onRefresh}
       style={{ scrollPaddingBottom: bottomSpace }}
     >
-      <LongList ref={list} data={shown} keyOf={keyOf} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
+      <LongList data={shown} keyOf={keyOf} bufferSize={AHEAD} ssrCount={FIRST_ROWS}>
         {(entry, i) => (
           <Fragment key={entry.key}>
             {draw(entry)}

@@ -1,11 +1,10 @@
-import { type ReactElement, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactElement, useLayoutEffect, useMemo, useRef } from 'react'
 import { Virtualizer, type VirtualizerHandle, type VirtualizerProps } from 'virtua'
 import { HeldRow, HoldContext, useHeldRow } from './held-row'
 
 type Given = 'bufferSize' | 'ssrCount' | 'itemSize' | 'scrollRef' | 'startMargin'
 
 type Props<T> = Pick<VirtualizerProps<T>, Given> & {
-  ref?: Ref<VirtualizerHandle>
   data: readonly T[]
   keyOf: (item: T) => string
   /** Its element has the same key. */
@@ -16,9 +15,8 @@ type Props<T> = Pick<VirtualizerProps<T>, Given> & {
  * A list of which only what is near the window exists in the page, and the row with the focus, however far the list is
  * scrolled. It stands in a `TabStop`, which scrolls unless `scrollRef` says what does.
  */
-export function LongList<T>({ ref, data, keyOf, children, startMargin = 0, ...rest }: Props<T>) {
+export function LongList<T>({ data, keyOf, children, startMargin = 0, ...rest }: Props<T>) {
   const list = useRef<VirtualizerHandle>(null)
-  useImperativeHandle(ref, () => list.current!)
   const keys = useMemo(() => data.map(keyOf), [data, keyOf])
   const { hold, keepMounted, at, row } = useHeldRow(keys)
 
