@@ -4,6 +4,7 @@ import { good, type Somebody, startTestServer, type TestServer } from '../server
 import { closeApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
+import { coloured } from './support/pictures'
 
 declare global {
   interface Window {
@@ -53,6 +54,7 @@ const begun = (page: Page) => page.evaluate(() => window.begun)
 const settled = (page: Page) => page.waitForTimeout(900)
 const PARTY = 25
 const SNOW = 24
+const MONEY = 18
 
 async function send(page: Page, text: string, effect: string) {
   await writingIn(page).fill(text)
@@ -82,6 +84,31 @@ test('an effect plays for both, once, when its message is seen, and again from i
   expect(Math.abs(first!.x + first!.width / 2 - at.x - at.width / 2)).toBeLessThan(30)
 })
 
+test('photos arrive with the effect that was chosen over them', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  // What came before is new to these two browsers.
+  await settled(theirs)
+  for (const page of [mine, theirs]) {
+    await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
+    await page.evaluate(() => {
+      window.begun = []
+    })
+  }
+  const { name, type, base64 } = (await coloured(mine, 1))[0]!
+  await mine.getByRole('button', { name: 'Attach' }).click()
+  const [picker] = await Promise.all([
+    mine.waitForEvent('filechooser'),
+    mine.getByRole('dialog').getByRole('button', { name: 'Choose photos' }).click(),
+  ])
+  await picker.setFiles({ name, mimeType: type, buffer: Buffer.from(base64, 'base64') })
+  const album = mine.getByRole('dialog', { name: /^Sending/ })
+  await album.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await album.getByRole('button', { name: 'Money' }).click()
+  for (const page of [mine, theirs]) await expect.poll(() => begun(page)).toEqual([MONEY])
+  await settled(mine)
+  expect(await begun(mine)).toEqual([MONEY])
+})
+
 test('whoever wants no motion sees none, then or later', async () => {
   const page = await open(bob)
   await page.emulateMedia({ reducedMotion: 'reduce' })
@@ -106,9 +133,15 @@ test('one writes and presses on under the snow', async () => {
   await send(page, 'Winter', 'Snow')
   await writingIn(page).focus()
   await page.keyboard.type('twenty letters of it')
-  const sign = page.getByRole('button', { name: 'Replay effect' }).last()
-  await sign.click()
-  expect(await page.locator('[class*=_particle_]').count()).toBe(SNOW)
+  const signs = page.getByRole('button', { name: 'Replay effect' })
+  await signs.first().click()
+  const left = await signs.last().evaluate(async sign => {
+    ;(sign as HTMLElement).click()
+    // The confetti before it would be over by then.
+    await new Promise(done => setTimeout(done, 1700))
+    return document.querySelectorAll('[class*=_particle_]').length
+  })
+  expect(left).toBe(SNOW)
   expect(await writingIn(page).inputValue()).toBe('twenty letters of it')
 })
 

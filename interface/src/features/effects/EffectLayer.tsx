@@ -104,9 +104,12 @@ function Playing({ shot, shaken, onEnd }: PlayingProps) {
     pill.current?.animate(CAPTION, timing)
     const whole = box.current!.animate(null, timing)
     whole.onfinish = () => end.current()
-    if (effect !== 'quake') return
-    const shake = shaken.current?.animate(SHAKE, SHAKE_MS)
-    return () => shake?.cancel()
+    const shake = effect === 'quake' ? shaken.current?.animate(SHAKE, SHAKE_MS) : undefined
+    return () => {
+      // It would end the effect that has taken its place.
+      whole.cancel()
+      shake?.cancel()
+    }
   }, [effect, particles, shaken])
 
   return (
