@@ -40,7 +40,7 @@ export function findGifs(query, origin) {
 
 /**
  * @param {string} name as `partycat/200w_d.webp`
- * @returns {{ path: string, headers: Record<string, string> } | null} null: there is no such file
+ * @returns {{ file: string, headers: Record<string, string> } | null} null: there is no such file
  */
 export function gifFile(name) {
   const [id = '', form = ''] = name.split('/')
@@ -48,7 +48,7 @@ export function gifFile(name) {
   const { ending, type } = FORMS[form]
   // Clips are fetched from other origins too.
   return {
-    path: pathOf(id, ending),
+    file: pathOf(id, ending),
     headers: {
       'Content-Type': type,
       'Cache-Control': 'max-age=86400',
