@@ -7,7 +7,6 @@ import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
-import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
@@ -47,7 +46,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   ),
   games: lateArea('games', async () => (await import('./games')).games),
   stickers: lateArea('stickers', async () => (await import('./stickers')).stickers),
-  gifs,
+  gifs: lateArea('gifs', async () => (await import('./gifs')).gifs),
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
