@@ -13,7 +13,11 @@ const FORMS = {
   'loop.mp4': { ending: 'mp4', type: 'video/mp4' },
 }
 
-const wordsOf = text => text.toLowerCase().replaceAll('ё', 'е').match(/[\p{L}\p{N}]+/gu) ?? []
+const wordsOf = text =>
+  text
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .match(/[\p{L}\p{N}]+/gu) ?? []
 const known = gifs.map(gif => ({ gif, words: wordsOf(`${gif.title.ru} ${gif.title.en} ${gif.words}`) }))
 
 /**

@@ -80,13 +80,7 @@ function filmOf(boxes: [name: string, fields: Record<number, number>, size: numb
 test('a film tells its length and its size as it is shown', () => {
   const header = filmOf([['mvhd', { 16: 600, 20: 7200 }, 60]])
   const track = (turn: number, width: number, height: number) =>
-    filmOf([
-      [
-        'tkhd',
-        { 44: turn ? 0 : 65_536, 48: turn, 80: width * 65_536, 84: height * 65_536 },
-        100,
-      ],
-    ])
+    filmOf([['tkhd', { 44: turn ? 0 : 65_536, 48: turn, 80: width * 65_536, 84: height * 65_536 }, 100]])
   const film = (...parts: Uint8Array[]) => new Uint8Array(parts.flatMap(part => [...part]))
   expect(mp4Info(film(header, track(0, 0, 0), track(65_536, 1920, 1080)))).toEqual({
     durationMs: 12_000,

@@ -13,15 +13,12 @@ async function pictured({ uri, file }: { uri: string; file: Blob }) {
   return { poster: { uri, bytes: new Uint8Array(await file.arrayBuffer()) }, posterFile: file }
 }
 
-const localFile = (bytes: Uint8Array<ArrayBuffer>, type: string) => {
-  const file = new Blob([bytes], { type })
-  return { file, uri: URL.createObjectURL(file) }
-}
+const local = (file: Blob) => ({ file, uri: URL.createObjectURL(file) })
 
 /** Goes up as it was picked. */
 async function asItIs({ source, kind, width, height, durationMs, bytes }: ProbedGif): Promise<GifToSave> {
   const mime = kind === 'mov' ? 'video/quicktime' : 'video/mp4'
-  const { file, uri } = source.file ? { file: source.file, uri: source.uri } : localFile(bytes, mime)
+  const { file, uri } = local(source.file ?? new Blob([bytes], { type: mime }))
   const found = await videoPoster(uri, file).catch(() => null)
   return {
     bytes,
@@ -53,12 +50,12 @@ async function cutOf({ source, width, height }: ProbedGif, cut: TrimWindow): Pro
   return {
     bytes: clip.bytes,
     mime,
-    ...localFile(clip.bytes, mime),
+    ...local(new Blob([clip.bytes], { type: mime })),
     width: clip.width || width || 1,
     height: clip.height || height || 1,
     durationMs: Math.min(clip.ms, MY_GIF_MAX_MS),
     sound: clip.sound,
-    ...(clip.poster && (await pictured(localFile(clip.poster, 'image/jpeg')))),
+    ...(clip.poster && (await pictured(local(new Blob([clip.poster], { type: 'image/jpeg' }))))),
   }
 }
 

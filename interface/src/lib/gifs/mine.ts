@@ -11,7 +11,9 @@ export const MY_GIF_LATEST_END_MS = 15_500
 
 /** The newest first, each once. */
 export function orderGifs(gifs: readonly SavedGif[]): SavedGif[] {
-  const byTime = [...gifs].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0))
+  const byTime = [...gifs].sort((a, b) =>
+    a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0,
+  )
   const first = new Map<string, SavedGif>()
   for (const gif of byTime) if (!first.has(gif.id)) first.set(gif.id, gif)
   return [...first.values()].slice(0, MY_GIFS_LIMIT)

@@ -23,6 +23,16 @@ const mine = createFollowed<readonly SavedGif[]>({
   once: true,
 })
 
+export const keepGif = (api: MessengerApi, file: GifToSave) =>
+  mine('').change(api, {
+    async request() {
+      const gif = await api.addMyGif(file)
+      fresh.set(gif.id, gif)
+      return gif
+    },
+    accept: (now, gif) => orderGifs([gif, ...now]),
+  })
+
 /** The GIFs that the person keeps. `list` is null until they are known, and `offered` false where there are none. */
 export function useMyGifs(on = true) {
   const api = useMessenger()
@@ -33,15 +43,7 @@ export function useMyGifs(on = true) {
   return {
     list,
     offered: list !== null || loading,
-    add: (file: GifToSave) =>
-      change({
-        async request() {
-          const gif = await api.addMyGif(file)
-          fresh.set(gif.id, gif)
-          return gif
-        },
-        accept: (now, gif) => orderGifs([gif, ...now]),
-      }),
+    add: (file: GifToSave) => keepGif(api, file),
     remove: (gifId: string) =>
       change({
         async request() {
