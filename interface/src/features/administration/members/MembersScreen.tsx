@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Member } from '@/lib/messenger/areas/admin'
-import { hasEveryRight, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
+import { allows, hasEveryRight, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
@@ -14,6 +14,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ListScreen } from '@/ui/kit/ListScreen'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { SearchField } from '@/ui/kit/SearchField'
+import { AddBotScreen } from './AddBotScreen'
 import { PERSON_INSET, PersonAvatar } from './PersonAvatar'
 import { useMemberActions } from './useMemberActions'
 import { useMembers } from './useMembers'
@@ -36,6 +37,12 @@ export function MembersScreen() {
   const id = textOf(params.id)
   const asked = textOf(params.filter)
   const filter = asked === 'admins' || asked === 'pick' ? asked : ''
+  if (asked === 'bot')
+    return (
+      <ConversationGate id={id} need="member" title={members.title}>
+        <AddBotScreen conversationId={id} />
+      </ConversationGate>
+    )
   const title = { admins: about.admins, pick: members.pickAdmin, '': members.title }[filter]
   return (
     <ConversationGate id={id} need="member" title={title}>
@@ -47,7 +54,7 @@ export function MembersScreen() {
 type Props = { id: string; filter: Filter; title: string }
 
 function Members({ id, filter, title }: Props) {
-  const { members: texts } = useI18n().text
+  const { members: texts, bots } = useI18n().text
   const { members, me, kind, error, reload } = useMembers(id)
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
@@ -60,6 +67,10 @@ function Members({ id, filter, title }: Props) {
   )
   const { actionsOn, sheets, open, busy } = useMemberActions(id, me, kind, reload)
   const appoints = me !== undefined && mayAppoint(me)
+
+  const addsBots =
+    appoints || (kind === 'group' && me !== undefined && me.role !== 'member' && allows(me.rights, 'members'))
+  const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
     const params = { id, user: member.id, promote: '1' }
@@ -77,15 +88,23 @@ function Members({ id, filter, title }: Props) {
           )
         }
         head={
-          filter === 'admins' &&
-          appoints &&
+          filter !== 'pick' &&
+          addsBots &&
           !words && (
             <ListGroup>
+              {filter === 'admins' && appoints && (
+                <ListRow
+                  icon="person-add"
+                  tint={TILE_COLOR.blue}
+                  title={texts.addAdmin}
+                  onPress={() => show('pick')}
+                />
+              )}
               <ListRow
-                icon="person-add"
-                tint={TILE_COLOR.blue}
-                title={texts.addAdmin}
-                onPress={() => router.push({ pathname: '/members/[id]', params: { id, filter: 'pick' } })}
+                icon="hardware-chip"
+                tint={TILE_COLOR.teal}
+                title={bots.addBot}
+                onPress={() => show('bot')}
               />
             </ListGroup>
           )

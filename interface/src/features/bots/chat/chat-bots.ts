@@ -190,7 +190,9 @@ function createChatBots(body: ChatBody) {
       const typed = composer.getText()
       if (typed.trim() && botTailOf(typed)?.kind !== 'inline') putAside = typed
       haptics.tap()
-      composer.setText(`@${handle} ${query}`)
+      const question = `@${handle} ${query}`
+      writeDraft(body.chatKey, question)
+      composer.setText(question)
       composer.takeCaret()
     },
     /** The composer's text, whenever it changes. */
