@@ -98,6 +98,7 @@ export function GroupForm() {
                   group={!title}
                 />
               }
+              minHeight={58}
               value={name}
               onChangeText={setName}
               placeholder={group.namePlaceholder}
