@@ -11,6 +11,7 @@ import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
 import { BotBadge } from '@/ui/badges/BotBadge'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListFooter, ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -18,7 +19,6 @@ import { Screen } from '@/ui/kit/Screen'
 import { SearchField } from '@/ui/kit/SearchField'
 import { Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { PERSON_INSET, PersonAvatar } from './PersonAvatar'
 
 const ASK_AFTER_MS = 260
 const SHORTEST = 2

@@ -6,6 +6,8 @@ import { hasWords, searchForm } from '@/lib/text/search-form'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 import { BotBadge } from '@/ui/badges/BotBadge'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
+import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Icon } from '@/ui/kit/Icon'
@@ -15,7 +17,6 @@ import { ListScreen } from '@/ui/kit/ListScreen'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { SearchField } from '@/ui/kit/SearchField'
 import { AddBotScreen } from './AddBotScreen'
-import { PERSON_INSET, PersonAvatar } from './PersonAvatar'
 import { useMemberActions } from './useMemberActions'
 import { useMembers } from './useMembers'
 
@@ -54,7 +55,8 @@ export function MembersScreen() {
 type Props = { id: string; filter: Filter; title: string }
 
 function Members({ id, filter, title }: Props) {
-  const { members: texts, bots } = useI18n().text
+  const { text, fill } = useI18n()
+  const { members: texts, requests, bots } = text
   const { members, me, kind, error, reload } = useMembers(id)
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
@@ -67,9 +69,10 @@ function Members({ id, filter, title }: Props) {
   )
   const { actionsOn, sheets, open, busy } = useMemberActions(id, me, kind, reload)
   const appoints = me !== undefined && mayAppoint(me)
+  const admits = me !== undefined && me.role !== 'member' && allows(me.rights, 'members')
+  const waiting = useJoinRequestsCount(id, admits && filter === '')
 
-  const addsBots =
-    appoints || (kind === 'group' && me !== undefined && me.role !== 'member' && allows(me.rights, 'members'))
+  const addsBots = appoints || (kind === 'group' && admits)
   const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
@@ -88,26 +91,36 @@ function Members({ id, filter, title }: Props) {
           )
         }
         head={
-          filter !== 'pick' &&
-          addsBots &&
-          !words && (
-            <ListGroup>
-              {filter === 'admins' && appoints && (
+          <>
+            {filter !== 'pick' && addsBots && !words && (
+              <ListGroup>
+                {filter === 'admins' && appoints && (
+                  <ListRow
+                    icon="person-add"
+                    tint={TILE_COLOR.blue}
+                    title={texts.addAdmin}
+                    onPress={() => show('pick')}
+                  />
+                )}
+                <ListRow
+                  icon="hardware-chip"
+                  tint={TILE_COLOR.teal}
+                  title={bots.addBot}
+                  onPress={() => show('bot')}
+                />
+              </ListGroup>
+            )}
+            {waiting > 0 && (
+              <ListGroup>
                 <ListRow
                   icon="person-add"
-                  tint={TILE_COLOR.blue}
-                  title={texts.addAdmin}
-                  onPress={() => show('pick')}
+                  tint={TILE_COLOR.orange}
+                  title={fill(requests.count, { count: waiting })}
+                  onPress={() => router.push({ pathname: '/requests/[id]', params: { id } })}
                 />
-              )}
-              <ListRow
-                icon="hardware-chip"
-                tint={TILE_COLOR.teal}
-                title={bots.addBot}
-                onPress={() => show('bot')}
-              />
-            </ListGroup>
-          )
+              </ListGroup>
+            )}
+          </>
         }
         rows={rows}
         error={error}

@@ -31,6 +31,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...conversations(remote),
     ...folders(remote),
     ...late('games', async () => (await import('./games')).games(remote)),
+    ...late('invites', async () => (await import('./invites')).invites(remote)),
     ...late('media', async () => (await import('./media')).media(remote)),
     ...late('messages', async () => (await import('./messages')).messages(remote)),
     ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
