@@ -1,7 +1,6 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { bots } from './bots'
 import { chatImport } from './chatImport'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
@@ -51,7 +50,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
   chatImport,
-  bots,
+  bots: lateArea('bots', async () => (await import('./bots')).bots),
 })
 
 export type LocalApi = MessengerApi & {

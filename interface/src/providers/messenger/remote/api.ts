@@ -32,6 +32,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...folders(remote),
     ...late('gifs', async () => (await import('./gifs')).gifs(remote)),
     ...late('games', async () => (await import('./games')).games(remote)),
+    ...late('invites', async () => (await import('./invites')).invites(remote)),
     ...late('media', async () => (await import('./media')).media(remote)),
     ...late('messages', async () => (await import('./messages')).messages(remote)),
     ...late('messageTranslate', async () => (await import('./messageTranslate')).messageTranslate(remote)),
