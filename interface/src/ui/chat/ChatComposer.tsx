@@ -58,7 +58,7 @@ export function ChatComposer({ body, covered }: Props) {
       <Slots place="Bar" names={['queue', 'sayHi', 'album', 'clipboard']} />
       <ReplyBar body={body} edge={edge} />
       {mentionShown && <MentionChips members={mentionFound} edge={edge} onPick={insertMention} />}
-      <Slots place="Bar" names={['commands', 'results', 'keyboard', 'stickers']} />
+      <Slots place="Bar" names={['bots', 'stickers']} />
       <div hidden={covered}>
         <Composer ref={body.composer} {...composer} />
       </div>

@@ -51,7 +51,7 @@ export type ChatPart = {
   /** In place of the composer: the first that applies. */
   Foot?: Slots<'search' | 'selection' | 'suggest' | 'readOnly'>
   /** Over the composer: the first four above what is being answered, the others below. */
-  Bar?: Slots<'queue' | 'sayHi' | 'album' | 'clipboard' | 'commands' | 'results' | 'keyboard' | 'stickers'>
+  Bar?: Slots<'queue' | 'sayHi' | 'album' | 'clipboard' | 'bots' | 'stickers'>
   /** Under the composer. */
   Panel?: Slots<'stickers'>
   /** Around each message, whatever state it is in: one that comes later would draw the message anew. */

@@ -59,7 +59,10 @@ export function Settings({ conversation, reload, learn }: Props) {
       {info && <Face {...section} reload={reload} />}
       {writes && <Words isChannel={isChannel} {...words} />}
       {info && !isChannel && <GroupType {...section} />}
-      <Ways conversation={conversation} />
+      <Ways {...section} />
+      {actions.primary && may(conversation, 'invite') && (
+        <Approval {...actions} needed={actions.primary.needsApproval} />
+      )}
       {info && <Rules {...section} />}
       {info && isChannel && conversation.isPublic === true && <PublicChannel {...section} />}
       {conversation.myRole === 'owner' && <Removal {...section} />}
@@ -122,6 +125,26 @@ function GroupType({ conversation, actions: { on, busy } }: SectionProps) {
     >
       {type(about.openGroup, true)}
       {type(about.closedGroup, false)}
+    </ListGroup>
+  )
+}
+
+type ApprovalProps = Pick<ConversationActions, 'toggleApproval' | 'busy'> & { needed: boolean }
+
+/** Whether those who come by the permanent link have to be let in. */
+function Approval({ needed, toggleApproval, busy }: ApprovalProps) {
+  const { joinLinks } = useI18n().text
+  return (
+    <ListGroup footer={joinLinks.approveCopy}>
+      <SwitchRow
+        busy={busy}
+        mark="approval"
+        icon="person-add"
+        tint={TILE_COLOR.orange}
+        title={joinLinks.approve}
+        on={needed}
+        onFlip={toggleApproval}
+      />
     </ListGroup>
   )
 }

@@ -3,16 +3,26 @@ import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
 import { router } from '@/router/router'
+import type { ConversationActions } from '@/ui/conversation/useConversationActions'
+import { useInvites } from '@/ui/conversation/useInvites'
+import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 
+type Props = { conversation: ConversationView; actions: ConversationActions }
+
 /** To the screens where the rest is done. */
-export function Ways({ conversation }: { conversation: ConversationView }) {
-  const { about, channelType, handle: address, members } = useI18n().text
+export function Ways({ conversation, actions }: Props) {
+  const { text, fill } = useI18n()
+  const { about, channelType, handle: address, members, joinLinks, requests } = text
   const { id, kind, handle, adminsCount } = conversation
   const info = may(conversation, 'info')
   const isClosed = isClosedChannel(conversation)
+  const invites = may(conversation, 'invite')
+  const links = useInvites(id, invites).value?.filter(({ revokedAt }) => !revokedAt).length
+  const admits = may(conversation, 'members')
+  const waiting = useJoinRequestsCount(id, admits)
   const title = handle ? `@${handle}` : address.set
   return (
     <ListGroup>
@@ -35,6 +45,25 @@ export function Ways({ conversation }: { conversation: ConversationView }) {
           onPress={() => router.push({ pathname: '/handle/[id]', params: { id, current: handle ?? '' } })}
         />
       )}
+      {invites && (
+        <ListRow
+          icon="link"
+          tint={TILE_COLOR.indigo}
+          title={joinLinks.title}
+          value={links || undefined}
+          onPress={() => router.push({ pathname: '/invites/[id]', params: { id } })}
+        />
+      )}
+      {admits && (waiting > 0 || actions.primary?.needsApproval) && (
+        <ListRow
+          icon="person-add"
+          tint={TILE_COLOR.orange}
+          title={about.requests}
+          value={waiting}
+          alert={waiting ? fill(requests.count, { count: waiting }) : undefined}
+          onPress={() => router.push({ pathname: '/requests/[id]', params: { id } })}
+        />
+      )}
       <ListRow
         icon="shield-checkmark"
         tint={TILE_COLOR.green}
@@ -42,7 +71,7 @@ export function Ways({ conversation }: { conversation: ConversationView }) {
         value={adminsCount}
         onPress={() => router.push({ pathname: '/members/[id]', params: { id, filter: 'admins' } })}
       />
-      {may(conversation, 'members') && (
+      {admits && (
         <ListRow
           icon="hand-left"
           tint={TILE_COLOR.red}

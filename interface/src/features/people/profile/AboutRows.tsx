@@ -1,5 +1,6 @@
 import { SharedMediaSection } from '@/features/shared-media/entry'
 import { useI18n } from '@/i18n/i18n'
+import { shortLink } from '@/lib/links/invite'
 import { describeLink } from '@/lib/links/links'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -11,7 +12,7 @@ import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
-import { useWayOut, withoutScheme } from './AboutActions'
+import { useWayOut } from './AboutActions'
 import { splitDescription } from './description'
 import { RowSign } from './ProfileScreen'
 
@@ -42,7 +43,7 @@ function Description({ conversation, actions, space }: Props) {
   const { id, description = '' } = conversation
   const isClosed = isClosedChannel(conversation)
   const { text, links } = splitDescription(description)
-  const link = withoutScheme(actions.link)
+  const link = shortLink(actions.link)
   return (
     <ListGroup inset={ROW_PAD} tone={space ? 'space' : 'default'}>
       {link && (
