@@ -188,7 +188,7 @@ $$;
 create function mod_open_reports(p_limit int default 100) returns table (
   id uuid, reason text, created_at timestamptz, reported_user_id uuid, reported_name text, reported_velmo_id text,
   conversation_id uuid, conversation_kind text, conversation_title text, message_id uuid, message_type text,
-  message_body text, details text, same_subject int
+  message_body text, details text, same_subject int, removed boolean, banned_until timestamptz, frozen boolean
 ) language plpgsql stable security definer as $$ begin
   perform app.need_staff();
   return query
@@ -201,7 +201,9 @@ create function mod_open_reports(p_limit int default 100) returns table (
     select w.*, count(*) filter (where not marked) over (order by w.created_at, w.id) as place from waiting w
   )
   select r.id, r.reason, r.created_at, r.reported_user_id, p.display_name, p.velmo_id, r.conversation_id, c.kind, c.title,
-    r.message_id, m.message_type, nullif(coalesce(k.content ->> 'body', m.body), ''), nullif(r.details, ''), r.same
+    r.message_id, m.message_type, nullif(coalesce(k.content ->> 'body', m.body), ''), nullif(r.details, ''), r.same,
+    m.deleted_at is not null, (select until from app.account_bans b where b.user_id = p.id and until > app.now()),
+    app.is_frozen(c.id)
   from placed r
   left join app.people p on p.id = r.reported_user_id
   left join conversations c on c.id = r.conversation_id

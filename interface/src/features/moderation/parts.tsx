@@ -2,6 +2,7 @@ import type { CSSProperties, ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { Card } from '@/ui/kit/Blocks'
+import { Icon } from '@/ui/kit/Icon'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Pressable, type PressableProps } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -15,14 +16,18 @@ type PillProps = Omit<PressableProps, 'children' | 'className'> & {
   danger?: boolean
   /** It runs. */
   busy?: boolean
+  /** It was done, and holds. */
+  done?: boolean
 }
 
-export const Pill = ({ label, danger, busy, ...rest }: PillProps) => (
+export const Pill = ({ label, danger, busy, done, ...rest }: PillProps) => (
   <Pressable
     {...rest}
     className={`${css.pill} ${danger ? css.danger : ''} ${busy ? css.working : ''}`}
     aria-busy={busy || undefined}
+    aria-pressed={done}
   >
+    {done && !busy && <Icon name="checkmark" size={16} />}
     <span>{label}</span>
     {busy && <Spinner size={18} />}
   </Pressable>

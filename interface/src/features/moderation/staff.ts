@@ -17,6 +17,10 @@ export type Report = {
   message_body?: string | null
   details?: string | null
   same_subject: number
+  /** What holds at present, whoever did it. */
+  removed?: boolean
+  banned_until?: string | null
+  frozen?: boolean
 }
 
 export type Person = {

@@ -7,6 +7,9 @@ import { type Card, DeskContext, useDeed } from '../desk'
 import { Pill, Pills, useQuestion } from '../parts'
 import { act } from '../staff'
 
+/** Longer than any ban that ends. */
+const FOR_EVER = Date.UTC(9000, 0)
+
 type Props = { card: Card; onDone: () => void }
 
 /** What can be done about a report: first what can be undone, then what asks. */
@@ -23,6 +26,8 @@ export function Actions({ card, onDone }: Props) {
     conversation_id: p_conversation,
   } = card
   const isPlace = Boolean(p_conversation) && card.conversation_kind !== 'dm'
+  const until = Date.parse(card.banned_until ?? '') || 0
+  const forEver = until > FOR_EVER
   const p_reason = p_report.slice(0, 8)
 
   /** A button and its work. */
@@ -62,15 +67,24 @@ export function Actions({ card, onDone }: Props) {
         <Pill {...way('ok', mod.ok, () => act('mod_resolve', { p_report, p_verdict: 'rejected' }))} />
         {p_message && (
           <>
-            <Pill {...way('remove', mod.remove, () => act('mod_delete_message', { p_message, p_report }))} />
+            <Pill
+              done={card.removed === true}
+              {...way('remove', mod.remove, () => act('mod_delete_message', { p_message, p_report }))}
+            />
             <Pill {...way('restore', mod.restore, () => act('mod_restore_message', { p_message }))} />
           </>
         )}
         {p_user && (
-          <Pill {...way('ban7', mod.ban7, () => act('mod_ban', { p_user, p_days: 7, p_report, p_reason }))} />
+          <Pill
+            done={until > 0 && !forEver}
+            {...way('ban7', mod.ban7, () => act('mod_ban', { p_user, p_days: 7, p_report, p_reason }))}
+          />
         )}
         {isPlace && (
-          <Pill {...way('freeze', mod.freeze, () => act('mod_freeze', { p_conversation, p_frozen: true }))} />
+          <Pill
+            done={card.frozen === true}
+            {...way('freeze', mod.freeze, () => act('mod_freeze', { p_conversation, p_frozen: true }))}
+          />
         )}
       </Pills>
       {(p_message || p_user || isPlace) && (
@@ -102,6 +116,7 @@ export function Actions({ card, onDone }: Props) {
               )}
             />
             <Pill
+              done={forEver}
               {...asking(
                 mod.banQuestion,
                 mod.banCopy,
