@@ -2,10 +2,9 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { codeAt } from '../server/factors'
-import { drawPicture } from '../server/picture'
 import { makeStaff } from '../server/staff'
 import { good, readBase32, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -33,8 +32,6 @@ afterAll(async () => {
   await server.close()
 })
 
-const shot = (page: Page, name: string) => page.screenshot({ path: `/tmp/moderation/${name}.png` })
-
 const report = (person: Somebody, reason: string, about: object, details = '') =>
   person.db
     .rpc('report_content', {
@@ -46,9 +43,6 @@ const report = (person: Somebody, reason: string, about: object, details = '') =
       ...about,
     })
     .then(({ error }) => expect(error).toBeNull())
-
-const say = async (person: Somebody, body: string) =>
-  (await good(person.db.from('messages').insert({ conversation_id: group, body }).select('id').single())).id
 
 async function upload(person: Somebody, kind: string, name: string) {
   const bytes = await readFile(`server/samples/${name}`)
@@ -69,56 +63,102 @@ async function sendFilm(person: Somebody) {
   ]
   const film = { p_conversation: group, p_receipt, p_poster_receipt, p_body: 'Watch this', p_reply_to: null }
   return good(
-    person.db.rpc('send_file', { ...film, p_mime: 'video/mp4', p_width: 400, p_height: 400, p_duration_ms: 2000 }),
+    person.db.rpc('send_file', {
+      ...film,
+      p_mime: 'video/mp4',
+      p_width: 400,
+      p_height: 400,
+      p_duration_ms: 2000,
+    }),
   )
 }
 
 const card = (page: Page, text: string) => page.getByRole('group').filter({ hasText: text })
 
-test('looks', async () => {
+let codes = 0
+/** Types the code of the next half minute, which has not been used. */
+async function pass(page: Page, secret: string) {
+  await server.advance(30_000)
+  codes += 1
+  await page.locator('input[name=code]:focus').waitFor()
+  await page.keyboard.type(codeAt(readBase32(secret), Math.floor((Date.now() + codes * 30_000) / 30_000)))
+  await page.keyboard.press('Enter')
+}
+
+const pill = (page: Page, text: string, name: string) =>
+  card(page, text).first().getByRole('button', { name })
+
+test('staff set up a factor, and take a film down, put it back and erase it', async () => {
   const film = await sendFilm(bob)
   await good(cat.db.from('message_reactions').insert({ message_id: film, emoji: '👍' }).select('emoji'))
   await report(ann, 'violence', { p_message: film }, 'My children saw this.')
   await report(cat, 'violence', { p_message: film })
-  const text = await say(bob, 'Earn 5000 a week from home, write to me!')
-  await report(ann, 'spam', { p_message: text })
-  const path = `${group}/1.png`
-  await good(bob.db.storage.from('attachments').upload(path, drawPicture(600, 400, 200)))
-  await good(bob.db.rpc('send_attachment', { p_conversation: group, p_path: path, p_mime: 'image/png', p_size: 5,
-    p_type: 'image', p_width: 600, p_height: 400, p_duration_ms: null, p_reply_to: null }))
-  await report(ann, 'harassment', {}, 'He writes to everybody like this.')
+  const chats = [
+    await openOnline(server, ann, { path: `/chat/${group}` }),
+    await openOnline(server, cat, { path: `/chat/${group}` }),
+  ]
+  for (const chat of chats) await chat.getByRole('main').getByText('Watch this').first().waitFor()
 
-  const demo = await openApp({ path: '/mod' })
-  await demo.waitForTimeout(1500)
-  await shot(demo, 'demo')
-  const plain = await openOnline(server, ann, { path: '/mod' })
-  await plain.getByText('no operator rights').waitFor()
-  await shot(plain, 'denied')
   const page = await openOnline(server, warden, { path: '/mod' })
-  await page.getByRole('button', { name: 'Set up' }).waitFor()
-  await shot(page, 'enroll')
-  await page.getByRole('button', { name: 'Set up' }).click()
+  const other = await openOnline(server, warden, { path: '/settings', context: page.context() })
+  await page.getByRole('button', { name: 'Set up' }).press('Enter')
   const secret = (await page.getByRole('button', { name: 'Copy the key' }).textContent())!
-  await page.waitForTimeout(500)
-  await shot(page, 'enroll-2')
-  await page.keyboard.type(codeAt(readBase32(secret), Math.floor(Date.now() / 30_000)))
-  await page.keyboard.press('Enter')
-  await card(page, 'Earn').waitFor()
-  await page.waitForTimeout(1000)
-  await shot(page, 'ready')
-  console.log(page.errors)
-  await page.mouse.wheel(0, 900)
-  await page.waitForTimeout(1000)
-  await shot(page, 'ready-2')
-  for (const [tab, query] of [['People', 'bob'], ['Channels', 'allot'], ['Removals', '']]) {
-    await page.getByRole('tab', { name: tab }).click()
-    if (query) {
-      await page.keyboard.type(query)
-      await page.keyboard.press('Enter')
-    }
-    await page.waitForTimeout(700)
-    await shot(page, `tab-${tab}`)
-  }
-  const state = await page.context().storageState()
-  console.log(JSON.stringify(state).includes(secret))
+  await pass(page, secret)
+  const first = card(page, 'My children').first()
+  await first.getByText('Reports about the same thing: 2').waitFor()
+  expect(JSON.stringify(await page.context().storageState())).not.toContain(secret)
+  const opened = page.context().waitForEvent('page')
+  await first.getByRole('button', { name: 'Video' }).click()
+  const player = await opened
+  await player.locator('video').waitFor()
+  const link = player.url()
+  expect((await fetch(link)).headers.get('content-type')).toBe('video/mp4')
+  await player.close()
+
+  await pill(page, 'My children', 'Take down').click()
+  for (const chat of chats)
+    await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
+  await first.getByRole('button', { name: 'Take down', pressed: true }).waitFor()
+  await pill(page, 'My children', 'Restore').click()
+  await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
+  await chats[0]!.reload()
+  await chats[0]!.getByRole('main').getByText('Watch this').first().waitFor()
+  await chats[0]!.getByRole('main').getByText('👍').first().waitFor()
+
+  const below = await card(page, 'Reports about').nth(1).boundingBox()
+  await pill(page, 'My children', 'Erase for good').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
+  await first.getByRole('button', { name: 'Nothing wrong', disabled: true }).waitFor()
+  // The card that was closed keeps its room: the next press must not hit the one below.
+  expect(await card(page, 'Bob Hart').nth(1).boundingBox()).toMatchObject({ y: below!.y })
+  await server.advance(0)
+  expect((await fetch(link)).status).toBe(404)
+  // The other window has taken the new session as it takes any.
+  await other.getByText('Velmo Help').first().waitFor()
+  await other.close()
+  await page.reload()
+  await card(page, 'Bob Hart').first().waitFor()
+  expect(page.errors.filter(each => !/status of 40/.test(each))).toEqual([])
+}, 120_000)
+
+test('a banned person’s windows are signed out at once, and signing in says why', async () => {
+  const [one, two] = [
+    await openOnline(server, bob, { path: `/chat/${group}` }),
+    await openOnline(server, bob),
+  ]
+  await one.getByPlaceholder('Message').first().waitFor()
+  await server.own(async query => {
+    await query("select set_config('velmo.person', $1, true)", [warden.id])
+    await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
+  })
+  await server.advance(0)
+  const start = Date.now()
+  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
+  expect(Date.now() - start).toBeLessThan(3000)
+  await one.getByRole('button', { name: 'I already have' }).click()
+  await one.locator('input[name=username]:focus').fill('bobby')
+  await one.keyboard.press('Enter')
+  await one.locator('input[name=password]:focus').fill('correct horse')
+  await one.keyboard.press('Enter')
+  await one.getByText('Your access is restricted for breaking the rules').waitFor()
 })

@@ -35,8 +35,8 @@ export function Actions({ card, onDone }: Props) {
     const run = () =>
       void deed(mark, async () => {
         await work()
-        onDone()
         await desk?.load()
+        onDone()
       })
     return {
       label,

@@ -12,7 +12,7 @@ import type { ContextMessage, Evidence } from './evidence'
 export const Media = ({ items }: { items: readonly Evidence[] }) => (
   <div className={css.items}>
     {items.map(item => (
-      <Item key={item.url} item={item} />
+      <Item key={item.path} item={item} />
     ))}
   </div>
 )

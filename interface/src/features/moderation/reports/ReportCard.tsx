@@ -43,7 +43,8 @@ export const ReportCard = memo(function ReportCard({ card }: { card: Card }) {
             {listTime(card.created_at)}
           </Txt>
           <Txt variant="caption" tone="muted" className={css.end}>
-            {closed && <Icon name="checkmark" size={14} />} {shortId(id)}
+            {closed && <Icon name="checkmark" size={14} />}
+            {shortId(id)}
           </Txt>
         </div>
         <div className={css.who}>

@@ -6,6 +6,8 @@ import { type ContextRow, type EvidenceRow, read } from '../staff'
 const LINK_SECONDS = 600
 
 export type Evidence = {
+  /** Stays the same under each new link. */
+  path: string
   url: string
   poster?: string
   kind: 'image' | 'video' | 'audio' | 'file'
@@ -46,10 +48,12 @@ function kindOf(mime = '', type?: string | null): Evidence['kind'] {
 type LinkOf = Awaited<ReturnType<typeof linksOf>>
 
 function evidenceOf(row: EvidenceRow, linkOf: LinkOf, type?: string | null): Evidence[] {
-  const url = linkOf(row.storage_path)
-  if (!url) return []
-  const { mime, poster_path, file_name } = row
-  return [{ url, poster: linkOf(poster_path), kind: kindOf(mime ?? '', type), name: file_name ?? undefined }]
+  const { storage_path: path, mime, poster_path, file_name } = row
+  const url = linkOf(path)
+  if (!path || !url) return []
+  return [
+    { path, url, poster: linkOf(poster_path), kind: kindOf(mime ?? '', type), name: file_name ?? undefined },
+  ]
 }
 
 const pathsOf = (rows: EvidenceRow[]): Paths => rows.flatMap(row => [row.storage_path, row.poster_path])
