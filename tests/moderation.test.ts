@@ -147,11 +147,11 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await openOnline(server, bob),
   ]
   await one.getByPlaceholder('Message').first().waitFor()
+  await two.getByRole('heading', { name: 'Chats' }).first().waitFor()
   await server.own(async query => {
     await query("select set_config('velmo.person', $1, true)", [warden.id])
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
-  await server.advance(0)
   const start = Date.now()
   for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
   expect(Date.now() - start).toBeLessThan(3000)
