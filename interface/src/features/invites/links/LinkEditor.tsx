@@ -8,11 +8,12 @@ import type { Invite, InviteSettings } from '@/lib/messenger/areas/invites'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
+import { JoinByRequest } from '@/ui/conversation/JoinByRequest'
 import { useInvites } from '@/ui/conversation/useInvites'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
@@ -128,15 +129,7 @@ function Form({ conversationId, title, link }: Props & { link: Invite | null }) 
           />
         </ListGroup>
       )}
-      <ListGroup footer={joinLinks.approveCopy}>
-        <ListRow
-          icon="person-add"
-          tint={TILE_COLOR.orange}
-          title={joinLinks.approve}
-          titleLines={2}
-          toggle={{ value: asks, onChange: setAsks }}
-        />
-      </ListGroup>
+      <JoinByRequest on={asks} onChange={setAsks} />
       {!isPrimary && (
         <ListGroup header={joinLinks.expires} inset={ROW_PAD}>
           {before.term === 'keep' && (
