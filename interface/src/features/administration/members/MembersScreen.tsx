@@ -16,6 +16,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ListScreen } from '@/ui/kit/ListScreen'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { SearchField } from '@/ui/kit/SearchField'
+import { AddBotScreen } from './AddBotScreen'
 import { useMemberActions } from './useMemberActions'
 import { useMembers } from './useMembers'
 
@@ -37,6 +38,12 @@ export function MembersScreen() {
   const id = textOf(params.id)
   const asked = textOf(params.filter)
   const filter = asked === 'admins' || asked === 'pick' ? asked : ''
+  if (asked === 'bot')
+    return (
+      <ConversationGate id={id} need="member" title={members.title}>
+        <AddBotScreen conversationId={id} />
+      </ConversationGate>
+    )
   const title = { admins: about.admins, pick: members.pickAdmin, '': members.title }[filter]
   return (
     <ConversationGate id={id} need="member" title={title}>
@@ -49,7 +56,7 @@ type Props = { id: string; filter: Filter; title: string }
 
 function Members({ id, filter, title }: Props) {
   const { text, fill } = useI18n()
-  const { members: texts, requests } = text
+  const { members: texts, requests, bots } = text
   const { members, me, kind, error, reload } = useMembers(id)
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
@@ -64,6 +71,9 @@ function Members({ id, filter, title }: Props) {
   const appoints = me !== undefined && mayAppoint(me)
   const admits = me !== undefined && me.role !== 'member' && allows(me.rights, 'members')
   const waiting = useJoinRequestsCount(id, admits && filter === '')
+
+  const addsBots = appoints || (kind === 'group' && admits)
+  const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
     const params = { id, user: member.id, promote: '1' }
@@ -82,13 +92,21 @@ function Members({ id, filter, title }: Props) {
         }
         head={
           <>
-            {filter === 'admins' && appoints && !words && (
+            {filter !== 'pick' && addsBots && !words && (
               <ListGroup>
+                {filter === 'admins' && appoints && (
+                  <ListRow
+                    icon="person-add"
+                    tint={TILE_COLOR.blue}
+                    title={texts.addAdmin}
+                    onPress={() => show('pick')}
+                  />
+                )}
                 <ListRow
-                  icon="person-add"
-                  tint={TILE_COLOR.blue}
-                  title={texts.addAdmin}
-                  onPress={() => router.push({ pathname: '/members/[id]', params: { id, filter: 'pick' } })}
+                  icon="hardware-chip"
+                  tint={TILE_COLOR.teal}
+                  title={bots.addBot}
+                  onPress={() => show('bot')}
                 />
               </ListGroup>
             )}

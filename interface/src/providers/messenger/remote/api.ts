@@ -30,6 +30,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('comments', async () => (await import('./comments')).comments(remote)),
     ...conversations(remote),
     ...folders(remote),
+    ...late('gifs', async () => (await import('./gifs')).gifs(remote)),
     ...late('games', async () => (await import('./games')).games(remote)),
     ...late('invites', async () => (await import('./invites')).invites(remote)),
     ...late('media', async () => (await import('./media')).media(remote)),
