@@ -38,7 +38,11 @@ async function bringPhoto({ db }: Somebody, p_key: string, p_conversation = chat
 }
 
 const listed = async ({ db }: Somebody) =>
-  ((await good(db.rpc('list_conversations'))) as Row[]).map(({ id, unread, preview }) => [id, unread, preview])
+  ((await good(db.rpc('list_conversations'))) as Row[]).map(({ id, unread, preview }) => [
+    id,
+    unread,
+    preview,
+  ])
 
 test('a history keeps its order, comes in once, and moves no chat', async () => {
   await good(ann.db.from('messages').insert({ conversation_id: chat, body: 'Today' }).select('id'))
@@ -64,7 +68,9 @@ test('a history keeps its order, comes in once, and moves no chat', async () => 
   const all = await written('id, body, created_at, sender_id, imported_as, imported_author, reply_to')
   const old = all.slice(0, -1)
   expect(old.map(({ body }) => body)).toEqual(names.filter(name => name !== 'k8'))
-  expect(new Set(old.map(({ created_at }) => created_at.slice(0, 16)))).toEqual(new Set([MINUTE.slice(0, 16)]))
+  expect(new Set(old.map(({ created_at }) => created_at.slice(0, 16)))).toEqual(
+    new Set([MINUTE.slice(0, 16)]),
+  )
   expect(old[7]).toMatchObject({
     sender_id: ann.id,
     imported_as: ann.id,
@@ -139,12 +145,16 @@ test('photos count for the hour, stay when nobody else uses them, and are told t
   expect(await word(bringPhoto(ann, 'p3'))).toBe('VE001')
   await server.advance(3 * 86_400_000)
   expect(await word(bringPhoto(ann, 'p3'))).toBe(null)
-  const pictures = await good(ann.db.from('message_attachments').select('storage_path, mime_type, size_bytes'))
+  const pictures = await good(
+    ann.db.from('message_attachments').select('storage_path, mime_type, size_bytes'),
+  )
   expect(pictures.map(({ storage_path }) => storage_path).toSorted()).toEqual(
     ['p1', 'p2', 'p3'].map(key => `${chat}/${key}.jpg`),
   )
   expect(pictures[0]).toMatchObject({ mime_type: 'image/jpeg', size_bytes: jpeg.length })
-  const kept = await server.own(query => query("select path from app.stored_files where path like '%/p_.jpg'"))
+  const kept = await server.own(query =>
+    query("select path from app.stored_files where path like '%/p_.jpg'"),
+  )
   expect(kept).toHaveLength(3)
   await server.own(query => query("update app.limits set amount = 16 where name = 'import_photo_bytes'"))
   await server.advance(3_700_000)
