@@ -41,7 +41,7 @@ export function Preview({ preview, me, onMe, onStart }: Props) {
           <ListRow key={text} title={fill(text, { count })} titleLines={lines} />
         ))}
       </ListGroup>
-      <div>
+      <div className={css.list}>
         <ListHeader>{chatImport.whoAreYou}</ListHeader>
         <LongGroup rows={authors.map(author => ({ ...author, id: author.name }))} inset={ROW_PAD}>
           {({ name, count }) => (

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, use, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { canPickFolder } from '@/lib/chat-import/pick'
 import { Card } from '@/ui/kit/Blocks'
@@ -8,6 +8,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { LongGroup } from '@/ui/kit/LongGroup'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { ScrollerContext } from '@/ui/kit/ScrollColumn'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Tile } from '@/ui/kit/Tile'
 import { Txt } from '@/ui/kit/Txt'
@@ -20,11 +21,24 @@ export type On = Pick<ImportFlow, 'pick' | 'choose' | 'setMe' | 'start' | 'resum
 type Props = { step: ImportStep /** Of the chat. */; title: string; on: On; onOpenChat: () => void }
 
 /** What a person sees of an import, from the file to the last message. */
-export const StepView = (props: Props) => (
-  <div className={css.steps}>
-    <Step {...props} />
-  </div>
-)
+export function StepView(props: Props) {
+  const box = useRef<HTMLDivElement>(null)
+  const scroller = use(ScrollerContext)
+  const { at } = props.step
+  const shown = useRef(at)
+  useLayoutEffect(() => {
+    if (shown.current === at) return
+    shown.current = at
+    scroller?.current?.scrollTo(0, 0)
+    // What was pressed is gone, and the keyboard would begin at the top of the page.
+    if (document.activeElement === document.body) box.current?.focus({ preventScroll: true })
+  }, [at, scroller])
+  return (
+    <div ref={box} className={css.steps} tabIndex={-1}>
+      <Step {...props} />
+    </div>
+  )
+}
 
 function Step({ step, title, on, onOpenChat }: Props) {
   switch (step.at) {
@@ -117,7 +131,7 @@ function Choose({ chats, onChoose }: ChooseProps) {
   const { text, fill } = useI18n()
   const { chatImport } = text
   return (
-    <div>
+    <div className={css.list}>
       <ListHeader>{chatImport.chooseChat}</ListHeader>
       <LongGroup rows={chats.map((chat, place) => ({ ...chat, id: `${place}` }))} inset={ROW_PAD}>
         {({ id, name, count }) => (

@@ -2,6 +2,7 @@ import type { ImportOrigin, ImportRow } from '@/lib/chat-import/records'
 import type { ChatImportApi } from '@/lib/messenger/areas/chatImport'
 import { forgetShown } from '@/lib/messenger/open-chats'
 import type { Attachment } from '@/lib/messenger/records/message'
+import { pause } from '@/lib/timers'
 import { keepMedia } from './core/kept-media'
 import { ME } from './core/records'
 import { type DemoServices, isoOf, letters } from './core/services'
@@ -76,6 +77,8 @@ export function chatImport(services: DemoServices): ChatImportApi {
   return {
     async importMessages(conversationId, source, rows) {
       const inserted = take(conversationId, source, rows)
+      // Without a server to wait for, the page would do nothing else until the last batch.
+      await pause(0)
       return { inserted, skipped: rows.length - inserted }
     },
     async importKnownKeys(conversationId, keys) {
