@@ -30,7 +30,7 @@ export function ensurePackages() {
   writeFileSync(installed, lock)
 }
 
-const onPath = name => {
+export const onPath = name => {
   try {
     return execFileSync('which', [name], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim()
   } catch {

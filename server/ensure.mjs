@@ -1,7 +1,7 @@
 // Finds the programs of PostgreSQL 15 or newer, and installs Debian's where that is possible.
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
-import { installDebian } from '../scripts/ensure.mjs'
+import { existsSync, readdirSync } from 'node:fs'
+import { installDebian, onPath } from '../scripts/ensure.mjs'
 
 const debian = '/usr/lib/postgresql'
 
@@ -31,4 +31,17 @@ export function ensurePostgres() {
   throw new Error(
     'The server needs PostgreSQL 15 or newer with its “contrib” extensions. Install them and put the programs on the PATH.',
   )
+}
+
+const emojiFont = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'
+
+/** Without them the server runs, but makes no stickers of films and writes no emoji on pictures. */
+export function ensureStickerTools() {
+  const missing = [
+    !(onPath('ffmpeg') && onPath('ffprobe')) && 'ffmpeg',
+    // Other systems have one of their own.
+    process.platform === 'linux' && !existsSync(emojiFont) && 'fonts-noto-color-emoji',
+  ].filter(Boolean)
+  if (missing.length && !installDebian(...missing))
+    console.warn(`For all stickers install ${missing.join(' and ')}.`)
 }

@@ -40,6 +40,9 @@ function send(
   return response.end(head || json === undefined ? (bytes ?? html ?? text) : JSON.stringify(json))
 }
 
+/** What somebody erased of a sticker travels in one. */
+const LONGEST_HEADERS = 512 * 1024
+
 type Parts = {
   port: number
   tokens: Tokens
@@ -66,7 +69,8 @@ export async function listen({ port, tokens, trouble, channels, relay, answer }:
   }
 
   // Large files may take their time, and a line stays open longer than anybody waits between two requests.
-  const http = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (message, response) => {
+  const options = { requestTimeout: 0, keepAliveTimeout: 75_000, maxHeaderSize: LONGEST_HEADERS }
+  const http = createServer(options, (message, response) => {
     serve(message, response).catch(() => {
       if (!response.headersSent) response.writeHead(400)
       response.end()

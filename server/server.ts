@@ -16,10 +16,11 @@ import { startJobs } from './jobs'
 import { live } from './live'
 import { lostAnswers } from './lost-answers'
 import { mirror } from './mirror'
-import { page, tile } from './page'
+import { gif, gifs, page, tile } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
 import { transcribeVoice } from './speech'
+import { stickerTools } from './sticker-tools/tools'
 import { storage } from './storage'
 import { askTable, callRoutine } from './tables'
 import { tokensOf } from './tokens'
@@ -167,6 +168,9 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     ['/f/', (rest, request) => service(`f/${rest}`, request)],
     ['/lk/rtc/validate', checkPass(tokens)],
     ['/tiles/', tile],
+    ['/sticker-tools/gifs', gifs],
+    ['/sticker-tools/', stickerTools(people)],
+    ['/media/', gif],
     ['/test/', control],
   ]
 

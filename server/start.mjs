@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { ensurePackages, root, run } from '../scripts/ensure.mjs'
-import { ensurePostgres } from './ensure.mjs'
+import { ensurePostgres, ensureStickerTools } from './ensure.mjs'
 
 ensurePackages()
 ensurePostgres()
+ensureStickerTools()
 run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
 
 const { runnerImport } = await import('vite')

@@ -7,7 +7,8 @@ insert into app.limits values
   ('sticker_packs', 50, null),
   ('sticker_bytes', 2097152, null),
   ('sticker_sound_bytes', 614400, null),
-  ('sticker_sound_ms', 5000, null);
+  ('sticker_sound_ms', 5000, null),
+  ('sticker_jobs', 200, '1 hour');
 
 create table app.sticker_packs (
   id uuid primary key default gen_random_uuid(),

@@ -16,7 +16,7 @@ const textsOf = (entries: object, path = ''): [string, string][] =>
     typeof value === 'string' ? [[path + key, value]] : textsOf(value, `${path}${key}.`),
   )
 
-const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort()
+const placeholders = (text: string) => [...(text.match(/\{\w+\}/g) ?? [])].sort()
 
 const russian = textsOf(ru)
 

@@ -2458,6 +2458,8 @@ export const en: UiDictionary = {
     remove: 'Remove sound',
     saving: 'Saving…',
     seconds: '{value} s',
+    piece: 'Chosen piece',
+    pieceLength: 'Length of the piece',
     trimHint: 'Move the frame to choose a piece, and drag its right edge to make it shorter.',
     busy: 'Not now: a call, a recording or a voice message is playing.',
     notLoaded: 'The sound did not load. Try again.',

@@ -39,8 +39,10 @@ export const config = {
   musicHosts: (
     import.meta.env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net'
   ).split(' '),
-  /** Where found GIFs come from. */
-  gifHost: import.meta.env.VELMO_GIF_HOST ?? 'gifs.example',
+  /** What finds GIFs and makes stickers and short clips: by default whoever serves the page. */
+  toolsUrl: (import.meta.env.VELMO_TOOLS_URL ?? '/sticker-tools').replace(/\/+$/, ''),
+  /** Where found GIFs come from: a host, or a whole address. "/" is whoever serves the page. */
+  gifHost: import.meta.env.VELMO_GIF_HOST ?? '/',
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
     import.meta.env.VELMO_SYSTEM_HOSTS ??

@@ -1,11 +1,11 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { FilesError } from '@/lib/backend/files'
-import { config } from '@/lib/config'
 import { notice } from '@/lib/dialogs'
 import { errorCode, hasDbCode } from '@/lib/errors/errors'
+import { gifBase } from '@/lib/gifs/host'
+import { GifDownloadError } from '@/lib/gifs/outgoing'
 import { parseUrl } from '@/lib/links/links'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
-import { GifDownloadError } from '@/providers/messenger/remote/uploads'
 import type { Room } from './room'
 
 const QUIET_MS = 10_000
@@ -59,8 +59,9 @@ function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | u
       return [sent.video ? text.chat.videoFailed : text.chat.fileFailed, text.chat.fileOpenFailed]
   }
   if (error instanceof GifDownloadError) {
-    const host = parseUrl(sent.video?.uri ?? '')?.hostname ?? ''
-    const isFound = host === config.gifHost || host.endsWith(`.${config.gifHost}`)
+    const host = parseUrl(sent.video?.uri ?? '')?.host ?? ''
+    const gifHost = parseUrl(gifBase())?.host
+    const isFound = host === gifHost || host.endsWith(`.${gifHost}`)
     return [isFound ? text.gifs.sendFailed : text.myGifs.download]
   }
 }

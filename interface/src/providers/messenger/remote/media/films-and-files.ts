@@ -1,12 +1,12 @@
 import { uploadToService } from '@/lib/backend/file-upload'
 import { FilesError, forwardObject } from '@/lib/backend/files'
+import { fetchGif } from '@/lib/gifs/outgoing'
 import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
 import type { MediaApi } from '@/lib/messenger/areas/media'
 import type { UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { forgetSentMedia, rememberSentMedia, sentMedia } from '@/providers/messenger/remote/core/sent-media'
 import { withFiles } from '@/providers/messenger/remote/core/with-files'
-import { fetchGif } from '@/providers/messenger/remote/uploads'
 import { askAs, holderOf, sendIn, sentView } from './sent'
 
 const nameOf = ({ note, gif }: VideoToSend) =>
@@ -40,8 +40,7 @@ export function filmsAndFiles(remote: Remote) {
   }
 
   async function uploadFilm(conversation: string, given: VideoToSend, hooks: UploadHooks) {
-    const found = given.gif && given.uri.startsWith('https:')
-    const video = found ? await fetchGif(given, hooks.signal) : given
+    const video = given.gif ? await fetchGif(given, hooks.signal) : given
     const { size, file, reuseKey, viewOnce } = video
     const upload = { conversation, kind: 'video', size, blob: file, name: nameOf(video), hooks } as const
     const [poster, film] = await Promise.all([

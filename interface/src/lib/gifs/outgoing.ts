@@ -1,0 +1,52 @@
+import type { VideoToSend } from '@/lib/messenger/records/outgoing'
+import { request } from '@/lib/net/request'
+import { gifBase } from './host'
+import type { GifItem } from './search'
+
+const MOST_BYTES = 15 * 2 ** 20
+
+export class GifDownloadError extends Error {
+  override name = 'GifDownloadError'
+  constructor() {
+    super('gif_download')
+  }
+}
+
+export function gifUpload({ id, mp4, mp4Bytes, width, height, still }: GifItem): VideoToSend {
+  return {
+    uri: mp4,
+    mime: 'video/mp4',
+    width,
+    height,
+    durationMs: 0,
+    size: mp4Bytes,
+    poster: still ? { uri: still, width, height } : undefined,
+    gif: true,
+    reuseKey: `giphy:${id}`,
+  }
+}
+
+const isElsewhere = (uri: string) => uri.startsWith('https:') || uri.startsWith(`${gifBase()}/`)
+
+async function download(address: string, signal?: AbortSignal): Promise<Blob> {
+  const answer = await request(address, { cache: 'no-store', signal }).catch(() => null)
+  const bytes = answer?.ok ? await answer.blob().catch(() => null) : null
+  signal?.throwIfAborted()
+  if (!bytes?.size || bytes.size > MOST_BYTES) throw new GifDownloadError()
+  return bytes
+}
+
+const localCopy = (file: Blob) => ({ uri: URL.createObjectURL(file), size: file.size, file })
+
+/** Copies a found GIF into the page, so that it can be uploaded. */
+export async function fetchGif(video: VideoToSend, signal?: AbortSignal): Promise<VideoToSend> {
+  if (!isElsewhere(video.uri)) return video
+  const { poster } = video
+  const far = poster && isElsewhere(poster.uri)
+  const [clip, still] = await Promise.all([
+    download(video.uri, signal),
+    far ? download(poster.uri, signal).catch(() => null) : null,
+  ])
+  const shown = far ? still && { ...poster, ...localCopy(still) } : poster
+  return { ...video, ...localCopy(clip), poster: shown ?? undefined }
+}

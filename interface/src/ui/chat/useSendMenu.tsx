@@ -1,0 +1,98 @@
+import { useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { holdText } from '@/lib/drafts/hold-text'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
+import { schedulableKind } from '@/lib/messenger/send-later'
+import { showToast } from '@/lib/toast'
+import { useMessenger } from '@/providers/messenger/context'
+import { useScheduledSummary } from '@/ui/composer/useScheduledSummary'
+import { useWhenLabel } from '@/ui/composer/useWhenLabel'
+import { WhenPicker } from '@/ui/composer/WhenPicker'
+import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
+import type { ChatBody } from './chat-body'
+import { emptyComposer, giveBack } from './writing'
+
+/** What is open between the send button and the message. */
+type Step = 'nothing' | 'menu' | 'time'
+
+type Submit = (text: string, effect: string) => boolean
+
+/** The menu of the send button. */
+export function useSendMenu(body: ChatBody, submit: Submit) {
+  const api = useMessenger()
+  const { text, fill } = useI18n()
+  const whenLabel = useWhenLabel()
+  const available = body.use(
+    ({ conversation, canCompose, view }) => schedulableKind(conversation) && canCompose && view !== 'missing',
+  )
+  const { summary, refresh } = useScheduledSummary(api, body.id, available)
+  const [step, go] = useState<Step>('nothing')
+
+  async function schedule(sendAt: string) {
+    go('nothing')
+    const words = body.composer.current?.getText().trim()
+    if (!words) return
+    const { reply, quote } = body.now()
+    const taken = body.takeReply()
+    emptyComposer(body)
+    const stillMine = accountScope(api)
+    const letGo = holdText(body.chatKey, words)
+    try {
+      await api.scheduleMessage(body.id, {
+        body: words,
+        sendAt,
+        replyToId: taken.replyTo,
+        quote: taken.quote,
+        topicId: body.topicId ?? null,
+      })
+    } catch (error) {
+      if (!stillMine()) return
+      giveBack(body.chatKey, words)
+      if (!body.now().reply) body.set({ reply, quote })
+      notice(text.scheduled.failed, errorText(error, text.common.retry))
+      return
+    } finally {
+      letGo()
+    }
+    haptics.success()
+    showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })
+    void refresh()
+  }
+
+  function sendNow(effect: string) {
+    go('nothing')
+    return submit(body.composer.current?.getText() ?? '', effect)
+  }
+  const later: SheetAction = {
+    key: 'later',
+    label: text.scheduled.sendLater,
+    icon: 'time-outline',
+    onPress: () => go('time'),
+  }
+  const tops = body.parts.flatMap(({ SendMenu }) => SendMenu ?? [])
+
+  return {
+    count: summary?.count ?? 0,
+    openMenu: available || tops.length ? () => go('menu') : undefined,
+    sheets: (
+      <>
+        <ActionSheet
+          visible={step === 'menu'}
+          title={tops.length ? text.effects.send : text.chat.send}
+          top={tops.length ? () => tops.map((Top, n) => <Top key={n} send={sendNow} />) : undefined}
+          actions={available ? [later] : []}
+          onClose={() => go('nothing')}
+        />
+        <WhenPicker
+          visible={step === 'time'}
+          title={text.scheduled.pickTime}
+          onPick={schedule}
+          onClose={() => go('nothing')}
+        />
+      </>
+    ),
+  }
+}
