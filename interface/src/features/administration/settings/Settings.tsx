@@ -17,8 +17,10 @@ import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { BrowseSection } from './BrowseSection'
 import { Face } from './Face'
 import { MirrorSection } from './MirrorSection'
+import { Orbits } from './Orbits'
 import { SwitchRow } from './SwitchRow'
 import css from './settings.module.css'
+import { useOrbit } from './useOrbit'
 import { type Learn, useWords } from './useWords'
 import { Ways } from './Ways'
 
@@ -33,6 +35,7 @@ export function Settings({ conversation, reload, learn }: Props) {
   const actions = useConversationActions(conversation, reload)
   const words = useWords(conversation, reload, learn)
   useUnsaved(words.changed)
+  const orbit = useOrbit(conversation, reload, learn)
   const isChannel = conversation.kind === 'channel'
   const info = may(conversation, 'info')
   // Who loses the right while typing may still copy it out.
@@ -57,7 +60,8 @@ export function Settings({ conversation, reload, learn }: Props) {
         )
       }
     >
-      {info && <Face {...section} reload={reload} />}
+      {info && <Face {...section} orbit={orbit.orbit} reload={reload} />}
+      {info && conversation.decoration !== undefined && <Orbits isChannel={isChannel} {...orbit} />}
       {writes && <Words isChannel={isChannel} {...words} />}
       {info && !isChannel && <GroupType {...section} />}
       <Ways {...section} />
