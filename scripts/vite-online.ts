@@ -11,7 +11,16 @@ export const online = (): Plugin => ({
     mode === 'online'
       ? {
           build: { outDir: fileURLToPath(new URL('../build/online', import.meta.url)) },
-          server: { proxy: { '/sb/': own, '/v1/': own, '/f/': own, '/lk/': own, '/tiles/': own } },
+          server: {
+            proxy: {
+              '/sb/': own,
+              '/v1/': own,
+              '/f/': own,
+              '/lk/': own,
+              '/tiles/': own,
+              '/sticker-tools/': own,
+            },
+          },
         }
       : undefined,
 })

@@ -55,6 +55,7 @@ export function StickerGrid(props: Props) {
           key={sticker.id}
           className={css.cell}
           accessibilityLabel={sticker.emoji}
+          aria-description={stickerSoundOf(sticker.id) && stickerSound.badge}
           onPress={() => onPick(sticker)}
           delayLongPress={350}
           onLongPress={onHold && (() => onHold(sticker))}
@@ -68,7 +69,7 @@ export function StickerGrid(props: Props) {
           />
           {withEmoji && <span className={css.emoji}>{sticker.emoji}</span>}
           {stickerSoundOf(sticker.id) && (
-            <span className={css.sounds} role="img" aria-label={stickerSound.badge}>
+            <span className={css.sounds}>
               <Icon name="volume-medium" size={12} />
             </span>
           )}

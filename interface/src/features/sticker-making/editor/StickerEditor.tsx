@@ -106,7 +106,8 @@ function useMaking(edit: Editing, source: EditorSource, onDone: Props['onDone'])
 function Editor({ source, back, onDone, onClose }: EditorProps) {
   const { common, myStickers, stickerEditor } = useI18n().text
   const { width, height } = useWindowSize()
-  const side = Math.round(Math.min(width - 32, 0.46 * height, 440))
+  // Whole cells of the ground.
+  const side = 8 * Math.floor(Math.min(width - 32, 0.46 * height, 440) / 8)
   const [edit] = useState(createEdit)
   const { busy, cutOut, finish } = useMaking(edit, source, onDone)
   const [writing, write] = useState<{ id: string | null; text: string } | null>(null)
