@@ -74,6 +74,12 @@ insert into app.limits values
   ('late', null, '1 hour'),
   ('groups', 10, '1 hour'),
   ('topics', 100, null),
+  -- Of one conversation that still let people in.
+  ('invites', 50, null),
+  -- By one person, of links that lead nowhere.
+  ('wrong_links', 60, '10 minutes'),
+  ('declined_request', null, '1 day'),
+  ('withdrawn_request', null, '5 minutes'),
   ('new_topics', 10, '1 hour'),
   -- More is shown as "99+".
   ('counted_unread', 1000, null),

@@ -170,8 +170,9 @@ create trigger take_sent before insert on messages for each row
   when (current_user <> 'authenticated') execute function app.take_message('sent');
 
 -- A service line: the body names what happened.
-create function app.note_in_chat(conversation uuid, what text) returns void language sql as
-$$ insert into messages (conversation_id, body, message_type) values (conversation, what, 'system') $$;
+create function app.note_in_chat(conversation uuid, what text, author uuid default app.me()) returns void language sql as $$
+  insert into messages (conversation_id, sender_id, body, message_type) values (conversation, author, what, 'system')
+$$;
 
 -- What hangs on a message goes with it, and its files follow their rows: each area that keeps something by message
 -- has an `app.erase_…(ids uuid[])` beside its table, and they are found by that name.

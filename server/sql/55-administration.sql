@@ -155,37 +155,6 @@ begin
   return app.give_handle(place.id, app.clean_id(p_handle));
 end $$;
 
-create function app.new_token() returns text language sql volatile as $$
-  select translate(encode(string_agg(substring(uuid_send(gen_random_uuid()) for 6), ''), 'base64'), '+/', '-_')
-  from generate_series(1, 3)
-$$;
-
--- Links by which one enters. Of each conversation one always stands, from when it is first asked for.
-create table app.invites (
-  id uuid primary key default gen_random_uuid(),
-  conversation_id uuid not null references conversations on delete cascade,
-  token text not null unique default app.new_token(),
-  standing boolean not null default false,
-  title text not null default '' check (app.units(title) <= 32),
-  approval boolean not null default false,
-  expires_at timestamptz,
-  max_uses int,
-  used int not null default 0,
-  revoked_at timestamptz,
-  created_at timestamptz not null default app.now(),
-  creator_id uuid default app.me() references app.people on delete set null
-);
-create unique index on app.invites (conversation_id) where standing and revoked_at is null;
-
-create function app.standing_invite(conversation uuid) returns app.invites language plpgsql as $$
-declare invite app.invites;
-begin
-  insert into app.invites (conversation_id, standing) values (conversation, true)
-  on conflict (conversation_id) where standing and revoked_at is null do nothing;
-  select * into invite from app.invites where conversation_id = conversation and standing and revoked_at is null;
-  return invite;
-end $$;
-
 -- Answers the address of what is open now, and the standing link's token of what is closed.
 create function set_conversation_privacy(p_conversation uuid, p_public boolean, p_handle text default null) returns text
 language plpgsql security definer as $$

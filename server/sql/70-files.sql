@@ -2,7 +2,7 @@
 -- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers', 'gifs')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -117,6 +117,7 @@ create function app.in_use(bucket text, path text) returns boolean language sql 
     when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
     when 'stories' then exists (select from stories where storage_path = path)
     when 'stickers' then app.sticker_file_in_use(path)
+    when 'gifs' then app.gif_file_in_use(path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
@@ -172,6 +173,7 @@ begin
   end if;
   if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
   if bucket = 'stickers' then perform app.need_sticker_file(path, mime, size); end if;
+  if bucket = 'gifs' then perform app.need_gif_file(path, mime, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
   -- Everybody would see somebody else's preview in place of the photo.
@@ -182,7 +184,7 @@ begin
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
-    perform app.need(replace and bucket not in ('secret-files', 'stories', 'stickers') and stored.owner_id = app.me() and not app.in_use(bucket, path),
+    perform app.need(replace and bucket not in ('secret-files', 'stories', 'stickers', 'gifs') and stored.owner_id = app.me() and not app.in_use(bucket, path),
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;

@@ -12,7 +12,7 @@ import { reactingIn } from './Reacting'
 
 const OVER_PANEL = 8
 
-function useComposer(body: ChatBody, { pad }: ComposerProps): Partial<ComposerProps> {
+function useComposer(body: ChatBody, { pad, onText }: ComposerProps): Partial<ComposerProps> {
   const stickersOpen = body.use(now => now.layers.has('stickers'))
   const floats = useSplitChats()
   return {
@@ -20,7 +20,10 @@ function useComposer(body: ChatBody, { pad }: ComposerProps): Partial<ComposerPr
     pad: stickersOpen && !floats ? OVER_PANEL : pad,
     onStickers: () => togglePanel(body),
     onInputFocus: () => void body.close('stickers'),
-    onText: text => noteText(body, text),
+    onText(text) {
+      onText?.(text)
+      noteText(body, text)
+    },
   }
 }
 

@@ -20,7 +20,7 @@ let installed = false
 
 /** Remembers where the person is, for the records to come. */
 export function noteRoute(path: string) {
-  route = path
+  route = cleanAddresses(path)
 }
 
 export function readCrashes(): CrashRecord[] {

@@ -1,8 +1,8 @@
 import { config } from '@/lib/config'
 
-/** Queries and fragments may hold tokens: neither is stored nor shown. */
+/** Queries, fragments and invitations may hold tokens: none is stored or shown. */
 export const cleanAddresses = (text: string) =>
-  text.replace(/(https?:\/\/[^\s"')?#]*)[?#][^\s"')]*/gi, '$1?…')
+  text.replace(/(https?:\/\/[^\s"')?#]*)[?#][^\s"')]*/gi, '$1?…').replace(/\/j\/[\w-]{20,40}/g, '/j/…')
 
 /** What a thrown value says; a value that can't even be turned into text says nothing. */
 export function messageOf(error: unknown): string {

@@ -19,6 +19,9 @@ export const TOKEN_RULE = /^[\w-]{20,40}$/
 /** The link by which one joins a group or a channel. */
 export const inviteUrl = (token: string) => `https://${config.webHost}/j/${token}`
 
+/** As people read it. */
+export const shortLink = (link: string) => link.replace(/^https?:\/\//, '')
+
 type Linked = Pick<ConversationView, 'kind' | 'isPublic' | 'handle'>
 
 /** What leads others to a group or a channel: its address, or the invite of a private channel. Empty without one. */

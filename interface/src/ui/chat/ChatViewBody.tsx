@@ -179,6 +179,7 @@ const BEFORE_SELECTION: readonly Layer[] = [
   'actions',
   'menu',
   'mentions',
+  'bots',
   'search',
 ]
 
@@ -189,7 +190,7 @@ function useEscape(
 ) {
   const asked = body.use(
     ({ layers, selection }) =>
-      layers.has('menu') || layers.has('search') || layers.has('stickers') || selection !== null,
+      ['menu', 'bots', 'search', 'stickers'].some(layer => layers.has(layer as Layer)) || selection !== null,
   )
   const undo = (isHeld: (now: ChatNow) => boolean, change: Partial<Held>) => () => {
     const held = isHeld(body.now())

@@ -24,6 +24,7 @@ export type Layer =
   | 'actions'
   | 'menu'
   | 'mentions'
+  | 'bots'
   | 'search'
   | 'stickers'
   | 'attach'

@@ -3,20 +3,17 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { conversationLink } from '@/lib/links/invite'
-import type { Invite } from '@/lib/messenger/areas/invites'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
-import { canDo } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { may } from '@/lib/messenger/rights'
 import { copyLink, shareLink } from '@/lib/share-sheet'
 import { useChatListActions, useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
-import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { leaveScreensOf, useLeaveConversation } from '@/ui/chat-list/useLeaveConversation'
 import { useAttempt, type Words } from '@/ui/kit/useAttempt'
 import { usePickAvatar } from '@/ui/kit/usePickAvatar'
-
-const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
+import { usePrimaryInvite } from './useInvites'
 
 /**
  * What can be done with a whole group or channel. `reload` reads it anew after a change; whether that works is nothing
@@ -36,11 +33,10 @@ export function useConversationActions(
   const pickAvatar = usePickAvatar()
   const former = useRef<Promise<unknown>>(null)
   const leaving = useLeaveConversation()
-  const { privacy, topics, channels, comments, postQueue, profile, about, common } = text
+  const { privacy, topics, channels, comments, postQueue, about, common } = text
 
-  const mayInvite = conversation !== null && isClosedChannel(conversation) && conversation.canManage !== false
-  const invite = useFollowed(primaries, conversation?.id ?? '', mayInvite && canDo(api, 'primaryInvite'))
-  const primary = mayInvite ? invite.value : null
+  const mayInvite = conversation !== null && isClosedChannel(conversation) && may(conversation, 'invite')
+  const { primary, toggleApproval } = usePrimaryInvite(conversation?.id ?? '', mayInvite)
   const link = conversationLink(conversation, primary?.token)
 
   const listed = useListedChat(({ id }) => id === conversation?.id)
@@ -132,14 +128,7 @@ export function useConversationActions(
     busy: busy ?? picture.busy,
     copyLink: () => void (link && copyLink(link, text.invite.copied)),
     share: () => void (link && shareLink(link, text.invite.copied)),
-    /** Whether those who come by the standing invite have to be let in. */
-    async toggleApproval() {
-      if (!primary) return
-      const needsApproval = !primary.needsApproval
-      const request = () => api.updateInvite(primary.id, { title: '', needsApproval })
-      const show = (now: Invite) => (now.id === primary.id ? { ...now, needsApproval } : now)
-      await attempt(() => invite.change({ request, show }), { title: profile.saveFailed })
-    },
+    toggleApproval,
     /** Null until the conversation is known. */
     on: conversation && actionsOn(conversation),
   }

@@ -19,7 +19,7 @@ type Props = {
 
 /** What stands in the place of something that broke: what happened, the way out, and details to report. */
 export function CrashView({ error, path, icon, pane, title, copy, actions }: Props) {
-  const details = [path, buildLine()].filter(Boolean).join(' · ')
+  const details = [cleanAddresses(path), buildLine()].filter(Boolean).join(' · ')
   return (
     <div className={css.screen} role="alert">
       <div className={css.column}>

@@ -7,12 +7,12 @@ import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ListScreen } from '@/ui/kit/ListScreen'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { PERSON_INSET, PersonAvatar } from './PersonAvatar'
 
 /** A ban that was lifted is gone at once, and the next visit asks anew. */
 const lists = createFollowed<BannedMember[]>({ ask: (api, id) => api.listBans(id) })

@@ -1,11 +1,13 @@
 import { useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Member } from '@/lib/messenger/areas/admin'
-import { hasEveryRight, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
+import { allows, hasEveryRight, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 import { BotBadge } from '@/ui/badges/BotBadge'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
+import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Icon } from '@/ui/kit/Icon'
@@ -14,7 +16,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ListScreen } from '@/ui/kit/ListScreen'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { SearchField } from '@/ui/kit/SearchField'
-import { PERSON_INSET, PersonAvatar } from './PersonAvatar'
+import { AddBotScreen } from './AddBotScreen'
 import { useMemberActions } from './useMemberActions'
 import { useMembers } from './useMembers'
 
@@ -36,6 +38,12 @@ export function MembersScreen() {
   const id = textOf(params.id)
   const asked = textOf(params.filter)
   const filter = asked === 'admins' || asked === 'pick' ? asked : ''
+  if (asked === 'bot')
+    return (
+      <ConversationGate id={id} need="member" title={members.title}>
+        <AddBotScreen conversationId={id} />
+      </ConversationGate>
+    )
   const title = { admins: about.admins, pick: members.pickAdmin, '': members.title }[filter]
   return (
     <ConversationGate id={id} need="member" title={title}>
@@ -47,7 +55,8 @@ export function MembersScreen() {
 type Props = { id: string; filter: Filter; title: string }
 
 function Members({ id, filter, title }: Props) {
-  const { members: texts } = useI18n().text
+  const { text, fill } = useI18n()
+  const { members: texts, requests, bots } = text
   const { members, me, kind, error, reload } = useMembers(id)
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
@@ -60,6 +69,11 @@ function Members({ id, filter, title }: Props) {
   )
   const { actionsOn, sheets, open, busy } = useMemberActions(id, me, kind, reload)
   const appoints = me !== undefined && mayAppoint(me)
+  const admits = me !== undefined && me.role !== 'member' && allows(me.rights, 'members')
+  const waiting = useJoinRequestsCount(id, admits && filter === '')
+
+  const addsBots = appoints || (kind === 'group' && admits)
+  const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
     const params = { id, user: member.id, promote: '1' }
@@ -77,18 +91,36 @@ function Members({ id, filter, title }: Props) {
           )
         }
         head={
-          filter === 'admins' &&
-          appoints &&
-          !words && (
-            <ListGroup>
-              <ListRow
-                icon="person-add"
-                tint={TILE_COLOR.blue}
-                title={texts.addAdmin}
-                onPress={() => router.push({ pathname: '/members/[id]', params: { id, filter: 'pick' } })}
-              />
-            </ListGroup>
-          )
+          <>
+            {filter !== 'pick' && addsBots && !words && (
+              <ListGroup>
+                {filter === 'admins' && appoints && (
+                  <ListRow
+                    icon="person-add"
+                    tint={TILE_COLOR.blue}
+                    title={texts.addAdmin}
+                    onPress={() => show('pick')}
+                  />
+                )}
+                <ListRow
+                  icon="hardware-chip"
+                  tint={TILE_COLOR.teal}
+                  title={bots.addBot}
+                  onPress={() => show('bot')}
+                />
+              </ListGroup>
+            )}
+            {waiting > 0 && (
+              <ListGroup>
+                <ListRow
+                  icon="person-add"
+                  tint={TILE_COLOR.orange}
+                  title={fill(requests.count, { count: waiting })}
+                  onPress={() => router.push({ pathname: '/requests/[id]', params: { id } })}
+                />
+              </ListGroup>
+            )}
+          </>
         }
         rows={rows}
         error={error}

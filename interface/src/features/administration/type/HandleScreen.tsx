@@ -9,12 +9,12 @@ import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
 import { router, useParams, useStillHere } from '@/router/router'
+import { AddressField } from '@/ui/conversation/AddressField'
 import { useConversation } from '@/ui/conversation/useConversation'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { AddressField } from './AddressField'
 
 /** The public address alone. */
 export function HandleScreen() {

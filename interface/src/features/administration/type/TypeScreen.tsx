@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { PermanentLink } from '@/features/invites/entry'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
@@ -9,6 +10,7 @@ import { hasObjectionable } from '@/lib/reactions/objectionable'
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
 import { router, useParams, useStillHere } from '@/router/router'
+import { AddressField } from '@/ui/conversation/AddressField'
 import { useAdmitted } from '@/ui/gate/useAdmitted'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -18,7 +20,6 @@ import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { AddressField } from './AddressField'
 
 /** Whether everybody finds a group or channel, or only those with a link. */
 export function TypeScreen() {
@@ -143,6 +144,7 @@ function Type({ conversation, reload, learn }: Props) {
           hint={channels.handleHint}
         />
       )}
+      {!isOpen && !wasOpen && may(conversation, 'invite') && <PermanentLink conversation={conversation} />}
       {changed && (
         <PrimaryButton label={common.save} disabled={!canSave} loading={busy !== null} onPress={press} />
       )}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { startCall } from '@/features/call/entry'
 import { useI18n } from '@/i18n/i18n'
+import { shortLink } from '@/lib/links/invite'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { useMessenger } from '@/providers/messenger/context'
@@ -26,8 +27,6 @@ export function useWayOut({ kind, myRole }: ConversationView, { on }: Conversati
     ? { label: channels.unsubscribe, onPress: on.unsubscribe }
     : { label: about.leaveGroup, onPress: on.leaveGroup }
 }
-
-export const withoutScheme = (link: string) => link.replace(/^https?:\/\//, '')
 
 function useMore({ conversation, actions }: Props): SheetAction[] {
   const { invite, about, channels } = useI18n().text
@@ -93,7 +92,7 @@ export function AboutActions(props: Props) {
       <ActionSheet
         visible={isOpen}
         title={title || text.chat.fallbackTitle}
-        copy={withoutScheme(actions.link)}
+        copy={shortLink(actions.link)}
         actions={more}
         onClose={() => open(false)}
       />

@@ -20,7 +20,7 @@ type Props = Shown & {
   onClose?: () => void
 }
 
-export function PersonActions({ person, name, chat, space, from, showSheet, onClose }: Props) {
+export function PersonActions({ person, name, chat, space, isMyBot, from, showSheet, onClose }: Props) {
   const { text } = useI18n()
   const api = useMessenger()
   const { refresh } = useChatListActions()
@@ -64,14 +64,14 @@ export function PersonActions({ person, name, chat, space, from, showSheet, onCl
       label: secret.label,
       onPress: () => void attempt(() => secret.start(person.id, Boolean(chat))),
     })
-  if (conversationId)
+  if (conversationId && !isMyBot)
     more.push({
       key: 'report',
       icon: 'flag-outline',
       label: text.chat.report,
       onPress: () => showSheet({ personId: person.id, conversationId }),
     })
-  if (canBlock)
+  if (canBlock && !isMyBot)
     more.push(
       blocked
         ? { key: 'unblock', icon: 'hand-left-outline', label: text.privacy.unblock, onPress: unblock }

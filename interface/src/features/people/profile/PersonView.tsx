@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useMyBots } from '@/features/bots/entry'
 import { NoteSheet, RenameSheet, ReportSheet } from '@/features/person-sheets/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
@@ -65,7 +66,9 @@ function Profile({ person, from, onClose }: ProfileProps) {
   const [sheet, showSheet] = useState<PersonSheet | null>(null)
   const close = () => showSheet(null)
   const space = findOrbit(person.decoration) !== undefined
-  const shown = { person, name, chat, space, showSheet }
+  const myBots = useMyBots(isBot === true).value
+  const isMyBot = isBot === true && myBots !== null && myBots.some(bot => bot.id === id)
+  const shown = { person, name, chat, space, isMyBot, showSheet }
   return (
     <>
       <ProfileHead
@@ -76,6 +79,7 @@ function Profile({ person, from, onClose }: ProfileProps) {
             label={[...name][0]?.toUpperCase() ?? '?'}
             color={person.avatarColor}
             url={person.avatarUrl}
+            decoration={person.decoration}
           />
         }
         name={name}

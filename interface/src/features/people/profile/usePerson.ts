@@ -18,6 +18,8 @@ export type Shown = {
   chat: ConversationRow | undefined
   /** Stands over the sky of an orbit. */
   space: boolean
+  /** I run it: it is set up here, and neither blocked nor reported. */
+  isMyBot: boolean
   /** Opens one over the profile. */
   showSheet: (sheet: PersonSheet) => void
 }

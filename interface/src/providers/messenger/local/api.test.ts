@@ -25,9 +25,10 @@ afterEach(() => {
 
 const bodies = async (api: LocalApi, chat: string) => (await api.listMessages(chat)).map(({ body }) => body)
 
-it('begins with eight chats in their order', async () => {
+it('begins with nine chats in their order', async () => {
   const rows = await createLocalApi(me).listConversations()
   expect(rows.map(({ id, unread }) => [id, unread])).toEqual([
+    ['c-demobot', 0],
     ['c-aigerim', 1],
     ['c-kitchen', 5],
     ['c-family', 3],
@@ -97,7 +98,7 @@ it.each(['{}', '[]', 'null', '{"people":[{"id"', '{"people":[]}', '"text"'])(
   'starts afresh from a damaged state: %s',
   async text => {
     kept.set(KEY, text)
-    expect(await createLocalApi(me).listConversations()).toHaveLength(8)
+    expect(await createLocalApi(me).listConversations()).toHaveLength(9)
   },
 )
 

@@ -1,13 +1,11 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { bots } from './bots'
 import { chatImport } from './chatImport'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
-import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
@@ -47,12 +45,12 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   ),
   games: lateArea('games', async () => (await import('./games')).games),
   stickers: lateArea('stickers', async () => (await import('./stickers')).stickers),
-  gifs,
+  gifs: lateArea('gifs', async () => (await import('./gifs')).gifs),
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
   chatImport,
-  bots,
+  bots: lateArea('bots', async () => (await import('./bots')).bots),
 })
 
 export type LocalApi = MessengerApi & {

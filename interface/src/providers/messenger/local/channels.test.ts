@@ -36,7 +36,7 @@ it('leaves a channel and comes back by its address, with all its posts', async (
 it('lets everybody leave but the owner', async () => {
   await expect(api.leaveGroup('c-product')).rejects.toThrow('owner_cannot_leave')
   await api.leaveGroup('c-family')
-  expect(await listed()).toHaveLength(7)
+  expect(await listed()).toHaveLength(8)
 })
 
 it('makes a channel of mine, or says what is wrong and leaves nothing behind', async () => {

@@ -23,7 +23,7 @@ it('pins five chats, the last one pinned on top, and none that is archived', asy
     'c-velmo',
     'c-product',
     'c-almaty',
-    'c-aigerim',
+    'c-demobot',
   ])
   await api.archiveConversation('c-tech', true)
   await api.archiveConversation('c-tech', false)

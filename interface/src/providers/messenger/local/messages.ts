@@ -10,6 +10,7 @@ import { uniqueNow } from '@/lib/messenger/clock'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { colorForId } from '@/theme/tokens'
+import { DEMO_BOT } from './core/demo-bot'
 import { reviveMedia } from './core/kept-media'
 import { simulatePeerReply } from './core/peer'
 import { type DemoMessage, ME, type StoredMessage } from './core/records'
@@ -31,6 +32,16 @@ function pageOf(list: StoredMessage[], { after, before, around }: HistoryQuery):
   const target = around ? list.findIndex(({ id }) => id === around) : -1
   if (target >= 0) return wholeTimes(list, target - BEFORE_TARGET, target + AFTER_TARGET + 1)
   return wholeTimes(list, list.length - FIRST_PAGE, list.length)
+}
+
+/** Whoever is in the chat answers: a bot, where it was meant, otherwise somebody else. */
+async function answer(services: DemoServices, message: DemoMessage) {
+  const { conversationId, topicId = null } = message
+  if (services.conversationOf(conversationId)?.memberIds.includes(DEMO_BOT)) {
+    const { answerAsBot } = await import('./core/demo-bot-answers')
+    if (services.timers.ended() || answerAsBot(services, message)) return
+  }
+  simulatePeerReply(services, conversationId, topicId)
 }
 
 export function messages(services: DemoServices) {
@@ -139,7 +150,7 @@ export function messages(services: DemoServices) {
         ...(stickers.length > 0 && { stickers: stickers.slice(0, 10) }),
       })
       const view = services.add(message)
-      simulatePeerReply(services, conversationId, topicId)
+      void answer(services, message)
       return view
     },
     async sendSticker(conversationId, stickerId, replyToId = null, topicId = null) {

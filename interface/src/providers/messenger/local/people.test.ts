@@ -29,7 +29,7 @@ it('knows me and whoever shares a chat with me', async () => {
 })
 
 it.each([
-  ['', 6],
+  ['', 7],
   [' @DANIYAR ', 1],
   ['касен', 1],
   ['апа', 1],

@@ -58,6 +58,16 @@ const acts: Record<string, Act> = {
   'ban without terms': { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate) },
   unban: { ...keepingOut, run: ({ api }, { id, banned }) => api.unbanMember(id, banned) },
   'see the banned': { ...keepingOut, run: ({ api }, { id }) => api.listBans(id) },
+  'let people in': {
+    ...keepingOut,
+    run: async ({ api }, { id }) => api.decideAllJoinRequests(id, true),
+  },
+  'make a link': {
+    who: 'owner former invite',
+    words: 'not_admin',
+    offered: ({ conversation }) => may(conversation, 'invite'),
+    run: ({ api }, { id }) => api.createInvite(id, { needsApproval: false }),
+  },
   rename: { ...settings, run: ({ api }, { id }) => api.updateConversation(id, { title: 'Other' }) },
   describe: { ...settings, run: ({ api }, { id }) => api.updateConversation(id, { description: 'Other' }) },
   decorate: { ...settings, run: ({ api }, { id }) => api.updateConversation(id, { decoration: 'rose' }) },

@@ -5,6 +5,7 @@ import { uniqueNow } from '@/lib/messenger/clock'
 import type { MemberRole } from '@/lib/messenger/records/conversation'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
+import { meetDemoBot } from './demo-bot'
 import { createEmitter, type Emitter } from './emitter'
 import { createGalleries, type Galleries } from './galleries'
 import { keepMedia } from './kept-media'
@@ -113,6 +114,7 @@ export function quoteOf(messages: MessageBook, replyToId?: string | null, quote?
 
 export function createServices(profile: Profile): DemoServices {
   const state = openDemo()
+  meetDemoBot(state)
   const messages = createMessageBook(state)
   const listChanged = createEmitter()
   const messageAdded = createEmitter<MessageView>()

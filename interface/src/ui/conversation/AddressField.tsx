@@ -15,19 +15,24 @@ type Props = {
   header?: ReactNode
   /** With "{link}" where the address leads to. */
   hint: string
+  /** Says how an address may look. */
+  explains?: boolean
   autoFocus?: boolean
 }
 
 /** An address as it is typed, with the link that it makes. */
 export function AddressField(props: Props) {
-  const { value, onChange, onSubmit, placeholder, editable = true, header, hint, autoFocus } = props
+  const { value, onChange, onSubmit, placeholder, editable = true, header, hint, explains = true } = props
   const { text, fill } = useI18n()
   const { handle: texts } = text
   const handle = cleanHandle(value)
   const good = isHandle(handle)
   const link = `${config.webHost}/c/${handle || 'name'}`
   return (
-    <ListGroup header={header} footer={`${texts.lead}\n\n${fill(hint, { link })}`}>
+    <ListGroup
+      header={header}
+      footer={[explains && texts.lead, fill(hint, { link })].filter(Boolean).join('\n\n')}
+    >
       <ListField
         prefix="@"
         value={value}
@@ -36,7 +41,7 @@ export function AddressField(props: Props) {
         placeholder={placeholder}
         accessibilityLabel={texts.title}
         editable={editable}
-        autoFocus={autoFocus}
+        autoFocus={props.autoFocus}
         maxLength={HANDLE_LENGTH}
         autoCapitalize="none"
         autoCorrect={false}

@@ -1,0 +1,3 @@
+import { BotScreen } from '@/features/bots/entry'
+
+export default BotScreen

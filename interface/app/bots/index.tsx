@@ -1,0 +1,3 @@
+import { BotsScreen } from '@/features/bots/entry'
+
+export default BotsScreen

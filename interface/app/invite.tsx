@@ -1,0 +1,3 @@
+import { OwnInviteScreen } from '@/features/invites/entry'
+
+export default OwnInviteScreen

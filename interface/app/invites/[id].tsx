@@ -1,0 +1,3 @@
+import { InvitesScreen } from '@/features/invites/entry'
+
+export default InvitesScreen

@@ -1,0 +1,3 @@
+import { ChannelForm } from '@/features/new-chat/entry'
+
+export default ChannelForm

@@ -1,0 +1,3 @@
+import { GroupForm } from '@/features/new-chat/entry'
+
+export default GroupForm

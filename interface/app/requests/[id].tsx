@@ -1,0 +1,3 @@
+import { RequestsScreen } from '@/features/invites/entry'
+
+export default RequestsScreen

@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { MessengerApi } from '@/lib/messenger/api'
+import { commandsToPick, commandText } from './chat/chat-bots'
+import { botCommandsOf, botInfoOf, forgetBot } from './known'
+import { type BotForm, isBotHandle, parseCommandLines, takeSaved } from './manage/bot-form'
+import { waitForBot } from './wait-for-bot'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+describe('waiting for a bot', () => {
+  it('asks 27 times within 8 s', async () => {
+    const ask = vi.fn(async () => null)
+    const answer = waitForBot(ask)
+    await vi.advanceTimersByTimeAsync(9000)
+    expect([await answer, ask.mock.calls.length]).toEqual([null, 27])
+  })
+
+  it('ends as soon as nobody wants the answer', async () => {
+    let alive = true
+    const ask = vi.fn(async () => (alive ? null : 'late'))
+    const answer = waitForBot(ask, { alive: () => alive })
+    await vi.advanceTimersByTimeAsync(250)
+    alive = false
+    await vi.advanceTimersByTimeAsync(9000)
+    expect([await answer, ask.mock.calls.length]).toEqual([null, 1])
+  })
+})
+
+it('is asked once in five minutes, and again after a failure, a change or another sign-in', async () => {
+  const botInfo = vi.fn(async () => null)
+  const botCommandsIn = vi.fn().mockRejectedValueOnce(new Error('lost')).mockResolvedValue([])
+  const api = { botInfo, botCommandsIn } as unknown as MessengerApi
+  await Promise.all([botInfoOf(api, 'b'), botInfoOf(api, 'b')])
+  expect(botInfo).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(300_000)
+  await botInfoOf(api, 'b')
+  forgetBot('b')
+  await botInfoOf(api, 'b')
+  await botInfoOf({ ...api }, 'b')
+  expect(botInfo).toHaveBeenCalledTimes(4)
+  for (let n = 0; n < 3; n++) expect(await botCommandsOf(api, 'c')).toEqual([])
+  expect(botCommandsIn).toHaveBeenCalledTimes(2)
+})
+
+it('suggests commands by their beginning, and says whom they mean where several bots listen', () => {
+  const command = (botId: string, command: string) => ({
+    botId,
+    handle: `${botId}_bot`,
+    command,
+    description: '',
+  })
+  const all = Array.from({ length: 45 }, (_, n) => command('a', `c${n}`))
+  const now = { commands: all, menuOpen: false, tail: { kind: 'command', word: 'c1' } }
+  const pick = (more: object) => commandsToPick({ ...now, ...more } as never).length
+  expect([pick({}), pick({ tail: { kind: 'command', word: '' } }), pick({ tail: null })]).toEqual([11, 30, 0])
+  expect(pick({ menuOpen: true })).toBe(45)
+  const [help, other] = [command('a', 'help'), command('b', 'help')]
+  expect(commandText(help, [help, other], true)).toBe('/help@a_bot')
+  expect([commandText(help, [help], true), commandText(help, [help, other], false)]).toEqual([
+    '/help',
+    '/help',
+  ])
+})
+
+it.each([
+  [
+    '/Start – begin\n\n help ',
+    [
+      { command: 'start', description: 'begin' },
+      { command: 'help', description: '' },
+    ],
+  ],
+  ['a — b — c', [{ command: 'a', description: 'b — c' }]],
+  ['hello world - greet', { bad: 'hello world' }],
+  ['ping-pong', { bad: 'ping-pong' }],
+])('reads the commands in %j', (text, commands) => {
+  expect(parseCommandLines(text)).toEqual(commands)
+})
+
+it('takes handles of 4 to 20 signs that end in "bot"', () => {
+  const handles = [
+    'weather_bot',
+    'abot',
+    `a${'b'.repeat(16)}bot`,
+    'bot',
+    '1bot',
+    `a${'b'.repeat(17)}bot`,
+    'botty',
+  ]
+  expect(handles.filter(isBotHandle)).toEqual(handles.slice(0, 3))
+})
+
+it('keeps what was typed while it was being saved', () => {
+  const form = (name: string, commands: string) => ({ name, commands }) as BotForm
+  expect(takeSaved(form('Ann', '/A'), form('An', '/A'), form('An', 'a'))).toMatchObject(form('Ann', 'a'))
+})

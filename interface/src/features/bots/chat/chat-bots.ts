@@ -1,0 +1,230 @@
+import { attempt } from '@/lib/attempt'
+import { writeDraft } from '@/lib/drafts/texts'
+import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/messenger/areas/bots'
+import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
+import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
+import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
+import { createStore } from '@/lib/store'
+import { later } from '@/lib/timers'
+import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
+import { perChat } from '@/ui/chat/parts'
+import { emptyComposer } from '@/ui/chat/writing'
+import { waitForBot } from '../wait-for-bot'
+
+const ASK_AFTER_MS = 400
+const MOST_SUGGESTED = 30
+
+export type InlineState = { handle: string } & (
+  | { phase: 'loading' | 'failed' }
+  | { phase: 'ready'; queryId: string; answer: InlineAnswer }
+)
+
+export type BotsNow = {
+  /** What the bot that one talks to says of itself; null in all other chats. */
+  info: BotInfo | null
+  commands: readonly ChatCommand[]
+  menuOpen: boolean
+  /** What the text in the composer asks of a bot. */
+  tail: BotTail | null
+  /** The message whose keyboard was put away. */
+  hiddenKeyboard: string | null
+  inline: InlineState | null
+  /** The button whose answer is awaited, as "row:column". */
+  busy: { messageId: string; key: string } | null
+}
+
+const NONE: readonly ChatCommand[] = []
+const nothing = () => {}
+
+/** Those to choose from now: all in the menu, otherwise those that begin with what is typed. */
+export function commandsToPick({ menuOpen, tail, commands }: BotsNow): readonly ChatCommand[] {
+  if (menuOpen) return commands
+  if (tail?.kind !== 'command') return NONE
+  return commands.filter(({ command }) => command.startsWith(tail.word)).slice(0, MOST_SUGGESTED)
+}
+
+/** Where several bots listen, a command says whom it means. */
+export function commandText({ command, handle }: ChatCommand, all: readonly ChatCommand[], isGroup: boolean) {
+  const several = isGroup && new Set(all.map(({ botId }) => botId)).size > 1
+  return several ? `/${command}@${handle}` : `/${command}`
+}
+
+/** The bots of one open chat: what they offer, and what was asked of them. */
+function createChatBots(body: ChatBody) {
+  const state = createStore<BotsNow>({
+    info: null,
+    commands: NONE,
+    menuOpen: false,
+    tail: null,
+    hiddenKeyboard: null,
+    inline: null,
+    busy: null,
+  })
+  const change = (part: Partial<BotsNow>) => state.set({ ...state.get(), ...part })
+
+  /** Somebody sees this chat and may write in it. */
+  let attended = false
+  let stopAsking = nothing
+
+  async function ask({ handle, query }: Extract<BotTail, { kind: 'inline' }>, wanted: () => boolean) {
+    const api = body.api()
+    change({ inline: { handle, phase: 'loading' } })
+    try {
+      const queryId = await api.botInlineQuery(handle, query, '', body.id)
+      const answer = await waitForBot(() => api.botInlineResults(queryId), { alive: wanted })
+      if (!wanted()) return
+      change({
+        inline: answer ? { handle, phase: 'ready', queryId, answer } : { handle, phase: 'failed' },
+      })
+    } catch {
+      if (wanted()) change({ inline: null })
+    }
+  }
+
+  /** Each change makes the answer to the last question worthless. */
+  function followTail() {
+    stopAsking()
+    stopAsking = nothing
+    const { tail, inline } = state.get()
+    if (!attended || tail?.kind !== 'inline') {
+      if (inline) change({ inline: null })
+      return
+    }
+    const stillMine = accountScope(body.api())
+    let newest = true
+    const callOff = later(ASK_AFTER_MS, () => void ask(tail, () => newest && stillMine()))
+    stopAsking = () => {
+      newest = false
+      callOff()
+    }
+  }
+
+  let met = ''
+  let keyboard: { messages?: readonly MessageView[]; message: MessageView | null } = { message: null }
+
+  /** What was half written when a button put a question to a bot in its place. */
+  let putAside = ''
+
+  function send(text: string, replyTo: string | null = null) {
+    body.scrollToNewest()
+    void body.now().session.send(text, replyTo)
+  }
+
+  const bots = {
+    state,
+    change,
+    /** The answer ends it. */
+    attend() {
+      attended = true
+      followTail()
+      return () => {
+        attended = false
+        followTail()
+      }
+    },
+    isAttended: () => attended,
+    stopWaiting: () => change({ busy: null }),
+    /** False for a question that was met before. */
+    isNew(messageId: string) {
+      const isNew = messageId !== met
+      met = messageId
+      return isNew
+    },
+    setTail(tail: BotTail | null) {
+      change({ tail })
+      followTail()
+    },
+
+    /** The message whose keyboard stands under the chat. Each list of messages is looked through once. */
+    keyboardIn({ session: { messages, hasNewer }, canCompose }: ChatNow): MessageView | null {
+      // Around an old message nobody knows what the newest ones say.
+      if (messages !== keyboard.messages && !hasNewer)
+        keyboard = { messages, message: activeReplyKeyboard(messages) }
+      return canCompose ? keyboard.message : null
+    },
+    toggleKeyboard() {
+      const shown = bots.keyboardIn(body.now())?.id ?? null
+      haptics.select()
+      change({ hiddenKeyboard: state.get().hiddenKeyboard === shown ? null : shown })
+    },
+    pressKey(message: MessageView, key: KeyboardKey) {
+      haptics.tap()
+      if (message.replyMarkup?.one_time_keyboard) change({ hiddenKeyboard: message.id })
+      send(keyText(key), body.now().conversation?.kind === 'group' ? message.id : null)
+    },
+
+    toggleMenu() {
+      change({ menuOpen: !state.get().menuOpen })
+    },
+    pickCommand(command: ChatCommand) {
+      haptics.tap()
+      const isGroup = body.now().conversation?.kind === 'group'
+      change({ menuOpen: false })
+      emptyComposer(body)
+      send(commandText(command, state.get().commands, isGroup))
+    },
+    start() {
+      haptics.tap()
+      send('/start')
+    },
+
+    async chooseInline({ id }: InlineResult) {
+      const { inline } = state.get()
+      if (inline?.phase !== 'ready') return
+      const { bots, common } = body.text()
+      haptics.tap()
+      emptyComposer(body)
+      change({ inline: null })
+      await attempt(() => body.api().botInlineChoose(inline.queryId, id, body.id), {
+        title: common.error,
+        otherwise: bots.inlineFailed,
+      })
+    },
+    /** Puts a question to a bot into the field; what was being written comes back afterwards. */
+    askInField(handle: string, query: string) {
+      const composer = body.composer.current
+      const { canCompose, editing } = body.now()
+      if (!composer || !canCompose || editing) return
+      const typed = composer.getText()
+      if (typed.trim() && botTailOf(typed)?.kind !== 'inline') putAside = typed
+      haptics.tap()
+      const question = `@${handle} ${query}`
+      writeDraft(body.chatKey, question)
+      composer.setText(question)
+      composer.takeCaret()
+    },
+    /** The composer's text, whenever it changes. */
+    noteText(text: string) {
+      if (text || !putAside || body.now().editing) return
+      // A key that is still held would go on deleting.
+      if (window.event instanceof InputEvent) window.addEventListener('keyup', bots.takeBack, { once: true })
+      // Whoever empties the field also empties its draft, right after this.
+      else queueMicrotask(bots.takeBack)
+    },
+    takeBack() {
+      if (!putAside) return
+      const typed = body.composer.current?.getText() ?? ''
+      const text = [putAside, botTailOf(typed) ? '' : typed].filter(Boolean).join('\n')
+      putAside = ''
+      writeDraft(body.chatKey, text)
+      body.composer.current?.setText(text)
+    },
+
+    /** Escape. */
+    closePanel() {
+      const { menuOpen, tail, inline } = state.get()
+      if (menuOpen) return change({ menuOpen: false })
+      if (tail?.kind === 'command') return change({ tail: null })
+      if (!inline) return bots.toggleKeyboard()
+      stopAsking()
+      change({ inline: null })
+    },
+  }
+  return bots
+}
+
+export type ChatBots = ReturnType<typeof createChatBots>
+
+export const chatBotsOf = perChat(createChatBots)

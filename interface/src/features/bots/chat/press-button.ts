@@ -1,0 +1,83 @@
+import { miniAppUrl, openMiniApp } from '@/features/mini-app/entry'
+import { copyPressed } from '@/lib/clipboard'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { CallbackAnswer } from '@/lib/messenger/areas/bots'
+import type { InlineButton, MessageView } from '@/lib/messenger/records/message'
+import { safeButtonUrl } from '@/lib/messenger/reply-markup'
+import { showToast } from '@/lib/toast'
+import { openLink } from '@/router/open-link'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { messageNow } from '@/ui/chat/message-now'
+import { waitForBot } from '../wait-for-bot'
+import { chatBotsOf } from './chat-bots'
+
+async function handleOf(body: ChatBody, botId: string): Promise<string | undefined> {
+  const { conversation } = body.now()
+  if (conversation?.kind === 'dm' && conversation.peerId === botId) return conversation.peerKivId
+  const known = chatBotsOf(body)
+    .state.get()
+    .commands.find(command => command.botId === botId)
+  if (known) return known.handle
+  const person = await body
+    .api()
+    .getPerson(botId)
+    .catch(() => null)
+  return person?.velmoId
+}
+
+function tell({ text, showAlert, url }: CallbackAnswer, from: string) {
+  const address = safeButtonUrl(url)
+  if (address) openLink(address)
+  if (!text) return
+  if (showAlert) notice(from, text)
+  else showToast({ text })
+}
+
+async function askBot(body: ChatBody, { id, senderName }: MessageView, key: string, data: string) {
+  const bots = chatBotsOf(body)
+  const api = body.api()
+  const stillMine = accountScope(api)
+  const waiting = { messageId: id, key }
+  const alive = () => stillMine() && bots.state.get().busy === waiting
+  haptics.tap()
+  bots.change({ busy: waiting })
+  try {
+    const pressed = await api.pressBotButton(id, data)
+    const answer = await waitForBot(() => api.botCallbackAnswer(pressed), { alive })
+    if (answer) tell(answer, senderName ?? '')
+  } catch (error) {
+    if (alive()) showToast({ text: errorText(error, body.text().bots.buttonNoAnswer) })
+  }
+  if (bots.state.get().busy === waiting) bots.change({ busy: null })
+}
+
+const firstUrl = ({ url, web_app, login_url }: InlineButton) =>
+  safeButtonUrl([url, web_app?.url, login_url?.url].find(address => address !== undefined))
+
+/** A button under a bot's message: the first thing that it can do is done. */
+export async function pressButton(body: ChatBody, messageId: string, row: number, column: number) {
+  const message = messageNow(body, messageId)
+  const button = message?.replyMarkup?.inline_keyboard?.[row]?.[column]
+  if (!message || !button) return
+  const page = miniAppUrl(button.web_app?.url)
+  const address = firstUrl(button)
+  const query = button.switch_inline_query_current_chat ?? button.switch_inline_query
+  if (page && message.senderId) {
+    haptics.tap()
+    const title = message.senderName || body.now().conversation?.title || ''
+    openMiniApp({ botId: message.senderId, title, url: page, conversationId: body.id })
+  } else if (address) {
+    haptics.tap()
+    openLink(address)
+  } else if (button.copy_text) {
+    await copyPressed(button.copy_text.text, body.text().chat.copied)
+  } else if (query !== undefined) {
+    const handle = await handleOf(body, message.senderId)
+    if (handle && chatBotsOf(body).isAttended()) chatBotsOf(body).askInField(handle, query)
+  } else if (button.callback_data !== undefined && !chatBotsOf(body).state.get().busy) {
+    await askBot(body, message, `${row}:${column}`, button.callback_data)
+  }
+}

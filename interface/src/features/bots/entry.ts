@@ -1,0 +1,14 @@
+import { lazyView } from '@/ui/kit/lazy-view'
+import { botInfoOf, forgetBot } from './known'
+import { useMyBots } from './manage/my-bots'
+
+// Programs that take part in chats. What a bot sends is shown by `ui/message` and the composer; here is what one does
+// with it (`chat/`), and the bots that one makes oneself (`manage/`).
+
+export { botInfoOf, forgetBot, useMyBots }
+
+/** The route `bots`. */
+export const BotsScreen = lazyView(async () => (await import('./manage/BotsScreen')).BotsScreen)
+
+/** The route `bots/[id]`. */
+export const BotScreen = lazyView(async () => (await import('./manage/BotScreen')).BotScreen)

@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { copyPressed } from '@/lib/clipboard'
+import { isNetworkError } from '@/lib/errors/errors'
+import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { Bot } from '@/lib/messenger/areas/bots'
+import { useErrorText } from '@/providers/messenger/answers'
+import { useMessenger } from '@/providers/messenger/context'
+import { router } from '@/router/router'
+import { Avatar } from '@/ui/kit/Avatar'
+import { ListField } from '@/ui/kit/ListField'
+import { ListAvatar, ListFooter, ListGroup } from '@/ui/kit/ListGroup'
+import { ListRow } from '@/ui/kit/ListRow'
+import { avatarInset, ROW_PAD } from '@/ui/kit/list-metrics'
+import { PrimaryButton } from '@/ui/kit/PrimaryButton'
+import { Screen } from '@/ui/kit/Screen'
+import { Loading } from '@/ui/kit/states'
+import { useAttempt } from '@/ui/kit/useAttempt'
+import { BotApiHelp } from './BotApiHelp'
+import { cleanHandle, HANDLE_LENGTH, isBotHandle, NAME_LENGTH } from './bot-form'
+import css from './manage.module.css'
+import { keepToken, useMyBots } from './my-bots'
+
+const SIZE = 40
+
+/** Null: the answer that had the token was lost. */
+type Created = { id: string; handle: string; token: string | null }
+
+const openBot = (id: string) => router.push({ pathname: '/bots/[id]', params: { id } })
+
+/** The route `bots`: the bots that I run, and how to make one. */
+export function BotsScreen() {
+  const { bots } = useI18n().text
+  const { value, loading, error, reload } = useMyBots()
+  const [created, setCreated] = useState<Created | null>(null)
+  const failure = useErrorText(error, bots.loadFailed)
+  const mine = value ?? []
+  return (
+    <Screen title={bots.myBots} narrow>
+      {created && <NewToken {...created} />}
+      {loading ? (
+        <Loading />
+      ) : (
+        <ListGroup
+          inset={avatarInset(SIZE)}
+          footer={failure ?? (mine.length ? undefined : bots.myBotsCopy)}
+          footerTone={failure ? 'danger' : undefined}
+        >
+          {mine.map(bot => (
+            <BotRow key={bot.id} bot={bot} />
+          ))}
+          {!mine.length && <ListRow title={bots.empty} />}
+        </ListGroup>
+      )}
+      <Create onCreated={setCreated} reload={reload} />
+      {mine.length > 0 && <ListFooter>{bots.myBotsCopy}</ListFooter>}
+      <BotApiHelp token={created?.token} />
+    </Screen>
+  )
+}
+
+export const letterOf = (name: string) => [...name.trim()][0]?.toUpperCase() ?? '?'
+
+function BotRow({ bot }: { bot: Bot }) {
+  const { bots } = useI18n().text
+  return (
+    <ListRow
+      left={
+        <ListAvatar size={SIZE}>
+          <Avatar size={SIZE} label={letterOf(bot.name)} color="var(--brand)" url={bot.avatarUrl} />
+        </ListAvatar>
+      }
+      title={bot.name}
+      subtitle={bot.disabled ? bots.disabled : `@${bot.handle}`}
+      onPress={() => openBot(bot.id)}
+    />
+  )
+}
+
+function NewToken({ id, handle, token }: Created) {
+  const { bots } = useI18n().text
+  return (
+    <ListGroup header={`@${handle}`} inset={ROW_PAD} footer={token ? bots.tokenOnce : bots.tokenUnknown}>
+      {token && <div className={css.token}>{token}</div>}
+      {token && (
+        <ListRow
+          title={bots.tokenCopy}
+          chevron={false}
+          onPress={() => void copyPressed(token, bots.tokenCopied)}
+        />
+      )}
+      <ListRow title={bots.configure} onPress={() => openBot(id)} />
+    </ListGroup>
+  )
+}
+
+type CreateProps = { onCreated: (created: Created) => void; reload: () => Promise<void> }
+
+function Create({ onCreated, reload }: CreateProps) {
+  const { bots } = useI18n().text
+  const api = useMessenger()
+  const { attempt, busy } = useAttempt()
+  const [name, setName] = useState('')
+  const [typed, setHandle] = useState('')
+  const handle = cleanHandle(typed)
+  const ready = name.trim() !== '' && isBotHandle(handle)
+
+  /** When only the answer was lost, the bot is there and its token gone. */
+  async function make(): Promise<Created> {
+    try {
+      return { handle, ...(await api.createBot(name.trim(), handle)) }
+    } catch (error) {
+      if (!isNetworkError(error)) throw error
+      const found = (await api.myBots()).find(bot => bot.handle === handle)
+      if (!found) throw error
+      return { id: found.id, handle, token: null }
+    }
+  }
+  const create = () =>
+    attempt(
+      async () => {
+        const stillMine = accountScope(api)
+        const made = await make().finally(() => void reload())
+        if (!stillMine()) return
+        if (made.token) keepToken(made.id, made.token)
+        haptics.success()
+        onCreated(made)
+        setName('')
+        setHandle('')
+      },
+      { otherwise: bots.createFailed, mark: 'create' },
+    )
+  return (
+    <>
+      <ListGroup header={bots.createTitle} inset={ROW_PAD} footer={bots.handleRule}>
+        <ListField
+          value={name}
+          onChangeText={setName}
+          maxLength={NAME_LENGTH}
+          accessibilityLabel={bots.nameLabel}
+          placeholder={bots.namePlaceholder}
+        />
+        <ListField
+          prefix="@"
+          value={typed}
+          onChangeText={setHandle}
+          maxLength={HANDLE_LENGTH + 1}
+          autoCapitalize="none"
+          autoCorrect={false}
+          accessibilityLabel={bots.handleLabel}
+          placeholder={bots.handlePlaceholder}
+          onSubmitEditing={() => ready && void create()}
+        />
+      </ListGroup>
+      <PrimaryButton
+        icon="add"
+        label={bots.create}
+        disabled={!ready}
+        loading={busy !== null}
+        onPress={() => void create()}
+      />
+    </>
+  )
+}

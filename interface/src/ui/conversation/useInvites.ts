@@ -1,0 +1,43 @@
+import { useI18n } from '@/i18n/i18n'
+import { haptics } from '@/lib/haptics'
+import type { Invite } from '@/lib/messenger/areas/invites'
+import { canDo } from '@/lib/messenger/not-ready'
+import { useMessenger } from '@/providers/messenger/context'
+import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import { useAttempt } from '@/ui/kit/useAttempt'
+
+const lists = createFollowed<Invite[]>({
+  ask: (api, id) => api.listInvites(id),
+  listen: (api, id, changed) => [api.watchJoinRequests(id, changed)],
+  rests: true,
+})
+
+/** All links by which one enters, for those who may invite. */
+export const useInvites = (conversationId: string, on = true) => useFollowed(lists, conversationId, on)
+
+const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
+
+/** The link that a closed group or channel always has. */
+export function usePrimaryInvite(conversationId: string, on: boolean) {
+  const api = useMessenger()
+  const { profile } = useI18n().text
+  const { attempt, busy } = useAttempt()
+  const { value, change, reload } = useFollowed(primaries, conversationId, on && canDo(api, 'primaryInvite'))
+  const primary = on ? value : null
+  return {
+    primary,
+    busy,
+    /** Whether those who come by it have to be let in. */
+    async toggleApproval() {
+      if (!primary) return
+      const needsApproval = !primary.needsApproval
+      const request = () => api.updateInvite(primary.id, { title: '', needsApproval })
+      const show = (now: Invite) => (now.id === primary.id ? { ...now, needsApproval } : now)
+      await attempt(() => change({ request, show }), { title: profile.saveFailed })
+    },
+    async reset() {
+      if (await attempt(() => api.resetPrimaryInvite(conversationId), { mark: 'reset' })) haptics.tap()
+      await reload()
+    },
+  }
+}

@@ -1,0 +1,210 @@
+import jsQR from 'jsqr'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, type Look, openApp } from './support/app'
+import { openOnline } from './support/online'
+import { writingIn } from './support/open-chat'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let cat: Somebody
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob, cat] = [
+    await server.join('annie', 'Ann Lee'),
+    await server.join('bobby', 'Bob Ray'),
+    await server.join('cathy', 'Cat Fox'),
+  ]
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const opened: Page[] = []
+afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+
+async function open(person: Somebody, path: string, look: Look = {}) {
+  const page = await openOnline(server, person, { ...look, path })
+  opened.push(page)
+  return page
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.locator(':not([inert]) > *').getByRole('button', { name, exact: true }).last()
+const groupOf = async (p_title: string) =>
+  (await good(ann.db.rpc('create_group', { p_title, p_member_ids: [] }))).id as string
+const linkTo = (p_conversation: string, p_needs_approval = false): Promise<string> =>
+  good(
+    ann.db.rpc('create_invite', {
+      p_conversation,
+      p_title: '',
+      p_needs_approval,
+      p_expires_at: null,
+      p_usage_limit: null,
+    }),
+  )
+
+/** What a phone reads in the picture of it. */
+async function readCode(code: Locator) {
+  const picture = (await code.screenshot()).toString('base64')
+  const { data, width, height } = await code.page().evaluate(async picture => {
+    const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
+    const pen = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+    pen.drawImage(image, 0, 0)
+    const { data, width, height } = pen.getImageData(0, 0, image.width, image.height)
+    return { data: [...data], width, height }
+  }, picture)
+  return jsQR(new Uint8ClampedArray(data), width, height)?.data
+}
+
+test('a private channel’s link leads a newcomer through sign-up to the invitation, once', async () => {
+  const page = await open(ann, '/new-channel')
+  await page.getByLabel('Name', { exact: true }).fill('Quiet notes')
+  await page.getByRole('radio', { name: 'Private' }).click()
+  await button(page, 'Create channel').click()
+  await page.getByText('Quiet notes').first().waitFor()
+  const { id } = await good(ann.db.from('conversations').select('id').eq('title', 'Quiet notes').single())
+  const [{ link_token }] = await good(ann.db.rpc('primary_invite', { p_conversation: id }))
+
+  const fresh = await openApp({ url: server.url, path: `/j/${link_token}` })
+  opened.push(fresh)
+  await fresh.getByText('Get started').click()
+  for (const [name, typed] of [
+    ['username', 'newcomer'],
+    ['password', 'correct horse'],
+    ['name', 'Nina Novak'],
+  ]) {
+    await fresh.locator(`input[name=${name}]:focus`).fill(typed!)
+    await fresh.keyboard.press('Enter')
+  }
+  await fresh.getByText('I wrote it down').waitFor()
+  const words = await fresh
+    .locator('ol li')
+    .evaluateAll(items => items.map(item => item.lastChild!.textContent!))
+  await fresh.getByText('I wrote it down').click()
+  const index = Number(/number (\d+)/.exec(await fresh.getByText('Enter word number').innerText())![1])
+  await fresh.locator('main input').fill(words[index - 1]!)
+  await fresh.keyboard.press('Enter')
+  await fresh.getByText('Recovery code saved').waitFor()
+  await fresh.keyboard.press('Escape')
+  await button(fresh, 'Subscribe').waitFor()
+  await button(fresh, 'Back').click()
+  await fresh.getByRole('heading', { name: 'Chats' }).first().waitFor()
+  await fresh.reload()
+  await fresh.getByRole('heading', { name: 'Chats' }).first().waitFor()
+  expect(new URL(fresh.url()).pathname).toBe('/chats')
+})
+
+test('two admins see each other decide, and whoever waits sees the answer', async () => {
+  const group = await groupOf('Hikers')
+  await server.own(query =>
+    query("insert into conversation_members values ($1, $2, 'admin', null)", [group, bob.id]),
+  )
+  const token = await linkTo(group, true)
+  const waiting = await open(cat, `/j/${token}`)
+  await button(waiting, 'Request to join').click()
+  await waiting.getByText('Request sent').waitFor()
+  const [first, second] = await Promise.all([ann, bob].map(person => open(person, `/requests/${group}`)))
+  await Promise.all([first!, second!].map(page => page.getByText('Cat Fox').waitFor()))
+
+  // The other one's answer comes too late.
+  let goOn = () => {}
+  const held = new Promise<void>(resolve => {
+    goOn = resolve
+  })
+  await second!.route('**/rpc/decide_join_request', async route => {
+    await held
+    await route.continue().catch(() => {})
+  })
+  await button(second!, 'Decline').click()
+  await button(first!, 'Approve').click()
+  await first!.getByText('No new requests').waitFor()
+  await button(waiting, 'Open').waitFor()
+  goOn()
+  await second!.getByText('another admin has handled it').waitFor()
+  await second!.keyboard.press('Escape')
+  await second!.getByText('No new requests').waitFor()
+  await button(waiting, 'Open').click()
+  await waiting.getByText('Cat Fox joined the group').or(waiting.getByText('You joined')).first().waitFor()
+})
+
+test('each kind of link shows where it leads as soon as the network is back', async () => {
+  await server.makeChannel('Mountains', ann)
+  const { handle } = await good(
+    ann.db.from('conversations').select('handle').eq('title', 'Mountains').single(),
+  )
+  const token = await linkTo(await groupOf('Lakes'))
+  for (const [path, call, name] of [
+    [`/j/${token}`, 'peek_invite', 'Lakes'],
+    ['/u/Annie', 'search_profiles', 'Ann Lee'],
+    [`/c/${handle}`, 'find_channel', 'Mountains'],
+  ] as const) {
+    const page = await open(bob, '/settings', { width: 420, height: 800 })
+    await page.getByText('Bob Ray').first().waitFor()
+    await page.route(`**/rpc/${call}*`, route => route.abort().catch(() => {}))
+    await page.goto(`${server.url}${path}`)
+    await button(page, 'Try again').waitFor({ timeout: 30_000 })
+    await page.unroute(`**/rpc/${call}*`)
+    await page.evaluate(() => window.dispatchEvent(new Event('online')))
+    await page.getByText(name).first().waitFor()
+  }
+}, 120_000)
+
+test('scanners read both codes in light and dark', async () => {
+  const group = await groupOf('Codes')
+  const token = await linkTo(group)
+  const avatar = `${ann.id}/g/1.jpg`
+  await server.own(query => query('update app.people set avatar_path = $2 where id = $1', [ann.id, avatar]))
+  for (const dark of [false, true]) {
+    const night = dark ? { nightFrom: 0, nightTo: 23 } : { nightFrom: 23, nightTo: 23 }
+    const storage = { 'velmo.appearance': JSON.stringify(night) }
+    const look = { dark, storage }
+    const own = await open(dark ? ann : bob, '/invite', look)
+    await own.route('**/velmo-avatars/**', route =>
+      route
+        .fulfill({
+          contentType: 'image/svg+xml',
+          body: '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9" fill="#123"/></svg>',
+        })
+        .catch(() => {}),
+    )
+    const code = own.getByRole('img', { name: /\/u\// })
+    expect(await readCode(code.locator('..').locator('..'))).toBe(await code.getAttribute('aria-label'))
+
+    const page = await open(ann, `/invites/${group}`, look)
+    await button(page, /joined/).click()
+    await page.getByRole('dialog').getByText('QR code').click()
+    const link = page.getByRole('img', { name: token })
+    await link.waitFor()
+    await page.waitForTimeout(400)
+    expect(await readCode(link.locator('..'))).toMatch(new RegExp(`^https://.+/j/${token}$`))
+  }
+})
+
+test.each([1180, 420])(
+  'a new group at %i px opens behind the names of those who could not be added',
+  async width => {
+    for (const { db } of [bob, cat]) await db.rpc('set_group_invites', { p_value: 'everyone' })
+    const shy = await server.join(`shy_${crypto.randomUUID().slice(0, 8)}`, `Sam Shy ${width}`)
+    const page = await open(ann, '/new-group', { width, height: 820 })
+    await page.getByPlaceholder('Circle name').fill(`Trip ${width}`)
+    const search = page.getByPlaceholder('Find by name')
+    for (const [handle, name] of [
+      ['bobby', 'Bob Ray'],
+      ['cathy', 'Cat Fox'],
+      [shy.velmoId, `Sam Shy ${width}`],
+    ]) {
+      await search.fill(handle!)
+      await page.getByRole('checkbox', { name: new RegExp(name!) }).click()
+    }
+    await page.getByText('3 selected').waitFor()
+    await button(page, 'Create circle').click()
+    await page.getByText(`Not added: Sam Shy ${width}.`).waitFor()
+    await page.keyboard.press('Escape')
+    await writingIn(page).waitFor()
+    expect(new URL(page.url()).pathname).toMatch(width > 1000 ? /^\/chats/ : /^\/chat\//)
+  },
+)
