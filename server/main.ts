@@ -3,6 +3,7 @@ import { copyDatabase } from './cluster'
 import { disk } from './disk'
 import { accessCode, isSeeded, people, seed } from './seed'
 import { startServer } from './server'
+import { makeStaff } from './staff'
 
 /** A server that runs there may be using the data that is about to go. */
 const mustBeFree = (port: number) =>
@@ -11,7 +12,10 @@ const mustBeFree = (port: number) =>
     probe.listen(port, 'localhost', () => probe.close(() => resolve()))
   })
 
-/** `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand. */
+/**
+ * `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand, and
+ * `--staff quietfox` gives somebody the rights of staff.
+ */
 export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
   await mustBeFree(port)
@@ -29,6 +33,7 @@ export default async function main(options: string[]) {
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))
+    if (options.includes('--staff')) await makeStaff(query, options[options.indexOf('--staff') + 1])
   })
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`

@@ -27,6 +27,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...late('admin', async () => (await import('./admin')).admin(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
+    ...late('chatImport', async () => (await import('./chatImport')).chatImport(remote)),
     ...late('comments', async () => (await import('./comments')).comments(remote)),
     ...conversations(remote),
     ...folders(remote),
