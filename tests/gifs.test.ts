@@ -138,6 +138,10 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
 
   const mine = gif(page, 'GIF, With sound')
   await expect.poll(() => mine.count()).toBe(2)
+  // From now on the server has the only copy.
+  await page.reload()
+  await openGifs(page)
+  await mine.nth(1).waitFor()
   const before = await bubble(page).count()
   await writingIn(page).fill('Half a')
   await openGifs(page)

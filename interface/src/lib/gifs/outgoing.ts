@@ -6,6 +6,8 @@ import type { GifItem } from './search'
 
 const MOST_BYTES = 15 * 2 ** 20
 const POSTER_QUALITY = 0.8
+/** Before the ids of found GIFs, in what names them over several sends. */
+const FOUND = 'giphy:'
 
 export class GifDownloadError extends Error {
   override name = 'GifDownloadError'
@@ -24,9 +26,12 @@ export function gifUpload({ id, mp4, mp4Bytes, width, height, still }: GifItem):
     size: mp4Bytes,
     poster: still ? { uri: still, width, height } : undefined,
     gif: true,
-    reuseKey: `giphy:${id}`,
+    reuseKey: FOUND + id,
   }
 }
+
+/** And not one of the person's own. */
+export const isFoundGif = (video?: VideoToSend) => video?.reuseKey?.startsWith(FOUND) === true
 
 const isElsewhere = (uri: string) => uri.startsWith('https:') || uri.startsWith(`${gifBase()}/`)
 
