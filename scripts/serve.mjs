@@ -2,6 +2,7 @@ import { createReadStream, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
 import { root } from './ensure.mjs'
+import { findGifs, gifFile } from './gifs.mjs'
 import { drawTile, TILE_HEADERS } from './tiles.mjs'
 
 const TYPES = {
@@ -65,7 +66,14 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
       response.writeHead(tile ? 200 : 404, tile ? TILE_HEADERS : {}).end(tile)
       return
     }
-    const page = pageFile(folder, path)
+    if (path === '/sticker-tools/gifs') {
+      const { host } = request.headers
+      const found = findGifs(new URL(request.url ?? '/', 'http://localhost').searchParams, `http://${host}`)
+      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(found))
+      return
+    }
+    const gif = path.startsWith('/media/') ? gifFile(path.slice('/media/'.length)) : null
+    const page = gif ?? pageFile(folder, path)
     const { file } = page
     const size = statSync(file).size
     const headers = { ...page.headers, 'Accept-Ranges': 'bytes' }

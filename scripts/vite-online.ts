@@ -3,6 +3,7 @@ import type { Plugin } from 'vite'
 
 const server = `http://localhost:${process.env.PORT || 4174}`
 const own = { target: server, ws: true }
+const paths = ['/sb/', '/v1/', '/f/', '/lk/', '/tiles/', '/sticker-tools/', '/media/']
 
 /** `--mode online`: a build that the server serves, and a page under development that reaches the running one. */
 export const online = (): Plugin => ({
@@ -11,7 +12,7 @@ export const online = (): Plugin => ({
     mode === 'online'
       ? {
           build: { outDir: fileURLToPath(new URL('../build/online', import.meta.url)) },
-          server: { proxy: { '/sb/': own, '/v1/': own, '/f/': own, '/lk/': own, '/tiles/': own } },
+          server: { proxy: Object.fromEntries(paths.map(path => [path, own])) },
         }
       : undefined,
 })

@@ -4,6 +4,7 @@ import { disk } from './disk'
 import { runBot } from './sample-bot'
 import { accessCode, isSeeded, people, sampleBot, seed } from './seed'
 import { startServer } from './server'
+import { makeStaff } from './staff'
 
 /** A server that runs there may be using the data that is about to go. */
 const mustBeFree = (port: number) =>
@@ -12,7 +13,10 @@ const mustBeFree = (port: number) =>
     probe.listen(port, 'localhost', () => probe.close(() => resolve()))
   })
 
-/** `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand. */
+/**
+ * `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand, and
+ * `--staff quietfox` gives somebody the rights of staff.
+ */
 export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
   await mustBeFree(port)
@@ -30,6 +34,7 @@ export default async function main(options: string[]) {
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))
+    if (options.includes('--staff')) await makeStaff(query, options[options.indexOf('--staff') + 1])
   })
   const bot = new AbortController()
   void server

@@ -94,8 +94,13 @@ beforeAll(async () => {
   await ann.db.storage.from('stickers').upload(sticker, new TextEncoder().encode('GIF89a'))
   const pack = await good(ann.db.rpc('create_sticker_pack', { p_title: 'Foxes' }))
   await good(ann.db.rpc('create_sticker', { p_id: sticker, p_emoji: '🦊', p_pack: pack }).select())
+  const [invite] = await good(ann.db.rpc('primary_invite', { p_conversation: room }))
   theirs = {
+<<<<<<< HEAD
     p_bot: bot.id,
+=======
+    p_invite: invite!.link_id,
+>>>>>>> main
     p_sticker: sticker,
     p_pack: pack,
     p_author: ann.id,

@@ -7,6 +7,7 @@ import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
 import { drawPicture } from './picture'
 import { channels } from './seed-channels'
+import { makeStaff } from './staff'
 
 export const accessCode = 'seven quiet foxes'
 
@@ -179,6 +180,7 @@ export async function seed(query: Query, disk: Disk) {
   await wear('tomwood', 150)
   await wear('aigerim', 330)
   await query('insert into app.support values ($1)', [ids.velmo_help])
+  await makeStaff(query, 'velmo_help')
 
   await setClock(9 * day)
   const { id: trip } = await call<{ id: string }>('quietfox', 'create_group', {

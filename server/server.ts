@@ -17,7 +17,7 @@ import { startJobs } from './jobs'
 import { live } from './live'
 import { lostAnswers } from './lost-answers'
 import { mirror } from './mirror'
-import { page, tile } from './page'
+import { gif, gifs, page, tile } from './page'
 import { isSqlError, Refusal, refuse, sqlRefusal } from './refusal'
 import { signIn } from './sign-in'
 import { transcribeVoice } from './speech'
@@ -175,7 +175,9 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     ['/lk/rtc/validate', checkPass(tokens)],
     ['/botapi/bot', bots.answer],
     ['/tiles/', tile],
+    ['/sticker-tools/gifs', gifs],
     ['/sticker-tools/', stickerTools(people)],
+    ['/media/', gif],
     ['/test/', control],
   ]
 

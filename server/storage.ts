@@ -25,6 +25,7 @@ const signable: Record<string, string> = {
   attachments: 'app.readable_files',
   'secret-files': 'app.readable_secret_files',
   stories: 'app.readable_stories',
+  gifs: 'app.readable_gifs',
 }
 
 /** The buckets that everybody may read. */

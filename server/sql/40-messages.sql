@@ -32,10 +32,13 @@ create table messages (
   imported_from text,
   imported_author text,
   imported_mine boolean,
-  imported_as uuid references app.people on delete set null
+  imported_as uuid references app.people on delete set null,
+  -- Names the message in its export, so that no history comes in twice. Deleted messages keep it.
+  imported_key text
 );
 -- One time, one message: "newer than" must never pass one over.
 create unique index messages_time_key on messages (conversation_id, created_at);
+create unique index messages_import_key on messages (conversation_id, imported_key) where imported_key is not null;
 create index on messages (sender_id, created_at);
 create index on messages (topic_id, created_at) where topic_id is not null;
 create index on messages (conversation_id, created_at) where topic_id is null;
@@ -64,7 +67,9 @@ create policy send on messages for insert with check (sender_id = app.me());
 grant select, insert on messages to authenticated;
 grant select on message_hidden to authenticated;
 
-create trigger live after insert on messages for each row execute function app.note_change();
+-- An import tells of itself once, not of each message.
+create trigger live after insert on messages for each row when (new.imported_from is null)
+  execute function app.note_change();
 create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
   effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
 
@@ -169,7 +174,7 @@ end $$;
 create trigger take_direct before insert on messages for each row
   when (current_user = 'authenticated') execute function app.take_message('direct');
 create trigger take_sent before insert on messages for each row
-  when (current_user <> 'authenticated') execute function app.take_message('sent');
+  when (current_user <> 'authenticated' and new.imported_from is null) execute function app.take_message('sent');
 
 -- A service line: the body names what happened.
 create function app.note_in_chat(conversation uuid, what text, author uuid default app.me()) returns void language sql as $$

@@ -2,7 +2,7 @@
 -- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers', 'gifs')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -114,9 +114,10 @@ $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 -- Each area that holds files is asked here: all others go after two days.
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
-    when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
+    when 'attachments' then exists (select from app.all_attachments where storage_path = app.whole_path(path)) or app.waits(path)
     when 'stories' then exists (select from stories where storage_path = path)
     when 'stickers' then app.sticker_file_in_use(path)
+    when 'gifs' then app.gif_file_in_use(path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)
@@ -172,6 +173,7 @@ begin
   end if;
   if bucket = 'secret-files' then perform app.need_secret_file(path, size); end if;
   if bucket = 'stickers' then perform app.need_sticker_file(path, mime, size); end if;
+  if bucket = 'gifs' then perform app.need_gif_file(path, mime, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
   -- Everybody would see somebody else's preview in place of the photo.
@@ -182,7 +184,7 @@ begin
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   if found then
-    perform app.need(replace and bucket not in ('secret-files', 'stories', 'stickers') and stored.owner_id = app.me() and not app.in_use(bucket, path),
+    perform app.need(replace and bucket not in ('secret-files', 'stories', 'stickers', 'gifs') and stored.owner_id = app.me() and not app.in_use(bucket, path),
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;
@@ -199,6 +201,7 @@ language sql stable security definer as $$
   left join messages m on m.id = a.message_id
   where f.bucket = 'attachments' and f.path = any (paths)
     and case when m.id is null then f.owner_id = app.me() or app.may_see_waiting(f.path) else app.may_see_media(m) end
+  union select * from app.evidence_files(paths) where (select app.on_duty())
 $$;
 
 -- What may not be forwarded may not be copied on the server either.
@@ -212,7 +215,7 @@ end $$;
 create function app.file_to_copy(path text) returns setof app.stored_files
 language plpgsql stable security definer as $$ begin
   perform app.need_free(a.message_id) from app.readable_files(array[path]) f
-  join message_attachments a on a.storage_path = app.whole_path(f.path);
+  join app.all_attachments a on a.storage_path = app.whole_path(f.path);
   return query select * from app.readable_files(array[path]);
 end $$;
 

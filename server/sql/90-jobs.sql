@@ -6,11 +6,13 @@ create function app.sweep() returns void language plpgsql as $$ begin
   if not found then return; end if;
   delete from app.service_files f where created_at < app.now() - interval '2 days'
     and not exists (select from message_attachments a
-      where a.storage_path = 'srv/' || f.id || '.' || f.ext or a.poster_path = 'srv/' || f.id || '.' || f.ext);
+      where a.storage_path = 'srv/' || f.id || '.' || f.ext or a.poster_path = 'srv/' || f.id || '.' || f.ext)
+    and not exists (select from app.kept_attachments a
+      where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));
   -- A page that was closed between its photos and their message removes none of them.
   delete from app.stored_files where bucket in ('attachments', 'stories') and created_at < app.now() - interval '2 days'
     and not app.in_use(bucket, path);
-  delete from app.stored_files where bucket = 'stickers' and created_at < app.now() - interval '1 day'
+  delete from app.stored_files where bucket in ('stickers', 'gifs') and created_at < app.now() - interval '1 day'
     and not app.in_use(bucket, path);
 end $$;
 
@@ -22,6 +24,7 @@ create function app.tick() returns void language plpgsql as $$ begin
   perform app.sweep();
   delete from stories where created_at <= app.since('stories');
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
+  perform app.tidy_moderation();
   delete from app.tries where at < app.now() - interval '1 day';
   perform app.tidy_bots();
   delete from app.passkey_challenges where ends_at < app.now() - interval '1 hour';

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { later } from '@/lib/timers'
+import { playQuietly, useFilmSource } from '@/ui/films/use-film'
 import css from './films.module.css'
-import { playQuietly, useFilmSource } from './use-film'
 
 const HEARD_AFTER_MS = 1500
 

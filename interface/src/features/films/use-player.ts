@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { stopPlayback } from '@/features/playback/entry'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { refreshFileUrl } from '@/lib/backend/files'
-import { playQuietly, useFilmSource } from './use-film'
+import { playQuietly, useFilmSource } from '@/ui/films/use-film'
 
 /** Errors in a row that a new link may mend. */
 const MOST_LINKS = 3

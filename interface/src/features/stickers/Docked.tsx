@@ -1,11 +1,12 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { myGifUpload } from '@/lib/gifs/mine'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { useComposerInsets } from '@/lib/layout'
 import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { StickerPanel } from './entry'
-import { panelIn, pickSticker } from './panel'
+import { panelIn, pickGif, pickSticker, sendGif } from './panel'
 
 /** The panel of an open chat. */
 export function Docked() {
@@ -44,6 +45,8 @@ export function Docked() {
         onClose={() => body.close('stickers')}
         onPick={id => pickSticker(body, id)}
         onEmoji={emoji => body.composer.current?.insertEmoji(emoji)}
+        onGif={gif => pickGif(body, gif)}
+        onMyGif={gif => void sendGif(body, myGifUpload(gif))}
       />
     </div>
   )

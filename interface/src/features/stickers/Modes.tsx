@@ -4,19 +4,25 @@ import { SegmentTabs } from '@/ui/kit/SegmentTabs'
 import type { PickerPlace } from '@/ui/stickers/recent'
 import css from './stickers.module.css'
 
-const MODES = ['emoji', 'stickers'] as const
-export type Mode = (typeof MODES)[number]
+export type Mode = PickerPlace['mode']
 
-type Props = { mode: PickerPlace['mode']; onMode: (mode: Mode) => void; onClose: () => void }
+type Props = {
+  mode: Mode
+  /** GIFs can be chosen too. */
+  withGifs?: boolean
+  onMode: (mode: Mode) => void
+  onClose: () => void
+}
 
 /** The head of whatever offers emoji and stickers. */
-export function Modes({ mode, onMode, onClose }: Props) {
+export function Modes({ mode, withGifs, onMode, onClose }: Props) {
   const { common, reactionPicker } = useI18n().text
+  const modes: Mode[] = ['emoji', 'stickers', ...(withGifs ? (['gifs'] as const) : [])]
   return (
     <div className={css.head}>
       <SegmentTabs
-        tabs={MODES.map(key => ({ key, label: reactionPicker[key] }))}
-        chosen={mode as Mode}
+        tabs={modes.map(key => ({ key, label: reactionPicker[key] }))}
+        chosen={mode}
         onChoose={onMode}
       />
       <Pressable className={css.done} accessibilityLabel={common.cancel} onPress={() => onClose()}>

@@ -1,7 +1,9 @@
 import { useState } from 'react'
+import { GifGrid } from '@/features/gifs/entry'
 import { useI18n } from '@/i18n/i18n'
+import { GIF_REACTION_EMOJI, gifReactionId } from '@/lib/gifs/reaction'
 import { useWindowSize } from '@/lib/layout'
-import { rememberRichReaction } from '@/lib/reactions/reactions'
+import { type RichReaction, rememberRichReaction } from '@/lib/reactions/reactions'
 import { Glass } from '@/ui/backdrop/Glass'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
 import { AppModal } from '@/ui/kit/AppModal'
@@ -21,12 +23,16 @@ type Props = {
   onPick: (reaction: { emoji: string; sticker?: string }) => void
 }
 
-/** Any emoji or sticker as a reaction. */
+/** Any emoji, sticker or GIF as a reaction. */
 export function ReactionPicker({ visible, onClose, onPick }: Props) {
   const { reactionPicker } = useI18n().text
   const [mode, setMode] = useState<Mode>('emoji')
   const [chosen, choose] = useState<Chosen>({ builtin: '', own: '' })
   const height = Math.round(SHARE_OF_WINDOW * useWindowSize().height)
+  const pickRich = (reaction: RichReaction) => {
+    rememberRichReaction(reaction)
+    onPick(reaction)
+  }
   return (
     <AppModal
       visible={visible}
@@ -38,11 +44,19 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
       <SheetBackdrop onPress={onClose} />
       <SheetRise className={css.sheet}>
         <Glass strong contentClassName={css.content}>
-          <Modes mode={mode} onMode={setMode} onClose={onClose} />
+          <Modes withGifs mode={mode} onMode={setMode} onClose={onClose} />
           {mode === 'emoji' ? (
             <EmojiGrid height={height} onPick={emoji => onPick({ emoji })} />
+          ) : mode === 'gifs' ? (
+            <GifGrid
+              height={height}
+              onPick={({ id }) => {
+                const sticker = gifReactionId(id)
+                if (sticker) pickRich({ emoji: GIF_REACTION_EMOJI, sticker })
+              }}
+            />
           ) : (
-            <Stickers {...{ chosen, choose, height, onPick }} />
+            <Stickers {...{ chosen, choose, height }} onPick={pickRich} />
           )}
         </Glass>
       </SheetRise>
@@ -53,10 +67,11 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
 /** Tabs by key: the built-in pack shows again when one's own list is gone. */
 type Chosen = { builtin: string; own: string }
 
-type StickersProps = Pick<Props, 'onPick'> & {
+type StickersProps = {
   chosen: Chosen
   choose: (chosen: Chosen) => void
   height: number
+  onPick: (reaction: RichReaction) => void
 }
 
 function Stickers({ chosen, choose, height, onPick }: StickersProps) {
@@ -81,11 +96,7 @@ function Stickers({ chosen, choose, height, onPick }: StickersProps) {
         height={height}
         cell={76}
         columns={[4, 8]}
-        onPick={({ id, emoji }) => {
-          const reaction = { emoji, sticker: id }
-          rememberRichReaction(reaction)
-          onPick(reaction)
-        }}
+        onPick={({ id, emoji }) => onPick({ emoji, sticker: id })}
       />
     </>
   )

@@ -1,5 +1,8 @@
 import { useEffect, useState } from 'react'
+import { GifGrid } from '@/features/gifs/entry'
+import type { GifItem } from '@/lib/gifs/search'
 import { useSplitChats, useWindowSize } from '@/lib/layout'
+import type { SavedGif } from '@/lib/messenger/areas/gifs'
 import { STICKER_PACKS } from '@/lib/stickers/catalogue'
 import { Glass } from '@/ui/backdrop/Glass'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
@@ -23,6 +26,7 @@ function tabOfPack(id: string): PickerTab {
 
 /** A header above the card and the composer's row below it. */
 const AROUND_CARD = 150 + 64
+const GIFS_HIGHER = 50
 
 type Props = {
   /** Free below it where it stands under the composer. */
@@ -32,10 +36,14 @@ type Props = {
   onClose: () => void
   onPick: (stickerId: string) => void
   onEmoji: (emoji: string) => void
+  /** Without it there are no GIFs. */
+  onGif?: (gif: GifItem) => void
+  onMyGif?: (gif: SavedGif) => void
 }
 
 /** What is sent besides words: under the composer, or beside the messages where there is room. */
-export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) {
+export function StickerPanel(props: Props) {
+  const { bottom, open, onClose, onPick, onEmoji, onGif, onMyGif } = props
   const floats = useSplitChats()
   const { height: window } = useWindowSize()
   const [place, setPlace] = useState(() => pickerPlace() ?? FIRST)
@@ -60,9 +68,21 @@ export function StickerPanel({ bottom, open, onClose, onPick, onEmoji }: Props) 
         style={floats ? { maxHeight: window - bottom - AROUND_CARD } : undefined}
         contentClassName={css.content}
       >
-        <Modes mode={place.mode} onMode={mode => setPlace({ ...place, mode })} onClose={onClose} />
+        <Modes
+          mode={place.mode}
+          withGifs={Boolean(onGif)}
+          onMode={mode => setPlace({ ...place, mode })}
+          onClose={onClose}
+        />
         {place.mode === 'emoji' ? (
           <EmojiGrid height={height} onPick={onEmoji} />
+        ) : place.mode === 'gifs' && onGif ? (
+          <GifGrid
+            height={floats ? height + GIFS_HIGHER : height}
+            justified={floats}
+            onPick={onGif}
+            onPickMine={onMyGif}
+          />
         ) : (
           <PanelStickers
             tab={place.tab}

@@ -1,6 +1,11 @@
 import { attempt } from '@/lib/attempt'
+import { gifUpload } from '@/lib/gifs/outgoing'
+import { gifReactionId } from '@/lib/gifs/reaction'
+import { rememberGif } from '@/lib/gifs/recent'
+import type { GifItem } from '@/lib/gifs/search'
 import { haptics } from '@/lib/haptics'
 import { worksWithoutFinger } from '@/lib/last-press'
+import type { VideoToSend } from '@/lib/messenger/records/outgoing'
 import { PANEL_CLOSED, type StickerPanelAction, stickerPanel } from '@/lib/sticker-panel'
 import { isEmojiOnly } from '@/lib/stickers/emoji-text'
 import { createStore } from '@/lib/store'
@@ -56,3 +61,24 @@ export function attachSticker(body: ChatBody, id: string) {
 /** Stands for an emoji that was typed alone, and goes with any other text. */
 export const pickSticker = (body: ChatBody, id: string) =>
   isEmojiOnly(typedIn(body)) ? void sendSticker(body, id) : attachSticker(body, id)
+
+/** Goes out alone: what is being written stays. */
+export async function sendGif(body: ChatBody, gif: VideoToSend) {
+  const { canCompose, session } = body.now()
+  if (!canCompose) return void body.close('stickers')
+  haptics.tap()
+  const { replyTo } = body.takeReply()
+  body.scrollToNewest()
+  const { common } = body.text()
+  await attempt(() => session.sendVideo(gif, '', replyTo), { title: common.error, otherwise: common.retry })
+}
+
+/** Goes with the text that is being written where others could load it by its id, else alone. */
+export function pickGif(body: ChatBody, gif: GifItem) {
+  rememberGif(gif)
+  const { canCompose, editing } = body.now()
+  const typed = typedIn(body).trim()
+  const id = canCompose && !editing && typed && !isEmojiOnly(typed) ? gifReactionId(gif.id) : null
+  if (id) attachSticker(body, id)
+  else void sendGif(body, gifUpload(gif))
+}

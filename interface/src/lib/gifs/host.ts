@@ -6,3 +6,6 @@ export function gifBase(): string {
   if (gifHost.startsWith('/')) return location.origin
   return (gifHost.includes('://') ? gifHost : `https://${gifHost}`).replace(/\/+$/, '')
 }
+
+/** They are the app's own, and no outside service is to be named. */
+export const hasOwnGifs = () => config.gifHost.startsWith('/')

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { isGifReaction } from '@/lib/gifs/reaction'
 import { reactionKey } from '@/lib/messenger/message-list'
 import type { Reaction } from '@/lib/messenger/records/message'
 import measures from '@/ui/chat/metrics.module.css'
@@ -24,9 +25,12 @@ function Pops({ chip, state, children }: { chip: string; state: string; children
   return <span className={`${css.chip} ${pops ? css.pops : ''}`}>{children}</span>
 }
 
-/** A sticker's picture, or the emoji that it stands for. */
-export const ReactionFace = ({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) =>
-  sticker ? <StickerImage id={sticker} className={css.face} otherwise={emoji} /> : emoji
+/** The picture of a sticker or GIF, or the emoji that stands for it. */
+export function ReactionFace({ emoji, sticker }: Pick<Reaction, 'emoji' | 'sticker'>) {
+  if (!sticker) return emoji
+  const className = `${css.face} ${isGifReaction(sticker) ? css.gif : ''}`
+  return <StickerImage id={sticker} className={className} otherwise={emoji} />
+}
 
 type Props = {
   reaction: Reaction

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import { gifReactionUri, isGifReaction } from '@/lib/gifs/reaction'
 import { onNetworkBack } from '@/lib/net-wake'
 import { type AssetRecord, findSticker } from '@/lib/stickers/catalogue'
 import { customStickerUri } from '@/lib/stickers/custom'
@@ -19,37 +20,35 @@ export const BuiltinImage = ({ source, ...looks }: Looks & { source: AssetRecord
 )
 
 type Own = Looks & {
+  /** Of a sticker, or of a GIF that stands as a reaction. */
   id: string
-  /** Whether one that somebody made moves; without it the person's setting says so. */
+  /** Whether it moves, unless it is a built-in one; without it the person's setting says so. */
   play?: boolean
   /** Stands for one that nobody knows, or that doesn't load. */
   otherwise?: ReactNode
 }
 
-/** A sticker's picture. One that didn't load is tried again when the network is back. */
+/** Whatever can stand where a sticker stands. A picture that didn't load is tried again when the network is back. */
 export function StickerImage({ id, play, otherwise = null, ...looks }: Own) {
   const [broken, setBroken] = useState<string>()
   useEffect(() => (broken ? onNetworkBack(() => setBroken(undefined)) : undefined), [broken])
+  const autoplay = useLook('gifAutoplay')
+  const moves = play ?? autoplay
   const builtin = findSticker(id)
-  const src = builtin?.source.uri ?? customStickerUri(id)
+  const src = builtin?.source.uri ?? gifReactionUri(id, !moves) ?? customStickerUri(id)
   if (!src || src === broken) return otherwise
-  const shown = { ...looks, src, onError: () => setBroken(src) }
-  return builtin ? <Moving {...shown} /> : <Custom {...shown} play={play} />
+  const Shown = builtin || moves || isGifReaction(id) ? Moving : Still
+  return <Shown {...looks} src={src} onError={() => setBroken(src)} />
 }
 
 type Shown = Looks & { src: string; onError?: () => void }
-
-function Custom({ play, ...rest }: Shown & Pick<Own, 'play'>) {
-  const autoplay = useLook('gifAutoplay')
-  return (play ?? autoplay) ? <Moving {...rest} /> : <Still {...rest} />
-}
 
 const Moving = ({ lazy, className = '', ...rest }: Shown) => (
   <Picture {...rest} className={`${css.sticker} ${className}`} loading={lazy ? 'lazy' : undefined} />
 )
 
-/** Its first frame. */
-function Still({ src, lazy, className = '', style, onError }: Shown) {
+/** The first frame of a moving picture, which no browser can stop. */
+export function Still({ src, lazy, className = '', style, fills, onError }: Shown & { fills?: boolean }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const [drawn, setDrawn] = useState<string>()
   function draw(image: HTMLImageElement) {
@@ -58,7 +57,8 @@ function Still({ src, lazy, className = '', style, onError }: Shown) {
     const { clientWidth, clientHeight } = area
     area.width = Math.round(clientWidth * devicePixelRatio) || naturalWidth
     area.height = Math.round(clientHeight * devicePixelRatio) || naturalHeight
-    const scale = Math.min(area.width / naturalWidth, area.height / naturalHeight)
+    const scales = [area.width / naturalWidth, area.height / naturalHeight]
+    const scale = fills ? Math.max(...scales) : Math.min(...scales)
     const [width, height] = [naturalWidth * scale, naturalHeight * scale]
     const pen = area.getContext('2d')
     pen?.drawImage(image, (area.width - width) / 2, (area.height - height) / 2, width, height)

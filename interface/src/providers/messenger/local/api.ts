@@ -1,12 +1,10 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { chatImport } from './chatImport'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
 import { folders } from './folders'
-import { gifs } from './gifs'
 import { lateArea } from './late-area'
 import { messages } from './messages'
 import { people } from './people'
@@ -46,11 +44,11 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   ),
   games: lateArea('games', async () => (await import('./games')).games),
   stickers: lateArea('stickers', async () => (await import('./stickers')).stickers),
-  gifs,
+  gifs: lateArea('gifs', async () => (await import('./gifs')).gifs),
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
-  chatImport,
+  chatImport: lateArea('chatImport', async () => (await import('./chatImport')).chatImport),
   bots: lateArea('bots', async () => (await import('./bots')).bots),
 })
 

@@ -5,7 +5,8 @@ import { customStickerFile, customStickerId, isCustomSticker, stickerFileUrl } f
 import { cutText } from '@/lib/text/cut'
 import { answerOf, where } from './core/answer'
 import type { Row } from './core/live'
-import { lostOnTheWay, missingFunction, rpcFailure } from './core/refusals'
+import { missingFunction, rpcFailure } from './core/refusals'
+import { register } from './core/register'
 import type { Remote } from './core/remote'
 import { STICKERS } from './core/stickers'
 
@@ -63,15 +64,11 @@ export function stickers({ db }: Remote) {
     return file
   }
 
-  /** Has the backend use an uploaded file. Only a refusal removes it: a lost answer may have been a yes. */
-  async function register(file: string, name: string, given: Row) {
-    const ask = () => db.rpc(name, given)
-    let answer = await ask()
-    if (lostOnTheWay(answer)) answer = await ask()
-    if (!answer.error) return
-    if (!lostOnTheWay(answer)) await remove(file)
-    throw Object.assign(rpcFailure(answer.error), { status: answer.status })
-  }
+  const use = (file: string, name: string, given: Row) =>
+    register(
+      () => db.rpc(name, given),
+      () => remove(file),
+    )
 
   return {
     myStickers: async () => (await read('my_stickers'))?.map(stickerOf) ?? null,
@@ -79,7 +76,7 @@ export function stickers({ db }: Remote) {
     async createSticker(picture, emoji, packId = null) {
       const file = await upload(picture)
       const given = { p_id: file, p_emoji: emoji, ...(packId && { p_pack: packId }) }
-      await register(file, 'create_sticker', given)
+      await use(file, 'create_sticker', given)
       return {
         id: customStickerId(file),
         emoji: emoji.trim() || '🙂',
@@ -141,7 +138,7 @@ export function stickers({ db }: Remote) {
       const old = stickerSoundOf(stickerId)?.file
       const file = sound && (await upload(sound))
       const given = { p_sticker, p_sound: file, p_ms: sound && sound.ms }
-      if (file) await register(file, 'set_sticker_sound', given)
+      if (file) await use(file, 'set_sticker_sound', given)
       else await order('set_sticker_sound', given)
       if (old && old !== file) await remove(old)
       return file
