@@ -96,11 +96,8 @@ beforeAll(async () => {
   await good(ann.db.rpc('create_sticker', { p_id: sticker, p_emoji: '🦊', p_pack: pack }).select())
   const [invite] = await good(ann.db.rpc('primary_invite', { p_conversation: room }))
   theirs = {
-<<<<<<< HEAD
     p_bot: bot.id,
-=======
     p_invite: invite!.link_id,
->>>>>>> main
     p_sticker: sticker,
     p_pack: pack,
     p_author: ann.id,
