@@ -121,6 +121,14 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   expect(await emoji(mine)).toBe(await emoji(theirs))
   await says(mine, 'END-TO-END ENCRYPTED')
 
+  await reveal(mine)
+  await press(mine, 'Effects')
+  const thrown = [mine, theirs].map(page => page.locator('[class*=_particle_]').first().waitFor())
+  const named = theirs.locator('[class*=_layer_] > [class*=_caption_]').innerText()
+  await press(mine, 'Lasers')
+  await Promise.all(thrown)
+  expect(await named).toBe('Ann Lee')
+
   const before = await seats()
   await reveal(mine)
   await press(mine, 'Minimise')

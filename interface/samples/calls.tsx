@@ -82,7 +82,7 @@ export default function Calls() {
         <Pressable onPress={ringNow}>Somebody calls</Pressable>
       </div>
       <div style={{ position: 'relative', height: 680, background: '#2a6f4e' }}>
-        <CallSurface key={name} call={call} onFlip={null} onMinimize={() => {}} />
+        <CallSurface key={name} call={call} onFlip={null} onMinimize={() => {}} onEffect={() => {}} />
       </div>
     </div>
   )

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { EffectRow } from '@/features/effects/entry'
 import { PhotoEditModal } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
@@ -9,7 +10,7 @@ import { type EnterPlace, sheetEnter } from '@/ui/composer/sheet-enter'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
-import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
+import { SheetBackdrop, SheetRise, SheetRow } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -32,6 +33,8 @@ type SheetProps = {
   onCaption: (caption: string) => void
   /** A single photo may be sent for one look. */
   viewOnce?: boolean
+  /** Photos may come with an effect. */
+  effects?: boolean
   /** Offers to send it later, with the caption. */
   onSchedule?: (caption: string) => void
 }
@@ -78,7 +81,7 @@ type AlbumProps = SheetProps & {
 
 /** Mounts with each opening. */
 function Album({ editing, onEdit, ...props }: AlbumProps) {
-  const { items, onRemove, onMove, onSend, onClose, viewOnce = false, onSchedule } = props
+  const { items, onRemove, onMove, onSend, onClose, viewOnce = false, effects = false, onSchedule } = props
   const { chat, common, vanish } = useI18n().text
   const [caption, setCaption] = useState(() => props.takeCaption().trim())
   const [seconds, choose] = useState<number | null>(null)
@@ -91,7 +94,9 @@ function Album({ editing, onEdit, ...props }: AlbumProps) {
     if (timed) onSend('', { viewOnce: true, viewOnceSeconds: seconds })
     else onSend(words, { viewOnce: false })
   }
-  const menu = onSchedule && !timed ? () => onSchedule(words) : undefined
+  const [choosing, setChoosing] = useState(false)
+  const later = onSchedule && (() => onSchedule(words))
+  const menu = timed ? undefined : effects ? () => setChoosing(!choosing) : later
   const field = useRef<TextInputElement>(null)
   useSendByEnter(field, send)
   useEffect(() => {
@@ -111,6 +116,9 @@ function Album({ editing, onEdit, ...props }: AlbumProps) {
       <AlbumTiles {...{ items, onRemove, onMove, onEdit }} />
       <Split items={items} hasCaption={words !== ''} />
       {isSingle && <OnceChoice seconds={seconds} onChoose={choose} />}
+      {choosing && menu && effects && (
+        <SendMenu onEffect={effect => onSend(words, { viewOnce: false, effect })} onLater={later} />
+      )}
       <div className={css.foot}>
         <TextInput
           ref={field}
@@ -139,6 +147,22 @@ function Album({ editing, onEdit, ...props }: AlbumProps) {
         </Pressable>
       </div>
     </>
+  )
+}
+
+type SendMenuProps = { onEffect: (effect: string) => void; onLater?: () => void }
+
+/** Other ways to send them than at once and as they are. */
+function SendMenu({ onEffect, onLater }: SendMenuProps) {
+  const { effects, scheduled } = useI18n().text
+  return (
+    <TabStop takesFocus className={css.menu}>
+      <Txt variant="callout" tone="muted">
+        {effects.send}
+      </Txt>
+      <EffectRow label={effects.title} onPick={onEffect} />
+      {onLater && <SheetRow label={scheduled.sendLater} icon="time-outline" onPress={onLater} />}
+    </TabStop>
   )
 }
 

@@ -79,6 +79,7 @@ function Album({ sheet }: { sheet: Sheet }) {
   const canWait = body.use(
     ({ conversation, canCompose, editing }) => schedulableKind(conversation) && canCompose && !editing,
   )
+  const editing = body.use(now => now.editing !== null)
   const visible = sheet === 'album' && items.length > 0
   useLayer('album', visible)
   useEffect(() => {
@@ -100,6 +101,7 @@ function Album({ sheet }: { sheet: Sheet }) {
         visible={visible}
         items={items}
         viewOnce={vanishes}
+        effects={!editing && items.some(({ video }) => !video)}
         takeCaption={() => (body.now().editing ? '' : readDraft(body.chatKey))}
         onCaption={words => keepCaption(body, words)}
         onRemove={index => discard(body, [items[index]!])}

@@ -1,3 +1,4 @@
+import { playEffect } from '@/features/effects/entry'
 import { notice } from '@/lib/dialogs'
 import { holdPhotos, readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
 import { writeDraft } from '@/lib/drafts/texts'
@@ -7,6 +8,7 @@ import { photoToSend, shrinkPhoto } from '@/lib/media/shrink'
 import { type AlbumItem, splitAlbum } from '@/lib/media-kinds/albums'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
+import { later } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { emptyComposer } from '@/ui/chat/writing'
 import { tellScheduled } from '@/ui/composer/useScheduledSummary'
@@ -16,7 +18,12 @@ export type AlbumSendOptions = {
   viewOnce: boolean
   /** 0: gone when the viewer closes it. */
   viewOnceSeconds?: number
+  /** Of photos alone. */
+  effect?: string
 }
+
+/** By then the photos are on the screen. */
+const EFFECT_AFTER_MS = 350
 
 const photosIn = (items: readonly AlbumItem[]) => items.filter(({ video }) => !video)
 
@@ -71,10 +78,15 @@ export function sendStaged(body: ChatBody, caption: string, options: AlbumSendOp
     for (const { video } of items)
       if (video) next((...[text, reply, after]) => session.sendVideo(video, text, reply, undefined, after))
   }
+  let effect = options.effect ?? null
   const sendPhotos = () => {
-    for (const album of splitAlbum(photosIn(items), words !== ''))
-      next((text, reply, after) => session.sendAlbumQuick(album, text, reply, shrinkPhoto, null, after))
+    for (const album of splitAlbum(photosIn(items), words !== '')) {
+      const own = effect
+      next((text, reply, after) => session.sendAlbumQuick(album, text, reply, shrinkPhoto, own, after))
+      effect = null
+    }
   }
+  if (effect) later(EFFECT_AFTER_MS, () => playEffect(body, options.effect!))
   const order = items[0]!.video ? [sendFilms, sendPhotos] : [sendPhotos, sendFilms]
   for (const send of order) send()
 }

@@ -1,4 +1,5 @@
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { EffectLayer, type EffectLayerHandle } from '@/features/effects/entry'
 import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
@@ -17,6 +18,7 @@ import css from './CallScreen.module.css'
 import { type Call, createCall } from './call'
 import { createLine } from './line'
 import { CallRoom } from './room/CallRoom'
+import { CallFxBridge } from './room/effects-channel'
 import { CameraController, RemoteVideo } from './room/videos'
 import { BatteryBeacon, CallStats, MicGuard, PeerBattery, RemoteWatcher } from './room/watchers'
 import { ringbackSound, useLoopingSound } from './sounds'
@@ -78,6 +80,9 @@ function Running({ call }: { call: Call }) {
   const { calls } = useI18n().text
   const { credentials, outcome, state, secret, muted, camera, joining, peerSeen } = useStore(call.now)
   const [flip, setFlip] = useState<(() => void) | null>(null)
+  const [sendEffect, setSendEffect] = useState<((effect: string) => boolean) | null>(null)
+  const effects = useRef<EffectLayerHandle>(null)
+  const shaken = useRef<HTMLDivElement>(null)
   const micRefused = useRef(false)
   const focused = useFocused()
   const runs = outcome === null && state !== 'failed'
@@ -111,9 +116,28 @@ function Running({ call }: { call: Call }) {
       <BatteryBeacon />
       <PeerBattery onBattery={call.setBattery} />
       <CameraController onReady={next => setFlip(() => next)} />
+      <CallFxBridge
+        onReady={next => setSendEffect(() => next)}
+        onReceive={(effect, sender) => {
+          if (focused) effects.current?.play(effect, undefined, sender)
+        }}
+      />
       <RemoteVideo />
-      <CallSurface call={call} onFlip={camera ? flip : null} onMinimize={goBack} />
+      <div ref={shaken} className={css.shaken}>
+        <CallSurface
+          call={call}
+          onFlip={camera ? flip : null}
+          onMinimize={goBack}
+          onEffect={
+            sendEffect &&
+            (effect => {
+              if (sendEffect(effect)) effects.current?.play(effect)
+            })
+          }
+        />
+      </div>
       {camera && <SelfCamera />}
+      <EffectLayer ref={effects} shaken={shaken} />
     </CallRoom>
   )
 }

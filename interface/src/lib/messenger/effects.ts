@@ -1,4 +1,4 @@
-import { storage } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { isDraft } from './ids'
 
 export type MessageEffect = { id: string; glyph: string }
@@ -44,6 +44,10 @@ export const effectGlyph = (id: string) => byId.get(id)?.glyph ?? ''
 export const effectMs = (id: string) => LONGER.get(id) ?? 1500
 
 let seen: string[] | undefined
+// What plays in one tab plays in no other.
+onStoredElsewhere(SEEN_KEY, () => {
+  seen = undefined
+})
 
 /** Ids of the messages whose effect has played or was passed over, newest first. */
 function seenList(): string[] {

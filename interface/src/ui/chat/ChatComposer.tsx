@@ -9,7 +9,7 @@ import { ReplyBar } from './ReplyBar'
 import { Slots } from './slots'
 import { useCaret } from './useCaret'
 import { useMentionSuggest } from './useMentionSuggest'
-import { useSendLater } from './useSendLater'
+import { useSendMenu } from './useSendMenu'
 import { useSubmit } from './useSubmit'
 import { useComposerText } from './writing'
 
@@ -33,7 +33,7 @@ export function ChatComposer({ body, covered }: Props) {
   const { composerPad, composerEdge: edge } = useComposerInsets(body.embedded)
   const { submit, saving } = useSubmit(body)
   const { setMention, mentionFound, mentionShown, insertMention } = useMentionSuggest(body)
-  const sendLater = useSendLater(body)
+  const sendMenu = useSendMenu(body, submit)
   useComposerText(body)
   useCaret(body)
   useEffect(
@@ -49,8 +49,8 @@ export function ChatComposer({ body, covered }: Props) {
     onSubmit: submit,
     onMention: setMention,
     onTyping: () => body.now().session.notifyTyping(),
-    onSendMenu: editing ? undefined : sendLater.openMenu,
-    scheduledCount: sendLater.count,
+    onSendMenu: editing ? undefined : sendMenu.openMenu,
+    scheduledCount: sendMenu.count,
     onScheduled: () => router.push({ pathname: '/scheduled/[id]', params: { id: body.id } }),
   })
   return (
@@ -62,7 +62,7 @@ export function ChatComposer({ body, covered }: Props) {
       <div hidden={covered}>
         <Composer ref={body.composer} {...composer} />
       </div>
-      {sendLater.sheets}
+      {sendMenu.sheets}
     </>
   )
 }

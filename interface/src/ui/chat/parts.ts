@@ -13,6 +13,11 @@ export type Slots<Name extends string> = {
   [Each in Name]?: { when?: (now: ChatNow) => boolean; View: ComponentType }
 }
 
+export type SendMenuProps = {
+  /** Sends what is written, with an effect, and closes the menu. False when there was nothing to send. */
+  send: (effect: string) => boolean
+}
+
 /**
  * What a feature adds to every open chat: the export `part` of its `chat-part.tsx`. What belongs to one chat is kept
  * by `perChat`.
@@ -26,6 +31,8 @@ export type ChatPart = {
   useBubble?: (row: MessageRow, body: ChatBody) => Partial<BubbleProps>
   /** The composer's further controls; `before`: what it has without them. */
   useComposer?: (body: ChatBody, before: ComposerProps) => Partial<ComposerProps>
+  /** On top of the menu of the send button. */
+  SendMenu?: ComponentType<SendMenuProps>
   /** Views of whole kinds of messages, also outside of chats. */
   kinds?: Kinds
 

@@ -36,23 +36,25 @@ export function useSubmit(body: ChatBody) {
     }
   }
 
-  async function send(words: string) {
+  async function send(words: string, effect: string | null) {
     emptyComposer(body)
     const { replyTo, quote } = body.takeReply()
     const { pinned, session } = body.now()
     body.set({ pinned: [] })
     body.scrollToNewest()
-    await session.send(words, replyTo, quote, null, undefined, [...pinned])
+    await session.send(words, replyTo, quote, effect, undefined, [...pinned])
     await askPushOnce(pushStringsFrom(text.settings))
   }
 
-  function submit(typed: string) {
+  /** False when there was nothing to send. */
+  function submit(typed: string, effect: string | null = null) {
     const words = typed.trim()
-    if (!words || saving) return
+    if (!words || saving) return false
     haptics.tap()
     const { editing, session } = body.now()
     session.notifyActivity()
-    void (editing ? saveEdit(editing, words) : send(words))
+    void (editing ? saveEdit(editing, words) : send(words, effect))
+    return true
   }
   return { submit, saving }
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { EffectRow } from '@/features/effects/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
@@ -55,12 +56,14 @@ type Props = {
   /** Turns the camera around, where there are two. */
   onFlip: (() => void) | null
   onMinimize: () => void
+  /** Throws an effect at the others, while they can be reached. */
+  onEffect?: ((effect: string) => void) | null
   /** Nothing of the call's room stands behind it any more, or not yet. */
   alone?: boolean
 }
 
 /** What one sees and touches during a call; a picture of the others shows through it. */
-export function CallSurface({ call, onFlip, onMinimize, alone = false }: Props) {
+export function CallSurface({ call, onFlip, onMinimize, onEffect = null, alone = false }: Props) {
   const { text } = useI18n()
   const { calls } = text
   const conversation = useStore(call.now, now => now.conversation)
@@ -71,7 +74,10 @@ export function CallSurface({ call, onFlip, onMinimize, alone = false }: Props) 
   const chrome = useChrome(transparent)
   const share = useScreenShare()
   const { width } = useWindowSize()
-  const { size, gap } = controlFit(3 + Number(onFlip !== null) + Number(share.supported), width - EDGES)
+  const [choosing, setChoosing] = useState(false)
+  if (choosing && !onEffect) setChoosing(false)
+  const further = [onFlip, share.supported, onEffect].filter(Boolean).length
+  const { size, gap } = controlFit(3 + further, width - EDGES)
 
   const acting = (act: () => void) => () => {
     chrome.touch()
@@ -124,6 +130,17 @@ export function CallSurface({ call, onFlip, onMinimize, alone = false }: Props) 
           </div>
         )}
         <div className={css.controls} style={{ gap }}>
+          {choosing && onEffect && (
+            <div className={css.tray}>
+              <EffectRow
+                label={calls.effects}
+                onPick={effect => {
+                  setChoosing(false)
+                  acting(() => onEffect(effect))()
+                }}
+              />
+            </div>
+          )}
           <CallControl
             icon={muted ? 'mic-off' : 'mic'}
             label={muted ? calls.unmute : calls.microphone}
@@ -148,6 +165,15 @@ export function CallSurface({ call, onFlip, onMinimize, alone = false }: Props) 
               size={size}
               on={share.sharing}
               onPress={acting(() => void toggleShare())}
+            />
+          )}
+          {onEffect && (
+            <CallControl
+              icon="sparkles"
+              label={calls.effects}
+              size={size}
+              on={choosing}
+              onPress={acting(() => setChoosing(!choosing))}
             />
           )}
           <CallControl icon="call" label={calls.hangUp} size={size} danger onPress={call.hangUp} />

@@ -47,6 +47,8 @@ async function sendNow(draftId: string, api: MessengerApi) {
   try {
     const { body, replyQuote = null, effect = null, stickers = [] } = message
     const replyToId = message.replyToId && !isDraft(message.replyToId) ? message.replyToId : null
+    // It has played already, and may come back by another way than the answer.
+    if (effect) markEffectSeen([clientId])
     const sent = await api.sendMessage(
       conversationId,
       body,

@@ -11,14 +11,17 @@ import { useMessenger } from '@/providers/messenger/context'
 import { useScheduledSummary } from '@/ui/composer/useScheduledSummary'
 import { useWhenLabel } from '@/ui/composer/useWhenLabel'
 import { WhenPicker } from '@/ui/composer/WhenPicker'
-import { ActionSheet } from '@/ui/kit/ActionSheet'
+import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import type { ChatBody } from './chat-body'
 import { emptyComposer, giveBack } from './writing'
 
-/** What is open on the way to a message that goes out later. */
+/** What is open between the send button and the message. */
 type Step = 'nothing' | 'menu' | 'time'
 
-export function useSendLater(body: ChatBody) {
+type Submit = (text: string, effect: string) => boolean
+
+/** The menu of the send button. */
+export function useSendMenu(body: ChatBody, submit: Submit) {
   const api = useMessenger()
   const { text, fill } = useI18n()
   const whenLabel = useWhenLabel()
@@ -59,22 +62,28 @@ export function useSendLater(body: ChatBody) {
     void refresh()
   }
 
+  function sendNow(effect: string) {
+    go('nothing')
+    return submit(body.composer.current?.getText() ?? '', effect)
+  }
+  const later: SheetAction = {
+    key: 'later',
+    label: text.scheduled.sendLater,
+    icon: 'time-outline',
+    onPress: () => go('time'),
+  }
+  const tops = body.parts.flatMap(({ SendMenu }) => SendMenu ?? [])
+
   return {
     count: summary?.count ?? 0,
-    openMenu: available ? () => go('menu') : undefined,
+    openMenu: available || tops.length ? () => go('menu') : undefined,
     sheets: (
       <>
         <ActionSheet
           visible={step === 'menu'}
-          title={text.chat.send}
-          actions={[
-            {
-              key: 'later',
-              label: text.scheduled.sendLater,
-              icon: 'time-outline',
-              onPress: () => go('time'),
-            },
-          ]}
+          title={tops.length ? text.effects.send : text.chat.send}
+          top={tops.length ? () => tops.map((Top, n) => <Top key={n} send={sendNow} />) : undefined}
+          actions={available ? [later] : []}
           onClose={() => go('nothing')}
         />
         <WhenPicker

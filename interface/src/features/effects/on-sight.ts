@@ -1,0 +1,57 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { isHere, watchHere } from '@/lib/here'
+import { markEffectSeen, pickEffect } from '@/lib/messenger/effects'
+import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
+import { later } from '@/lib/timers'
+import { useFocused } from '@/router/router'
+import type { ChatBody } from '@/ui/chat/chat-body'
+import { playEffect } from './entry'
+
+const SETTLES_MS = 300
+/** So many at the newest end count as seen, wherever the list stands. */
+const LATEST = 6
+
+const isAttentive = () => isHere() && !readsBlocked()
+function watchAttention(changed: () => void) {
+  const stops = [watchHere(changed), watchReadsGate(changed)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** Whether somebody looks at the messages of this chat. */
+function useLooked(body: ChatBody) {
+  const focused = useFocused()
+  const attentive = useSyncExternalStore(watchAttention, isAttentive)
+  const open = body.use(
+    ({ covered, view, layers }) =>
+      !covered && view === 'messages' && !layers.has('photos') && !layers.has('viewOnce'),
+  )
+  return focused && attentive && open
+}
+
+/** Plays the newest effect that this person hasn't seen yet, as soon as they see its message. */
+export function usePlayOnSight(body: ChatBody) {
+  const looked = useLooked(body)
+  // An album gets its effect a moment after it came.
+  const latest = body.use(({ session }) =>
+    session.messages
+      .slice(-LATEST)
+      .map(({ id, effect }) => `${id} ${effect}`)
+      .join(),
+  )
+  const look = useEffectEvent(() => {
+    const { messages } = body.now().session
+    const seen = body.inView.get().flatMap(row => (row.kind === 'message' ? row.message : []))
+    // One of my own may be back before the answer that tells which one it is. It has played when it was sent.
+    const sending = messages.some(({ effect, status }) => effect && status === 'pending')
+    const all = [...seen, ...messages.slice(-LATEST)].filter(
+      ({ system, mine }) => !system && !(mine && sending),
+    )
+    const { play, mark } = pickEffect(all, Date.now())
+    if (!play || playEffect(body, play.effect!) !== 'unready') markEffectSeen(mark)
+  })
+  useEffect(() => (looked ? body.inView.subscribe(() => look()) : undefined), [body, looked])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new there is looked at
+  useEffect(() => (looked ? later(SETTLES_MS, () => look()) : undefined), [looked, latest])
+}
