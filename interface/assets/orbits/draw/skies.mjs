@@ -123,7 +123,7 @@ function amber(orbit) {
       // The light comes from above.
       const rim = clamp((deep - dust(x - 0.008, y - 0.02)) * 22) * Math.exp(-(((deep - 0.02) / 0.04) ** 2)) * step(1.5, 0.8, y)
       const behind = Math.exp(-(((x - 0.5) / 0.6) ** 2) - ((y - 0.95) / 0.62) ** 2) * (0.75 + 0.9 * fog(x * 2.4, y * 2.4))
-      return { lights: [[sand, 0.6 * behind * (1 - 0.75 * inside)], [glow, 0.45 * behind * (1 - inside) + 0.42 * rim]], dark: 0.5 * inside * (1 - rim) }
+      return { lights: [[sand, 0.48 * behind * (1 - 0.75 * inside)], [glow, 0.34 * behind * (1 - inside) + 0.42 * rim]], dark: 0.5 * inside * (1 - rim) }
     }),
     front: stars(orbit, 11, { many: 170, where: (x, y) => (dust(x, y) < -0.03 ? 1 : 0) }),
   }
@@ -298,7 +298,7 @@ function builder(orbit) {
       const bend = warp(x * 1.6, y * 1.2)
       const plume = step(-0.4, 0.55, smoke(x * 2.2 + bend, y * 1.5 + 0.6 * bend))
       const low = Math.exp(-(DEEP - y) / 0.5)
-      return { lights: [[heat, 0.95 * low * (0.3 + plume) + 0.1 * plume], [flame, 0.8 * low ** 1.7 * plume]], dark: 0.45 * (1 - plume) * (1 - low) }
+      return { lights: [[heat, 0.8 * low * (0.3 + plume) + 0.1 * plume], [flame, 0.5 * low ** 1.7 * plume]], dark: 0.45 * (1 - plume) * (1 - low) }
     }),
     front: stars(orbit, 35, { many: 110 }) + sparks.join(''),
   }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { cleanHandle, isHandle } from '@/lib/links/handle'
 import { channelLanguageNames, defaultChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { useMessenger } from '@/providers/messenger/context'
@@ -67,6 +68,7 @@ export function ChannelForm() {
           placeholder={channels.namePlaceholder}
           accessibilityLabel={channels.nameLabel}
           maxLength={NAME_LENGTH}
+          autoFocus={worksWithoutFinger()}
         />
       </ListGroup>
       <ListGroup

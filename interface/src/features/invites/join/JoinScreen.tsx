@@ -12,7 +12,6 @@ import { router } from '@/router/router'
 import { colorForId } from '@/theme/tokens'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
-import { Avatar } from '@/ui/kit/Avatar'
 import { AdultBadge } from '@/ui/kit/Badge'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -23,6 +22,7 @@ import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 import css from './join.module.css'
 
 const previews = createFollowed<InvitePreview>({ ask: (api, token) => api.peekInvite(token) })
@@ -172,8 +172,9 @@ function Hero({ preview }: { preview: InvitePreview }) {
   const count = (isGroup ? members : subscribers)(preview.subscribers)
   return (
     <div className={css.hero}>
-      <Avatar
+      <AvatarDecor
         size={112}
+        decoration={isGroup ? 'teal' : 'velmo'}
         label={letterOf(title)}
         color={colorForId(conversationId)}
         url={avatarUrl}
