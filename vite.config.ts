@@ -18,7 +18,7 @@ type Asset = { originalFileNames: string[]; source: string | Uint8Array }
 const assetFileNames = ({ originalFileNames: [file = ''], source }: Asset) => {
   if (file.startsWith('assets/demo/')) return 'assets/demo/[name][extname]'
   // Pictures that other programs may name too stand under the MD5 of their bytes.
-  if (file.startsWith('assets/stickers/'))
+  if (/^assets\/(stickers|orbits|space)\//.test(file))
     return `assets/${dirname(file)}/[name].${createHash('md5').update(source).digest('hex')}[extname]`
   return 'assets/[name]-[hash][extname]'
 }

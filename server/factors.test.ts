@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { codeAt } from './factors'
-import { good, password, readBase32, type Somebody, startTestServer, type TestServer } from './testing'
+import { authenticator, good, password, type Somebody, startTestServer, type TestServer } from './testing'
 
 let server: TestServer
 beforeAll(async () => {
@@ -18,21 +18,6 @@ test('codes are those that authenticator apps show', () => {
   ])
 })
 
-async function enroll({ db }: Somebody) {
-  const { id, totp } = await good(db.auth.mfa.enroll({ factorType: 'totp' }))
-  const secret = readBase32(totp.secret)
-  let minutes = 0
-  return {
-    id,
-    /** The code of a moment that has not been used. */
-    async fresh() {
-      minutes += 1
-      await server.advance(60_000)
-      return codeAt(secret, Math.floor((Date.now() + minutes * 60_000) / 30_000))
-    },
-  }
-}
-
 const levelOf = async ({ db }: Somebody) => {
   const { currentLevel, nextLevel } = await good(db.auth.mfa.getAuthenticatorAssuranceLevel())
   return [currentLevel, nextLevel]
@@ -40,7 +25,7 @@ const levelOf = async ({ db }: Somebody) => {
 
 test('a second factor guards the password, itself, and its like', async () => {
   const ann = await server.join('twosteps')
-  const app = await enroll(ann)
+  const app = await authenticator(server, ann)
   expect(await levelOf(ann)).toEqual(['aal1', 'aal1'])
   const verify = async ({ db }: Somebody, code: string) =>
     (await db.auth.mfa.challengeAndVerify({ factorId: app.id, code })).error?.code ?? null
@@ -69,7 +54,7 @@ test('a second factor guards the password, itself, and its like', async () => {
 
 test('guessing the six digits ends soon', async () => {
   const ann = await server.join('guessed')
-  const app = await enroll(ann)
+  const app = await authenticator(server, ann)
   await server.limit('codes', 2)
   const guess = async () =>
     (await ann.db.auth.mfa.challengeAndVerify({ factorId: app.id, code: 'none' })).error?.status

@@ -6,6 +6,9 @@ import { denied, hurried } from './refusal'
 import type { Tokens } from './tokens'
 import type { Answer, Request } from './web'
 
+/** The code is the message as well: the screens have words of their own for what they don't know. */
+const refuse = (status: number, code: string) => denied(status, code, code)
+
 const STEP_SECONDS = 30
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
 
@@ -33,7 +36,7 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
     Buffer.from(tokens.mac(`factor ${factor}`), 'base64url').subarray(0, 20)
 
   const needSecondStep = (account: Member) => {
-    if (lacksSecondStep(account)) throw denied(403, 'insufficient_aal', 'AAL2 session is required')
+    if (lacksSecondStep(account)) throw refuse(403, 'insufficient_aal')
   }
 
   async function enroll(account: Member, request: Request): Promise<Answer> {
@@ -70,12 +73,12 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
         [String(asked), factor],
       ),
     )
-    if (!open?.lives) throw denied(422, 'mfa_challenge_expired', 'The challenge has expired')
+    if (!open?.lives) throw refuse(422, 'mfa_challenge_expired')
     const secret = secretOf(factor)
     const step = [open.step, open.step - 1, open.step + 1].find(each => codeAt(secret, each) === String(code))
     const sql = 'update app.factors set verified = true, used = $2 where id = $1 and used < $2 returning id'
     const [right] = step === undefined ? [] : await own(query => query(sql, [factor, step]))
-    if (!right) throw denied(422, 'mfa_verification_failed', 'Invalid TOTP code entered')
+    if (!right) throw refuse(422, 'mfa_verification_failed')
     await accounts.forgetTries('codes', account.id)
     return session.afterSecondStep(request)
   }
@@ -92,8 +95,7 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
     const [, factor, act = ''] = path.split('/')
     const route = `${request.method} ${act}`
     if (!factor && route === 'POST ') return enroll(account, request)
-    if (!account.factors.some(({ id }) => id === factor))
-      throw denied(404, 'mfa_factor_not_found', 'Factor not found')
+    if (!account.factors.some(({ id }) => id === factor)) throw refuse(404, 'mfa_factor_not_found')
     if (route === 'POST challenge') return challenge(factor!)
     if (route === 'POST verify') return verify(account, request, factor!)
     if (route === 'DELETE ') return remove(account, factor!)

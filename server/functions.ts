@@ -107,6 +107,8 @@ export function functions(database: Database, accounts: Accounts, others: Record
       if (!(await isSecret(plainPhrase(phrase), account?.recovery)) || !account)
         throw refused('recovery_refused')
       await accounts.guessed('recoveries', velmoId, address)
+      const [ban] = await own(query => query('select app.banned($1) as holds', [account.id]))
+      if (ban!.holds) throw refused('user_banned', 403)
       const hash = await hashSecret(password)
       await own(async query => {
         await query('update app.people set password = $2 where id = $1', [account.id, hash])

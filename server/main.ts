@@ -1,8 +1,10 @@
 import { createServer } from 'node:net'
 import { copyDatabase } from './cluster'
 import { disk } from './disk'
-import { accessCode, isSeeded, people, seed } from './seed'
+import { runBot } from './sample-bot'
+import { accessCode, isSeeded, people, sampleBot, seed } from './seed'
 import { startServer } from './server'
+import { makeStaff } from './staff'
 
 /** A server that runs there may be using the data that is about to go. */
 const mustBeFree = (port: number) =>
@@ -11,7 +13,10 @@ const mustBeFree = (port: number) =>
     probe.listen(port, 'localhost', () => probe.close(() => resolve()))
   })
 
-/** `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand. */
+/**
+ * `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand, and
+ * `--staff quietfox` gives somebody the rights of staff.
+ */
 export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
   await mustBeFree(port)
@@ -29,7 +34,15 @@ export default async function main(options: string[]) {
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))
+    if (options.includes('--staff')) await makeStaff(query, options[options.indexOf('--staff') + 1])
   })
+  const bot = new AbortController()
+  void server
+    .own(sampleBot)
+    .then(token => runBot(`${server.url}/botapi`, token, bot.signal))
+    .catch(error => {
+      if (!bot.signal.aborted) console.error('The sample bot has ended:', error.message)
+    })
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`
 Velmo is open at ${server.url}. Sign in as one of
@@ -39,6 +52,7 @@ ${ids.join('\n')}
 with the access code "${accessCode}". Two people are two browsers, or a private window.
 `)
   return async () => {
+    bot.abort()
     await server.close()
     await copy.close()
   }

@@ -19,7 +19,9 @@ export const refused = (code: string, status = 400) => new Refusal(status, { cod
 export const denied = (status: number, error_code: string, msg: string) =>
   new Refusal(status, { code: status, error_code, msg })
 
-export const hurried = () => denied(429, 'over_request_rate_limit', 'Request rate limit reached')
+export const hurried = () => denied(429, 'over_request_rate_limit', 'over_request_rate_limit')
+
+export const banned = () => denied(403, 'user_banned', 'user_banned')
 
 export const noSession = () =>
   denied(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')

@@ -70,6 +70,7 @@ async function furnish(conversation: string) {
   await bob.db.rpc('avatar_add', { p_conversation, p_path: face, p_video_path: null, p_duration_ms: null })
   const { data: faces } = await bob.db.rpc('avatar_list', { p_conversation })
   await good(bob.db.rpc('pin_message', { p_message: mine }))
+  const { data: invites } = await bob.db.rpc('primary_invite', { p_conversation })
   const fresh = await photo('3')
   const { data: call } = await ann.db
     .from('call_sessions')
@@ -92,6 +93,7 @@ async function furnish(conversation: string) {
       p_to: conversation,
       p_topic: topic ?? null,
       p_id: faces?.[0]?.id,
+      p_invite: invites?.[0]?.link_id ?? null,
       p_reply_to: null,
       p_path: fresh.path,
       p_receipt: file!.receipt,

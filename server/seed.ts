@@ -7,6 +7,7 @@ import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
 import { drawPicture } from './picture'
 import { channels } from './seed-channels'
+import { makeStaff } from './staff'
 
 export const accessCode = 'seven quiet foxes'
 
@@ -42,6 +43,23 @@ const smallTalk = [
 
 export async function isSeeded(query: Query): Promise<boolean> {
   return (await query('select 1 from app.people limit 1')).length > 0
+}
+
+/** `demobot` belongs to `quietfox`; the server keeps no token, so that each start issues a new one. */
+export async function sampleBot(query: Query): Promise<string> {
+  await query("select app.become(id) from app.people where velmo_id = 'quietfox'")
+  const sql = "select app.new_bot_token(id) as token from app.people where velmo_id = 'demobot' and is_bot"
+  const [known] = await query(sql)
+  if (known) return known.token
+  const [made] = await query("select * from app.create_bot('Demo bot', 'demobot')")
+  const told = {
+    description: 'Shows buttons, keyboards and what bots find while you type. Press “Start”.',
+    short_description: 'Try its buttons and commands',
+    inline: true,
+    inline_placeholder: 'A text to turn around…',
+  }
+  await query('select update_my_bot($1, $2)', [made!.id, JSON.stringify(told)])
+  return made!.token
 }
 
 export async function seed(query: Query, disk: Disk) {
@@ -162,6 +180,7 @@ export async function seed(query: Query, disk: Disk) {
   await wear('tomwood', 150)
   await wear('aigerim', 330)
   await query('insert into app.support values ($1)', [ids.velmo_help])
+  await makeStaff(query, 'velmo_help')
 
   await setClock(9 * day)
   const { id: trip } = await call<{ id: string }>('quietfox', 'create_group', {

@@ -11,7 +11,7 @@ import type { Database, Query, Row } from './database'
 import { factors } from './factors'
 import { passkeys } from './passkeys'
 import { hashSecret, isSecret } from './passwords'
-import { denied, hurried, noSession } from './refusal'
+import { banned, denied, hurried, noSession } from './refusal'
 import type { Settings } from './server'
 import { nowInSeconds, type Tokens } from './tokens'
 import type { Answer, Request } from './web'
@@ -71,6 +71,8 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     const session = await own(async query => {
       await query('select from app.people where id = $1 for share', [account.id])
       if (!(await holds(query)).length) return
+      const [ban] = await query('select app.banned($1) as holds', [account.id])
+      if (ban!.holds) throw banned()
       const sql = 'insert into app.sessions (user_id, device) values ($1, $2) returning id'
       return (await query(sql, [account.id, device]))[0]
     })
@@ -106,6 +108,8 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     if (!/^[0-9a-f-]{36}$/.test(id) || !tokens.same(given, refreshToken(id, Number(number)))) throw unknown
     const next = Number(number) + 1
     const person = await own(async query => {
+      const [ban] = await query('select app.ended_by_ban($1) as holds', [id])
+      if (ban!.holds) throw banned()
       const [session] = await query('select user_id, refreshes from app.sessions where id = $1 for update', [
         id,
       ])

@@ -6,6 +6,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 import { type Copy, copyDatabase } from './cluster'
 import type { Row } from './database'
+import { codeAt } from './factors'
 import { type ServerOptions, startServer } from './server'
 
 // Node 20 has none of its own.
@@ -183,4 +184,18 @@ export function readBase32(secret: string): Buffer {
     'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0'),
   )
   return Buffer.from((bits.join('').match(/.{8}/g) ?? []).map(byte => Number.parseInt(byte, 2)))
+}
+
+/** An authenticator app that was set up and has not been used yet. */
+export async function authenticator(server: TestServer, { db }: Pick<Somebody, 'db'>) {
+  const { id, totp } = await good(db.auth.mfa.enroll({ factorType: 'totp' }))
+  const secret = readBase32(totp.secret)
+  return {
+    id,
+    /** The code of a moment that has not been used. */
+    async fresh() {
+      await server.advance(60_000)
+      return codeAt(secret, Math.floor(Date.parse(await server.inTime(0)) / 30_000))
+    },
+  }
 }

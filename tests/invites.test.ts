@@ -5,6 +5,7 @@ import { good, type Somebody, startTestServer, type TestServer } from '../server
 import { closeApp, type Look, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
+import { coloured } from './support/pictures'
 
 let server: TestServer
 let ann: Somebody
@@ -153,34 +154,37 @@ test('each kind of link shows where it leads as soon as the network is back', as
   }
 }, 120_000)
 
-test('scanners read both codes in light and dark', async () => {
+test('scanners read both codes in light and dark, with a picture in the middle and without', async () => {
   const group = await groupOf('Codes')
   const token = await linkTo(group)
-  const avatar = `${ann.id}/g/1.jpg`
-  await server.own(query => query('update app.people set avatar_path = $2 where id = $1', [ann.id, avatar]))
-  for (const dark of [false, true]) {
-    const night = dark ? { nightFrom: 0, nightTo: 23 } : { nightFrom: 23, nightTo: 23 }
-    const storage = { 'velmo.appearance': JSON.stringify(night) }
-    const look = { dark, storage }
-    const own = await open(dark ? ann : bob, '/invite', look)
-    await own.route('**/velmo-avatars/**', route =>
-      route
-        .fulfill({
-          contentType: 'image/svg+xml',
-          body: '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9" fill="#123"/></svg>',
-        })
-        .catch(() => {}),
-    )
-    const code = own.getByRole('img', { name: /\/u\// })
-    expect(await readCode(code.locator('..').locator('..'))).toBe(await code.getAttribute('aria-label'))
-
+  const { db, id } = ann
+  for (const night of [
+    { nightFrom: 0, nightTo: 23 },
+    { nightFrom: 23, nightTo: 23 },
+  ]) {
+    const look = { storage: { 'velmo.appearance': JSON.stringify(night) } }
+    for (const person of [ann, bob]) {
+      const page = await open(person, '/invite', look)
+      if (person === ann && night.nightTo > night.nightFrom) {
+        const [picture] = await coloured(page, 1)
+        const p_path = `${id}/g/1.jpg`
+        await db.storage.from('velmo-avatars').upload(p_path, Buffer.from(picture!.base64, 'base64'))
+        const face = { p_conversation: null, p_path, p_video_path: null, p_duration_ms: null }
+        expect((await db.rpc('avatar_add', face)).error).toBeNull()
+        await page.reload()
+      }
+      const code = page.getByRole('img', { name: /\/u\// })
+      const paper = code.locator('..')
+      await paper.locator(person === ann ? 'img' : 'svg >> nth=1').waitFor()
+      expect(await readCode(paper)).toBe(await code.getAttribute('aria-label'))
+    }
     const page = await open(ann, `/invites/${group}`, look)
     await button(page, /joined/).click()
     await page.getByRole('dialog').getByText('QR code').click()
     const link = page.getByRole('img', { name: token })
     await link.waitFor()
-    await page.waitForTimeout(400)
-    expect(await readCode(link.locator('..'))).toMatch(new RegExp(`^https://.+/j/${token}$`))
+    // The sheet is still coming in.
+    await expect.poll(() => readCode(link.locator('..'))).toMatch(new RegExp(`^https://.+/j/${token}$`))
   }
 })
 

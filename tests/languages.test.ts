@@ -89,10 +89,12 @@ test.each(['en', 'start'])('A start without its file "%s" says so', async file =
   await context.close()
 })
 
-/** No dictionary holds the product's name, that of a key, and my own note on somebody. */
+/** No dictionary holds the product's name, those of a key and of orbits, addresses, and my own note on somebody. */
 const MAY_STAND = new Set([
   ...Object.values(channelLanguageNames),
+  ...['https', 'velmo', 'example', 'mychannel'],
   ...['Velmo', 'Ctrl', 'quietfox', 'velmoid', 'DEMO', 'demo', 'Aa', 'fx', 'Архитектор', 'бюро', 'Двор'],
+  ...['comet', 'constellation', 'crown'],
 ])
 
 const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']

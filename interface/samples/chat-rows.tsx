@@ -33,11 +33,16 @@ const LONG = 'Alexandra-Maximiliana Konstantinopolskaya-Vereshchagina, MD PhD'
 const WORDS = 'The **long** way round takes an hour and a half, so we had better leave before it gets dark'
 
 const chats = [
-  chat('Anna', 'See you at seven', { peerLastSeenAt: minutesAgo(1), unread: 1, pinned: true }),
+  chat('Anna', 'See you at seven', {
+    peerLastSeenAt: minutesAgo(1),
+    unread: 1,
+    pinned: true,
+    decoration: 'comet',
+  }),
   chat('Team', WORDS, { kind: 'group', previewAuthor: 'Boris', unread: 150, muted: true }),
   chat(LONG, WORDS, { unread: 150, muted: true, pinned: true, previewMine: true, previewRead: true }),
   chat('Helper', 'Ask me', { peerIsBot: true, previewMine: true }),
-  chat('News', '', { kind: 'channel', previewType: 'image' }),
+  chat('News', '', { kind: 'channel', previewType: 'image', decoration: 'crown' }),
   chat('Family', 'Lake', { kind: 'group', previewType: 'video', previewMine: true }),
   chat('Moon', '', { kind: 'group', previewType: 'system', preview: '', previewAuthor: 'Mia' }),
   chat('', '', { peerId: undefined, selfChat: true }),

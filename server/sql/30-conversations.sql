@@ -137,9 +137,9 @@ create function app.blocked(one uuid, other uuid) returns boolean language sql s
 $$;
 
 -- Whether a member may write: in a channel it takes the right; a direct chat is closed by a block, and by
--- the other's leaving, since nobody would read it.
+-- the other's leaving, since nobody would read it. What staff have frozen is closed to its owner, too.
 create function app.can_post(chat conversations, person uuid default app.me()) returns boolean language sql stable as $$
-  select case chat.kind
+  select not app.is_frozen(chat.id) and case chat.kind
     when 'channel' then app.has_right(chat.id, 'post', person)
     when 'dm' then exists (select from app.direct_chats d where d.conversation_id = chat.id and not app.blocked(low, high))
     else true
@@ -168,11 +168,14 @@ create function app.at_the_door(conversation uuid, person uuid) returns void lan
 $$ select pg_advisory_xact_lock(hashtextextended(conversation::text || person::text, 2)) $$;
 
 create function app.need_part(conversation uuid) returns void language plpgsql stable as $$ begin
+  -- Without a session a bot may still speak.
+  perform app.need(not app.banned(app.me()), 'user_banned');
   perform app.need_welcome(conversation);
   perform app.need(exists (
     select from conversation_members where conversation_id = conversation and user_id = app.me()), 'not_member');
   -- Subscribers react and comment without the right to post.
-  perform app.need((select c.kind = 'channel' or app.can_post(c) from conversations c where c.id = conversation), 'cannot_post');
+  perform app.need((select case c.kind when 'channel' then not app.is_frozen(c.id) else app.can_post(c) end
+    from conversations c where c.id = conversation), 'cannot_post');
 end $$;
 
 -- Whoever may write a text may send anything else, and is refused with the same words.

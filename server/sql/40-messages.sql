@@ -32,10 +32,13 @@ create table messages (
   imported_from text,
   imported_author text,
   imported_mine boolean,
-  imported_as uuid references app.people on delete set null
+  imported_as uuid references app.people on delete set null,
+  -- Names the message in its export, so that no history comes in twice. Deleted messages keep it.
+  imported_key text
 );
 -- One time, one message: "newer than" must never pass one over.
 create unique index messages_time_key on messages (conversation_id, created_at);
+create unique index messages_import_key on messages (conversation_id, imported_key) where imported_key is not null;
 create index on messages (sender_id, created_at);
 create index on messages (topic_id, created_at) where topic_id is not null;
 create index on messages (conversation_id, created_at) where topic_id is null;
@@ -64,7 +67,9 @@ create policy send on messages for insert with check (sender_id = app.me());
 grant select, insert on messages to authenticated;
 grant select on message_hidden to authenticated;
 
-create trigger live after insert on messages for each row execute function app.note_change();
+-- An import tells of itself once, not of each message.
+create trigger live after insert on messages for each row when (new.imported_from is null)
+  execute function app.note_change();
 create trigger live_update after update of body, edited_at, deleted_at, comments_count, comments_off, expires_at,
   effect, reply_markup, media_rev on messages for each row when (old is distinct from new) execute function app.note_change();
 
@@ -116,6 +121,8 @@ create function app.take_message() returns trigger language plpgsql security def
 declare
   -- Sent as a table row by the person, not by one of the functions.
   direct constant boolean := tg_argv[0] = 'direct';
+  pace constant text := case when exists (select from app.people where id = new.sender_id and is_bot)
+    then 'bot_messages' else 'messages' end;
   chat conversations;
 begin
   select * into chat from conversations where id = new.conversation_id for no key update;
@@ -144,8 +151,9 @@ begin
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
-  perform app.need(app.allowed('messages') > (
-    select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
+  perform app.need(app.allowed(pace) > (
+    select count(*) from messages
+    where sender_id = new.sender_id and created_at > app.since(pace) and imported_from is null), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
   new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);
@@ -167,7 +175,7 @@ end $$;
 create trigger take_direct before insert on messages for each row
   when (current_user = 'authenticated') execute function app.take_message('direct');
 create trigger take_sent before insert on messages for each row
-  when (current_user <> 'authenticated') execute function app.take_message('sent');
+  when (current_user <> 'authenticated' and new.imported_from is null) execute function app.take_message('sent');
 
 -- A service line: the body names what happened.
 create function app.note_in_chat(conversation uuid, what text, author uuid default app.me()) returns void language sql as $$

@@ -50,7 +50,7 @@ create function subscribe_channel(p_handle text) returns uuid language plpgsql s
 declare place conversations;
 begin
   select * into place from conversations where handle = app.clean_id(p_handle) and kind <> 'dm' and is_public;
-  perform app.need(found, 'no_channel');
+  perform app.need(found and not app.is_frozen(place.id), 'no_channel');
   perform app.at_the_door(place.id, app.me());
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;

@@ -114,7 +114,7 @@ $$ select regexp_replace(path, '\.p\.jpg$', '') $$;
 -- Each area that holds files is asked here: all others go after two days.
 create function app.in_use(bucket text, path text) returns boolean language sql stable as $$
   select case bucket
-    when 'attachments' then exists (select from message_attachments where storage_path = app.whole_path(path)) or app.waits(path)
+    when 'attachments' then exists (select from app.all_attachments where storage_path = app.whole_path(path)) or app.waits(path)
     when 'stories' then exists (select from stories where storage_path = path)
     when 'stickers' then app.sticker_file_in_use(path)
     when 'gifs' then app.gif_file_in_use(path)
@@ -201,6 +201,7 @@ language sql stable security definer as $$
   left join messages m on m.id = a.message_id
   where f.bucket = 'attachments' and f.path = any (paths)
     and case when m.id is null then f.owner_id = app.me() or app.may_see_waiting(f.path) else app.may_see_media(m) end
+  union select * from app.evidence_files(paths) where (select app.on_duty())
 $$;
 
 -- What may not be forwarded may not be copied on the server either.
@@ -214,7 +215,7 @@ end $$;
 create function app.file_to_copy(path text) returns setof app.stored_files
 language plpgsql stable security definer as $$ begin
   perform app.need_free(a.message_id) from app.readable_files(array[path]) f
-  join message_attachments a on a.storage_path = app.whole_path(f.path);
+  join app.all_attachments a on a.storage_path = app.whole_path(f.path);
   return query select * from app.readable_files(array[path]);
 end $$;
 

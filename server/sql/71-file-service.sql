@@ -39,6 +39,7 @@ language sql stable security definer as $$
   join message_attachments a on 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path)
   join messages m on m.id = a.message_id
   where f.id = any (ids) and app.may_see_media(m)
+  union all select * from app.evidence_objects(ids) where (select app.on_duty())
 $$;
 
 create function app.copy_object(object uuid, conversation uuid) returns app.service_files

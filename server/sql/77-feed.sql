@@ -3,6 +3,8 @@
 create table app.admissions (
   conversation_id uuid primary key references conversations on delete cascade,
   status text not null default 'none' check (status in ('none', 'pending', 'approved', 'rejected', 'blocked')),
+  -- What staff give back when they lift the block.
+  before_block text,
   -- One of the maker's own channels.
   official boolean not null default false,
   reason text,
@@ -28,6 +30,7 @@ grant select, insert, update, delete on feed_hidden to authenticated;
 create function app.feed_channels() returns setof conversations language sql stable as $$
   select c.* from conversations c join app.admissions a on a.conversation_id = c.id
   where a.status = 'approved' and c.in_feed and c.is_public and c.handle is not null and not c.adult and app.may_read(c)
+    and (a.official or c.id not in (select channel from app.strikes() where posts >= 3))
     and not exists (select from feed_hidden h where h.conversation_id = c.id and h.user_id = app.me())
 $$;
 
@@ -158,10 +161,10 @@ create function app.ready_for_feed(channel conversations) returns boolean langua
   from app.feed_checklist(channel) list
 $$;
 
--- Strikes are given with moderation.
 create function app.feed_state(channel conversations) returns json language sql stable as $$
   select json_build_object('status', coalesce(a.status, 'none'), 'official', coalesce(a.official, false),
-    'in_feed', channel.in_feed, 'reason', a.reason, 'retry_after', a.retry_after, 'strikes', 0,
+    'in_feed', channel.in_feed, 'reason', a.reason, 'retry_after', a.retry_after,
+    'strikes', coalesce((select posts from app.strikes() s where s.channel = feed_state.channel.id), 0),
     'checklist', app.feed_checklist(channel))
   from (select) one left join app.admissions a on a.conversation_id = channel.id
 $$;

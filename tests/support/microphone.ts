@@ -7,7 +7,7 @@ import { findChromium } from '../../scripts/ensure.mjs'
 const RATE = 48_000
 
 /** A sound file: each part is a pitch in Hz, 0 for silence, and its seconds. */
-function wav(parts: [pitch: number, seconds: number][]): Buffer {
+export function wav(parts: [pitch: number, seconds: number][]): Buffer {
   const samples = parts.flatMap(([pitch, seconds]) =>
     Array.from({ length: RATE * seconds }, (_, n) => 12_000 * Math.sin((2 * Math.PI * pitch * n) / RATE)),
   )

@@ -1,14 +1,11 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { choose } from '@/lib/dialogs'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { cleanHandle, isHandle } from '@/lib/links/handle'
-import {
-  CHANNEL_LANGUAGES,
-  channelLanguageNames,
-  defaultChannelLanguage,
-} from '@/lib/media-kinds/channel-languages'
+import { channelLanguageNames, defaultChannelLanguage } from '@/lib/media-kinds/channel-languages'
 import { useMessenger } from '@/providers/messenger/context'
 import { AddressField } from '@/ui/conversation/AddressField'
+import { chooseLanguage } from '@/ui/conversation/choose-language'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -27,7 +24,7 @@ const ABOUT_HEIGHT = 92
 export function ChannelForm() {
   const api = useMessenger()
   const { text, language: shown } = useI18n()
-  const { channels, channelType, common } = text
+  const { channels, channelType } = text
   const [name, setName] = useState('')
   const [isPublic, setPublic] = useState(true)
   const [address, setAddress] = useState('')
@@ -52,17 +49,6 @@ export function ChannelForm() {
     })
   }
 
-  const chooseLanguage = () =>
-    choose(
-      channels.languageLabel,
-      '',
-      CHANNEL_LANGUAGES.map(code => ({
-        label: channelLanguageNames[code],
-        onPress: () => setLanguage(code),
-      })),
-      common.cancel,
-    )
-
   const type = (label: string, open: boolean) => (
     <ListRow
       title={label}
@@ -82,6 +68,7 @@ export function ChannelForm() {
           placeholder={channels.namePlaceholder}
           accessibilityLabel={channels.nameLabel}
           maxLength={NAME_LENGTH}
+          autoFocus={worksWithoutFinger()}
         />
       </ListGroup>
       <ListGroup
@@ -110,7 +97,7 @@ export function ChannelForm() {
           title={channels.languageLabel}
           value={channelLanguageNames[language]}
           disabled={busy}
-          onPress={chooseLanguage}
+          onPress={() => chooseLanguage(text, setLanguage)}
         />
       </ListGroup>
       <ListGroup header={channels.aboutLabel} footer={channels.newNote}>

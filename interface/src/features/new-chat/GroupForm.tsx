@@ -2,6 +2,7 @@ import { memo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
+import { worksWithoutFinger } from '@/lib/last-press'
 import type { Person } from '@/lib/messenger/records/person'
 import { useMessenger } from '@/providers/messenger/context'
 import { useDirectory } from '@/providers/messenger/directory'
@@ -104,6 +105,7 @@ export function GroupForm() {
               placeholder={group.namePlaceholder}
               accessibilityLabel={group.namePlaceholder}
               maxLength={NAME_LENGTH}
+              autoFocus={worksWithoutFinger()}
             />
           </ListGroup>
           {chosen.length > 0 && (
@@ -151,7 +153,7 @@ export function GroupForm() {
 }
 
 const Chip = ({ person, onPress }: { person: Person; onPress: () => void }) => (
-  <Pressable className={css.chip} onPress={onPress}>
+  <Pressable className={css.chip} aria-pressed onPress={onPress}>
     <Avatar
       size={52}
       label={letterOf(person.displayName)}

@@ -20,6 +20,7 @@ export function createOnce(api: MessengerApi, known: () => readonly Conversation
     // Of that title there may be one that somebody else has just made.
     const view = made && (await api.getConversation(made.id, { strict: true }))
     if (view?.myRole !== 'owner') return null
+    lost = null
     return view.id
   }
 

@@ -5,7 +5,6 @@ import type { ConversationKind } from '@/lib/messenger/records/conversation'
 import { hasObjectionable } from '@/lib/reactions/objectionable'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
-import { useStillHere } from '@/router/router'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { createOnce } from './create-once'
@@ -29,17 +28,10 @@ export function useCreate() {
   const once = useMemo(() => createOnce(api, () => rows.current), [api])
   const { attempt, busy } = useAttempt()
   const open = useOpenConversation()
-  const stillHere = useStillHere()
 
   async function make({ kind, title, words, create, failed }: Wish) {
     if (words.some(hasObjectionable)) return notice(privacy.rudeName, privacy.rudeNameCopy)
-    await attempt(
-      async () => {
-        const id = await once({ kind, title }, create)
-        if (stillHere()) open(id)
-      },
-      { title: failed, mark: 'create' },
-    )
+    await attempt(async () => open(await once({ kind, title }, create)), { title: failed, mark: 'create' })
   }
   return { make, busy: busy !== null }
 }

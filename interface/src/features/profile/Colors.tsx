@@ -7,10 +7,10 @@ import { avatarColors } from '@/theme/tokens'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SwatchGrid, swatchStyles } from '@/ui/kit/SwatchGrid'
-import { createServerChoice, useServerChoice } from '@/ui/kit/server-choice'
+import { useServerChoice } from '@/ui/kit/server-choice'
 import type { DraftStore } from './draft'
 import { NameColorPicker } from './NameColorPicker'
-import { updateProfile } from './take-over'
+import { savedAtOnce } from './take-over'
 
 export function AvatarColor({ draft }: { draft: DraftStore }) {
   const { profile } = useI18n().text
@@ -36,13 +36,7 @@ export function AvatarColor({ draft }: { draft: DraftStore }) {
   )
 }
 
-const nameColors = createServerChoice<number | null>(
-  async (api, nameColor) => {
-    await updateProfile(api, { nameColor })
-    return nameColor
-  },
-  () => {},
-)
+const nameColors = savedAtOnce('nameColor')
 
 export function NameColor({ draft, profile }: { draft: DraftStore; profile: Profile }) {
   const { text, fill } = useI18n()

@@ -5,12 +5,12 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { useStore } from '@/lib/store'
 import { router } from '@/router/router'
 import { StatusBadge } from '@/ui/badges/StatusBadge'
-import { Avatar } from '@/ui/kit/Avatar'
-import { AvatarVideo } from '@/ui/kit/AvatarVideo'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 import { type DraftStore, isChanged } from './draft'
+import { useOrbit } from './Orbits'
 import type { PicturesOf } from './Pictures'
 import css from './profile.module.css'
 import { useStatus } from './status/useStatus'
@@ -30,7 +30,7 @@ export function Hero({ draft, profile, pictures }: Props) {
   }
   return (
     <div className={css.hero}>
-      <Picture draft={draft} url={profile.avatarUrl} pictures={pictures} />
+      <Picture draft={draft} profile={profile} pictures={pictures} />
       <AvatarDots count={pictures.items.length} />
       <div className={css.name}>
         <Txt variant="title" numberOfLines={2}>
@@ -54,20 +54,22 @@ const TypedName = ({ draft }: { draft: DraftStore }) => {
 
 const SIZE = 96
 
-type PictureProps = { draft: DraftStore; url?: string; pictures: PicturesOf }
-
-function Picture({ draft, url, pictures: { items, busy, ask } }: PictureProps) {
+function Picture({ draft, profile, pictures: { items, busy, ask } }: Props) {
   const { setPhoto } = useI18n().text.profile
   const letter = useStore(draft, ({ name }) => ([...name.trim()][0] ?? 'V').toUpperCase())
   const color = useStore(draft, now => now.avatarColor)
+  const { orbit } = useOrbit(profile)
   const [first] = items
-  const video = first?.main && first.videoUrl
   return (
     <Pressable className={css.picture} accessibilityLabel={setPhoto} onPress={() => ask(true)}>
-      <span className={css.shape}>
-        <Avatar label={letter} color={color} url={url} size={SIZE} />
-        {video && <AvatarVideo uri={video} />}
-      </span>
+      <AvatarDecor
+        label={letter}
+        color={color}
+        url={profile.avatarUrl}
+        size={SIZE}
+        decoration={orbit}
+        video={first?.main ? first.videoUrl : null}
+      />
       <span className={css.camera}>
         <Icon name={busy ? 'hourglass' : 'camera'} size={16} />
       </span>

@@ -15,6 +15,7 @@ import { canHaveName, createDraft, type DraftStore, isChanged } from './draft'
 import { About, Name, VelmoId } from './Fields'
 import { Hero } from './Hero'
 import { Links } from './Links'
+import { Orbits } from './Orbits'
 import { Pictures, usePictures } from './Pictures'
 import { useSave } from './useSave'
 
@@ -40,6 +41,7 @@ function Editor({ profile }: { profile: Profile }) {
     <Screen title={text.profile.title} narrow close={text.group.close} foot={<Save {...given} />}>
       <Hero {...given} pictures={pictures} />
       <Pictures {...pictures} />
+      <Orbits profile={profile} />
       <AvatarColor draft={draft} />
       <NameColor {...given} />
       <Links draft={draft} />

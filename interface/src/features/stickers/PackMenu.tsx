@@ -8,16 +8,22 @@ import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
 import { Icon } from '@/ui/kit/Icon'
 import { ListField } from '@/ui/kit/ListField'
 import { Pressable } from '@/ui/kit/Pressable'
-import { stickerFailure, useStickerAttempt } from './failure'
+import { stickerFailure, useStickerAttempt } from '@/ui/stickers/failure'
 import type { ShownSticker } from './sources'
 import css from './stickers.module.css'
 
 const NAME_LENGTH = 64
 
-type Props = { pack: StickerPack; onShare: (sticker: ShownSticker) => void; onRemoved: () => void }
+type Props = {
+  pack: StickerPack
+  /** Makes stickers for it. */
+  onMake: () => void
+  onShare: (sticker: ShownSticker) => void
+  onRemoved: () => void
+}
 
 /** What can be done with a pack in the panel. */
-export function PackMenu({ pack, onShare, onRemoved }: Props) {
+export function PackMenu({ pack, onMake, onShare, onRemoved }: Props) {
   const { common, myStickers } = useI18n().text
   const { removePack } = useMyStickers()
   const { attempt } = useStickerAttempt()
@@ -29,6 +35,7 @@ export function PackMenu({ pack, onShare, onRemoved }: Props) {
     void attempt(() => removePack(id))
   }
   const actions: SheetAction[] = [
+    ...(mine ? [{ key: 'make', label: myStickers.packAddMany, onPress: onMake }] : []),
     ...(first ? [{ key: 'share', label: myStickers.packShare, onPress: () => onShare(first) }] : []),
     ...(mine ? [{ key: 'name', label: myStickers.packRename, onPress: () => go('name') }] : []),
     {
@@ -64,22 +71,59 @@ export function PackMenu({ pack, onShare, onRemoved }: Props) {
 }
 
 function PackName({ pack: { id, title } }: { pack: StickerPack }) {
+  const { myStickers } = useI18n().text
+  const { renamePack } = useMyStickers()
+  return (
+    <NameForm
+      heading={myStickers.packRename}
+      action={myStickers.save}
+      initial={title}
+      onSave={name => renamePack(id, name)}
+    />
+  )
+}
+
+type NewProps = { visible: boolean; onClose: () => void; onCreated: (packId: string) => void }
+
+/** Asks how a new pack is called, and makes it. */
+export function NewPackSheet({ visible, onClose, onCreated }: NewProps) {
+  const { myStickers } = useI18n().text
+  const { createPack } = useMyStickers()
+  return (
+    <FormSheet card visible={visible} onClose={onClose}>
+      <NameForm
+        heading={myStickers.packNew}
+        action={myStickers.packCreate}
+        initial=""
+        onSave={async name => onCreated((await createPack(name)).id)}
+      />
+    </FormSheet>
+  )
+}
+
+type FormProps = {
+  heading: string
+  action: string
+  initial: string
+  onSave: (name: string) => Promise<unknown>
+}
+
+function NameForm({ heading, action, initial, onSave }: FormProps) {
   const { text } = useI18n()
   const { myStickers } = text
-  const { renamePack } = useMyStickers()
-  const [typed, setTyped] = useState(title)
+  const [typed, setTyped] = useState(initial)
   const name = typed.trim()
-  const rename = () =>
-    renamePack(id, name).catch(error => {
+  const save = () =>
+    onSave(name).catch(error => {
       throw new Error(stickerFailure(error, text))
     })
   return (
     <SheetForm
-      title={myStickers.packRename}
-      saveLabel={myStickers.save}
+      title={heading}
+      saveLabel={action}
       canSave={name !== ''}
-      changed={typed !== title}
-      onSave={rename}
+      changed={typed !== initial}
+      onSave={save}
     >
       <ListField
         value={typed}

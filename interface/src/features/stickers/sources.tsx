@@ -41,7 +41,7 @@ function useBuiltinSources(): StickerSource[] {
 }
 
 /** The person's own stickers and the packs that they made or added. */
-function useOwnSources(): { mine: StickerSource; packs: StickerSource[]; known: boolean } {
+function useOwnSources(): { mine: StickerSource; packs: StickerSource[]; known: boolean; hasOwn: boolean } {
   const { myStickers } = useI18n().text
   const { list, packs } = useMyStickers()
   const sourceOf = (pack: StickerPack): StickerSource => {
@@ -58,6 +58,7 @@ function useOwnSources(): { mine: StickerSource; packs: StickerSource[]; known: 
     }
   }
   return {
+    hasOwn: list !== null,
     mine: {
       key: 'mine',
       tab: { kind: 'mine' },
@@ -82,7 +83,7 @@ export function useReactionSources(): StickerSource[] {
 export function usePanelSources(offered: string | null) {
   const { myStickers } = useI18n().text
   const builtin = useBuiltinSources()
-  const { mine, packs, known } = useOwnSources()
+  const { mine, packs, known, hasOwn } = useOwnSources()
   const recent = useRecentStickers()
   // Whatever is sent moves to the front; in sight it stays where it is, for a second press on the same spot.
   const [order, setOrder] = useState(recent)
@@ -99,7 +100,7 @@ export function usePanelSources(offered: string | null) {
   const offer = isMine ? null : offered
   const sources = [
     ...(shownOf(recent).length ? [lately] : []),
-    ...(hasStickers(mine) || offer ? [mine] : []),
+    ...(hasOwn || offer ? [mine] : []),
     ...packs,
     ...builtin,
   ]
@@ -107,6 +108,8 @@ export function usePanelSources(offered: string | null) {
   return {
     sources,
     offer,
+    /** The server keeps packs. */
+    hasPacks: known,
     /** What shows for a tab: its pack may be gone. */
     shownFor(tab: PickerTab) {
       // The first pick from a pack makes the recent ones: they wait until they are chosen.

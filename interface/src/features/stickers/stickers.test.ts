@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { en } from '@/i18n/en'
 import { setDbErrors } from '@/lib/errors/errors'
 import type { StickerPack } from '@/lib/messenger/areas/stickers'
-import { stickerFailure } from './failure'
+import { stickerFailure } from '@/ui/stickers/failure'
 import { searchPack } from './search-pack'
 
 beforeEach(() => vi.useFakeTimers())

@@ -67,7 +67,8 @@ export type Recorder = {
 
 const PIECE_MS = 1000
 const STOP_MS = 4000
-const BITS_PER_SECOND = 48_000
+/** In bits per second. */
+const SPEECH = 48_000
 const PREFERRED = 'audio/mp4'
 
 export const letGo = (stream: MediaStream) => {
@@ -106,12 +107,12 @@ export function recordStream(stream: MediaStream, type: string, options: MediaRe
 }
 
 /** The one place that opens a microphone to record speech. Fails as `micProblemOf` can tell. */
-export async function startRecorder(): Promise<Recorder> {
+export async function startRecorder(audioBitsPerSecond = SPEECH): Promise<Recorder> {
   if (!canRecord()) throw Object.assign(new Error('no recorder'), { name: 'NotSupportedError' })
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const [track] = stream.getAudioTracks()
   try {
-    const recording = recordStream(stream, PREFERRED, { audioBitsPerSecond: BITS_PER_SECOND })
+    const recording = recordStream(stream, PREFERRED, { audioBitsPerSecond })
     const meter = createMeter(stream)
     return {
       isLive: () => recording.isRunning() && track?.readyState === 'live' && !track.muted,

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { File } from 'node:buffer'
 import { afterEach, expect, test, vi } from 'vitest'
+import { archiveOf } from './export-reader'
 import { pickImportFile, pickImportFolder } from './pick'
 import { utf8 } from './text'
 
@@ -20,18 +21,18 @@ const fileAt = (path: string, text: string) =>
 test('A file is picked, and the chooser leaves the page', async () => {
   const picking = pickImportFile()
   const input = answer('change', new File(['hi'], 'chat.txt'))
-  const archive = await picking
-  expect(archive!.paths).toEqual(['chat.txt'])
-  expect(utf8(await archive!.read('chat.txt'))).toBe('hi')
+  const archive = await archiveOf((await picking)!)
+  expect(archive.paths).toEqual(['chat.txt'])
+  expect(utf8(await archive.read('chat.txt'))).toBe('hi')
   expect([input.accept, input.isConnected]).toEqual([expect.stringContaining('.zip,.json,.txt'), false])
 })
 
 test('A folder is picked with what lies in it', async () => {
   const picking = pickImportFolder()
   const input = answer('change', fileAt('Chat/result.json', '{}'), fileAt('Chat/photos/1.jpg', 'one'))
-  const archive = await picking
+  const archive = await archiveOf((await picking)!)
   expect(archive).toMatchObject({ name: 'Chat', paths: ['Chat/result.json', 'Chat/photos/1.jpg'] })
-  expect(utf8(await archive!.read('Chat/photos/1.jpg'))).toBe('one')
+  expect(utf8(await archive.read('Chat/photos/1.jpg'))).toBe('one')
   expect(input.hasAttribute('webkitdirectory')).toBe(true)
 })
 

@@ -1,12 +1,11 @@
-import { archiveFromFile, archiveFromFolder, type ImportArchive } from './archive'
-import type { ImportSource } from './records'
-
 export const canPickFolder = true
 
-const sourceOf = (file: File): ImportSource => ({
-  size: file.size,
-  read: async (offset, length) => new Uint8Array(await file.slice(offset, offset + length).arrayBuffer()),
-})
+/** What was picked, as it can be handed to a worker. */
+export type PickedExport = {
+  name: string
+  isFolder: boolean
+  files: { path: string; file: File }[]
+}
 
 /** Nothing when the person closed the chooser. */
 function chooseFiles(prepare: (input: HTMLInputElement) => void): Promise<File[]> {
@@ -27,22 +26,23 @@ function chooseFiles(prepare: (input: HTMLInputElement) => void): Promise<File[]
   })
 }
 
-export async function pickImportFile(): Promise<ImportArchive | null> {
+export async function pickImportFile(): Promise<PickedExport | null> {
   const [file] = await chooseFiles(input => {
     input.accept = '.zip,.json,.txt,application/zip,application/json,text/plain'
   })
-  return file ? archiveFromFile(file.name, sourceOf(file)) : null
+  return file ? { name: file.name, isFolder: false, files: [{ path: file.name, file }] } : null
 }
 
-export async function pickImportFolder(): Promise<ImportArchive | null> {
+export async function pickImportFolder(): Promise<PickedExport | null> {
   const files = await chooseFiles(input => {
     input.toggleAttribute('webkitdirectory', true)
     input.toggleAttribute('directory', true)
   })
   if (!files[0]) return null
-  const name = files[0].webkitRelativePath.split('/')[0] || 'folder'
-  return archiveFromFolder(
-    name,
-    files.map(file => ({ path: file.webkitRelativePath || file.name, source: sourceOf(file) })),
-  )
+  return {
+    name: files[0].webkitRelativePath.split('/')[0] || 'folder',
+    isFolder: true,
+    // A file forgets its path on the way to a worker.
+    files: files.map(file => ({ path: file.webkitRelativePath || file.name, file })),
+  }
 }

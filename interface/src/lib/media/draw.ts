@@ -11,7 +11,11 @@ export type PictureWork = {
   side?: number
   /** From 0 to 1. */
   quality: number
+  /** JPEG unless given; a browser that can't write this one answers with a PNG. */
+  type?: 'image/jpeg' | 'image/png' | 'image/webp'
 }
+
+export const typeOf = ({ type = 'image/jpeg' }: PictureWork) => type
 
 type Size = { width: number; height: number }
 
@@ -27,7 +31,7 @@ export function measureWork(
   return { width: whole(shown.width), height: whole(shown.height), shown }
 }
 
-/** On white: a JPEG knows no transparency, and would be black there. */
+/** A JPEG knows no transparency, and would be black there: it is drawn on white. */
 export function drawWork(
   context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   picture: CanvasImageSource,
@@ -36,8 +40,10 @@ export function drawWork(
 ) {
   const { width, height, shown } = measureWork(size, work)
   const { turn = 0 } = work
-  context.fillStyle = '#fff'
-  context.fillRect(0, 0, width, height)
+  if (typeOf(work) === 'image/jpeg') {
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, width, height)
+  }
   context.imageSmoothingQuality = 'high'
   context.scale(width / shown.width, height / shown.height)
   context.translate(-shown.x, -shown.y)

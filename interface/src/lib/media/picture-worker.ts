@@ -1,4 +1,4 @@
-import { drawWork, measureWork, type PictureWork } from './draw'
+import { drawWork, measureWork, type PictureWork, typeOf } from './draw'
 
 export type Asked = { id: number; source: Blob; work: PictureWork }
 /** Without a picture: this one can't be read here. */
@@ -12,7 +12,7 @@ async function draw({ source, work }: Asked): Promise<Omit<Told, 'id'>> {
     const canvas = new OffscreenCanvas(width, height)
     drawWork(canvas.getContext('2d')!, bitmap, bitmap, work)
     return {
-      picture: await canvas.convertToBlob({ type: 'image/jpeg', quality: work.quality }),
+      picture: await canvas.convertToBlob({ type: typeOf(work), quality: work.quality }),
       width,
       height,
     }

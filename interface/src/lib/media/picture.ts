@@ -1,6 +1,6 @@
 import { request } from '@/lib/net/request'
 import { later } from '@/lib/timers'
-import { drawWork, measureWork, type PictureWork } from './draw'
+import { drawWork, measureWork, type PictureWork, typeOf } from './draw'
 import type { Asked, Told } from './picture-worker'
 
 export type Drawn = { blob: Blob; width: number; height: number }
@@ -71,7 +71,7 @@ async function drawHere(source: Blob, work: PictureWork): Promise<Drawn | null> 
     const canvas = Object.assign(document.createElement('canvas'), measureWork(size, work))
     drawWork(canvas.getContext('2d')!, image, size, work)
     const { width, height } = canvas
-    const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', work.quality))
+    const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, typeOf(work), work.quality))
     return blob && { blob, width, height }
   } finally {
     URL.revokeObjectURL(address)
@@ -81,7 +81,7 @@ async function drawHere(source: Blob, work: PictureWork): Promise<Drawn | null> 
 let line: Promise<unknown> = Promise.resolve()
 
 /**
- * Turns, crops and scales a picture into a JPEG, away from the page's thread. One at a time: a phone's photo takes
+ * Turns, crops and scales a picture, away from the page's thread. One at a time: a phone's photo takes
  * 50 MB once it is unpacked. Fails when the picture can't be read.
  */
 export function drawPicture(source: Blob | string, work: PictureWork): Promise<Drawn> {

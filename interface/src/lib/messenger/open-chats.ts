@@ -1,6 +1,7 @@
 import { later } from '@/lib/timers'
 import { onAccountLeft } from './account-scope'
 import type { ChatEntry } from './cache/chats'
+import { readChatKey } from './ids'
 import type { MessageView } from './records/message'
 import type { FileToSend, PhotoToSend, VideoToSend, VoiceToSend } from './records/outgoing'
 
@@ -50,6 +51,11 @@ export function remember(chatKey: string, { messages, ...rest }: ChatEntry) {
 export function keepFailed(draftId: string, upload: FailedUpload) {
   FAILED_UPLOADS.set(draftId, upload)
   dropOldest(FAILED_UPLOADS, UPLOADS)
+}
+
+/** After an import: what is kept has gaps, and joins on all the same. */
+export function forgetShown(chatId: string) {
+  for (const key of CHAT_CACHE.keys()) if (readChatKey(key).conversationId === chatId) CHAT_CACHE.delete(key)
 }
 
 onAccountLeft(() => {

@@ -1,15 +1,34 @@
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import type { AssetRecord } from '@/lib/stickers/catalogue'
+import type { OrbitId } from './ids'
 
 /** What circles an avatar, with the colours of the sky behind whoever wears it. */
 export type OrbitDecoration = {
-  id: string
+  id: OrbitId
   /** The sky's upper and lower colour. */
   space: readonly [string, string]
   ring: string
   dot: string
   /** How long one turn takes. */
   seconds: number
+  planet: AssetRecord
+  /** The sky itself, drawn tall. */
+  background: AssetRecord
 }
+
+const addresses = import.meta.glob<string>('../../../assets/{orbits,space}/*.webp', {
+  query: '?url&no-inline',
+  import: 'default',
+  eager: true,
+})
+
+const picturesOf = (id: OrbitId) => ({
+  planet: { uri: addresses[`../../../assets/orbits/${id}.webp`]!, width: 256, height: 256 },
+  background: { uri: addresses[`../../../assets/space/${id}.webp`]!, width: 896, height: 1568 },
+})
+
+const withPictures = <T extends { id: OrbitId }>(orbit: T) => ({ ...orbit, ...picturesOf(orbit.id) })
+type Table<T> = readonly Omit<T, 'planet' | 'background'>[]
 
 /** An orbit for those who brought `need` people along, or whom the server granted it. */
 export type RewardOrbit = OrbitDecoration & {
@@ -18,8 +37,7 @@ export type RewardOrbit = OrbitDecoration & {
   grant?: true
 }
 
-/** In the order to choose from, as the next ones. */
-export const ORBITS: readonly OrbitDecoration[] = [
+const OPEN: Table<OrbitDecoration> = [
   { id: 'velmo', space: ['#0B1330', '#1B2A6B'], ring: 'rgba(43,78,255,0.85)', dot: '#2B4EFF', seconds: 7 },
   { id: 'teal', space: ['#04211B', '#0C4E3E'], ring: 'rgba(22,199,154,0.9)', dot: '#16C79A', seconds: 8 },
   { id: 'mint', space: ['#0A2419', '#186B44'], ring: 'rgba(127,227,176,0.9)', dot: '#7FE3B0', seconds: 10 },
@@ -30,7 +48,7 @@ export const ORBITS: readonly OrbitDecoration[] = [
   { id: 'red', space: ['#2A0606', '#6E1414'], ring: 'rgba(232,44,52,0.9)', dot: '#E82C34', seconds: 6 },
 ]
 
-export const REWARD_ORBITS: readonly RewardOrbit[] = [
+const REWARDS: Table<RewardOrbit> = [
   {
     id: 'comet',
     look: 'comet',
@@ -68,6 +86,10 @@ export const REWARD_ORBITS: readonly RewardOrbit[] = [
     seconds: 5,
   },
 ]
+
+/** In the order to choose from, as the next ones. */
+export const ORBITS: readonly OrbitDecoration[] = OPEN.map(withPictures)
+export const REWARD_ORBITS: readonly RewardOrbit[] = REWARDS.map(withPictures)
 
 const orbits = new Map<string, OrbitDecoration | RewardOrbit>(
   [...ORBITS, ...REWARD_ORBITS].map(orbit => [orbit.id, orbit]),

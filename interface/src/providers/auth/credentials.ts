@@ -48,8 +48,9 @@ export async function login(typedId: string, password: string) {
   const clean = cleanedPassword(password)
   if (error && isWrong(error) && clean) error = await passwordSignIn(backendClient, velmoId, clean)
   if (!error) return
-  const { auth } = currentText()
+  const { auth, dbErrors } = currentText()
   if (isWrong(error)) throw new Error(auth.wrongCredentials)
+  if (error.code === 'user_banned') throw new Error(dbErrors.banned)
   throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
 }
 

@@ -26,8 +26,9 @@ export async function callFunction(db: BackendClient, name: string, body: object
 export const coded = (code: string, text: string) => Object.assign(new Error(text), { code })
 
 export function refusalText(refusal: FunctionRefusal | undefined, fallback: string): string {
-  const { auth } = currentText()
+  const { auth, dbErrors } = currentText()
   const texts: Record<string, string> = {
+    user_banned: dbErrors.banned,
     id_taken: auth.serverIdTaken,
     id_invalid: auth.serverIdInvalid,
     id_reserved: auth.serverIdReserved,

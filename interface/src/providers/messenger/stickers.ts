@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Sticker, StickerFile, StickerPack, StickerSoundFile } from '@/lib/messenger/areas/stickers'
-import { rememberStickerSounds } from '@/lib/sticker-sounds/registry'
+import { rememberStickerSounds, stickerSoundOf } from '@/lib/sticker-sounds/registry'
 import { knownCustomSticker, learnStickers, rememberStickers } from '@/lib/stickers/custom'
 import { useMessenger } from './context'
 import { createFollowed, useFollowed } from './followed'
@@ -25,10 +25,13 @@ const change = (packs: Packs, packId: string, step: (pack: StickerPack) => Parti
 /** Tells the page which of them have a sound. */
 export async function loadSounds(api: MessengerApi, stickers: Stickers) {
   const ids = [...new Set(stickers.map(({ id }) => id))]
+  const before = new Map(ids.map(id => [id, stickerSoundOf(id)]))
   const found = await api.stickerSounds(ids).catch(() => null)
   if (!found) return
   const sounds = new Map(found.map(each => [each.id, each]))
-  rememberStickerSounds(ids.map(id => sounds.get(id) ?? { id, sound: null }))
+  // One that changed meanwhile is newer than this answer.
+  const same = ids.filter(id => stickerSoundOf(id) === before.get(id))
+  rememberStickerSounds(same.map(id => sounds.get(id) ?? { id, sound: null }))
 }
 
 function learn(api: MessengerApi, stickers: Stickers) {

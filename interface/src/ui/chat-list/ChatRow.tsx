@@ -18,7 +18,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { RowSkeleton } from '@/ui/kit/Skeleton'
 import { Txt } from '@/ui/kit/Txt'
 import { Searched } from '@/ui/text/Found'
-import { AVATAR } from './metrics'
+import { AVATAR, WORN_AVATAR } from './metrics'
 import { previewOf } from './preview'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
@@ -88,7 +88,7 @@ function Face({ item }: { item: ConversationRow }) {
   const online = useOnline(kind === 'dm' && !peerIsBot ? peerLastSeenAt : null)
   return (
     <span className={css.avatar}>
-      <ChatAvatar chat={item} size={AVATAR} online={online} />
+      <ChatAvatar chat={item} size={AVATAR} decoration={item.decoration} worn={WORN_AVATAR} online={online} />
     </span>
   )
 }

@@ -3,6 +3,8 @@ import { avatarInset } from '@/ui/kit/list-metrics'
 
 /** Side of the avatars in the rows. */
 export const AVATAR = 56
+/** In an orbit. */
+export const WORN_AVATAR = 46
 /** Where the lines between rows begin. */
 export const LINE_INSET = avatarInset(AVATAR)
 

@@ -9,10 +9,10 @@ import { goBack } from '@/router/back'
 import { router } from '@/router/router'
 import { BotBadge } from '@/ui/badges/BotBadge'
 import { VerifiedBadge } from '@/ui/badges/VerifiedBadge'
-import { Avatar } from '@/ui/kit/Avatar'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 import { autoDeleteLabel } from './auto-delete'
 import css from './ChatHeader.module.css'
 import type { ChatBody } from './chat-body'
@@ -110,8 +110,10 @@ function Identity({ body, onOpen }: { body: ChatBody; onOpen: ChatViewProps['onO
       disabled={nobody}
       onPress={open}
     >
-      <Avatar
+      <AvatarDecor
         size={40}
+        worn={34}
+        decoration={conversation?.decoration}
         label={conversation?.initials || '·'}
         color={conversation?.avatarColor ?? 'var(--accent)'}
         url={conversation?.avatarUrl}

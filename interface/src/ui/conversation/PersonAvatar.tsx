@@ -1,6 +1,6 @@
-import { Avatar } from '@/ui/kit/Avatar'
 import { ListAvatar } from '@/ui/kit/ListGroup'
 import { avatarInset } from '@/ui/kit/list-metrics'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 
 const SIZE = 40
 
@@ -9,12 +9,16 @@ export const PERSON_INSET = avatarInset(SIZE)
 
 export const letterOf = (name: string) => [...name][0]?.toUpperCase() ?? '?'
 
-type Props = { person: { displayName: string; avatarColor: string; avatarUrl?: string } }
+type Props = {
+  person: { displayName: string; avatarColor: string; avatarUrl?: string; decoration?: string | null }
+}
 
 export const PersonAvatar = ({ person }: Props) => (
   <ListAvatar size={SIZE}>
-    <Avatar
+    <AvatarDecor
       size={SIZE}
+      worn={32}
+      decoration={person.decoration}
       label={letterOf(person.displayName)}
       color={person.avatarColor}
       url={person.avatarUrl}

@@ -6,6 +6,7 @@ import { conversationLink } from '@/lib/links/invite'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { may } from '@/lib/messenger/rights'
 import { copyLink, shareLink } from '@/lib/share-sheet'
 import { useChatListActions, useListedChat } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
@@ -34,7 +35,7 @@ export function useConversationActions(
   const leaving = useLeaveConversation()
   const { privacy, topics, channels, comments, postQueue, about, common } = text
 
-  const mayInvite = conversation !== null && isClosedChannel(conversation) && conversation.canManage !== false
+  const mayInvite = conversation !== null && isClosedChannel(conversation) && may(conversation, 'invite')
   const { primary, toggleApproval } = usePrimaryInvite(conversation?.id ?? '', mayInvite)
   const link = conversationLink(conversation, primary?.token)
 

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import { useAvatarPhoto } from '@/lib/avatar-trouble'
 // Marks the page where avatars have corners.
 import '@/lib/layout'
@@ -18,10 +18,23 @@ type Props = {
   saved?: boolean
   /** Sets it apart from what it overlaps. */
   ring?: boolean
+  /** Lies over the picture, cut to its shape. */
+  children?: ReactNode
 }
 
 /** The picture of a person or a chat, or what stands for it until it has arrived. */
-export function Avatar({ label, color, url, size = 52, online, group, channel, saved, ring }: Props) {
+export function Avatar({
+  label,
+  color,
+  url,
+  size = 52,
+  online,
+  group,
+  channel,
+  saved,
+  ring,
+  children,
+}: Props) {
   const { photo, pending, onLoad, onError } = useAvatarPhoto(url)
   const icon = saved ? 'bookmark' : channel ? 'megaphone' : group ? 'people' : null
   const measures = {
@@ -38,6 +51,7 @@ export function Avatar({ label, color, url, size = 52, online, group, channel, s
           </span>
         )}
         {photo && <Picture className={styles.photo} src={photo} onLoad={onLoad} onError={onError} />}
+        {children}
       </span>
       {online && <span className={styles.dot} />}
     </span>

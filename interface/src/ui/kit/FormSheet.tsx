@@ -109,6 +109,8 @@ type FormProps = {
   onSave: () => unknown
   /** How a failure is told; its own text, unless given. */
   failure?: Words
+  /** On the button of a card while it saves. */
+  progress?: string
   /** Under the button of a card. */
   below?: ReactNode
   children: ReactNode
@@ -156,6 +158,7 @@ export function SheetForm(props: FormProps) {
             tone={danger ? 'danger' : 'brand'}
             disabled={!canSave}
             loading={busy}
+            progress={props.progress}
             onPress={save}
           />
           {props.below}

@@ -7,7 +7,7 @@ import { useInStop } from './stop-context'
 
 export type PressableProps = Omit<
   HTMLAttributes<HTMLElement>,
-  'role' | 'onClick' | 'onContextMenu' | 'tabIndex' | 'aria-label' | 'aria-disabled'
+  'role' | 'onClick' | 'onContextMenu' | 'tabIndex' | 'aria-label'
 > & {
   onPress?: (event: MouseEvent<HTMLElement>) => void
   onLongPress?: () => void
@@ -114,7 +114,7 @@ export function Pressable({
       tabIndex={area ? undefined : reachable && !inStop ? 0 : -1}
       data-item={reachable && inStop ? '' : undefined}
       aria-label={accessibilityLabel}
-      aria-disabled={disabled || undefined}
+      aria-disabled={disabled || rest['aria-disabled'] || undefined}
       onClick={press}
       onKeyDown={area ? onKeyDown : key}
       onPointerDown={touch}

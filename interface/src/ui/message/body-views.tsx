@@ -1,18 +1,15 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { UiDictionary } from '@/i18n/dictionary'
 import { useI18n } from '@/i18n/i18n'
 import { gameTitle } from '@/lib/games/title'
 import { parseGameLink } from '@/lib/links/game-link'
-import { isCustomSticker } from '@/lib/stickers/custom'
-import { useLook } from '@/theme/appearance'
 import measures from '@/ui/chat/metrics.module.css'
-import { Pressable } from '@/ui/kit/Pressable'
 import { RichText } from '@/ui/text/RichText'
 import type { BodyKind } from './bubble-kind'
 import css from './Header.module.css'
 import { type BodyProps, kinds } from './kinds'
 import { LaterTile } from './LaterTile'
-import { StickerBubble } from './StickerBubble'
+import { StickerBody } from './StickerBody'
 
 type View = (props: BodyProps & { text: UiDictionary }) => ReactNode
 
@@ -27,26 +24,9 @@ const Words: View = ({ words, room, filled, searchHighlight, onLink, onTag, onMe
   />
 )
 
-/** The first press moves one that somebody made, where these stand still; the next one opens its pack. */
-function Sticker({ message, onOpenStickerPack }: BodyProps) {
-  const { chat } = useI18n().text
-  const autoplay = useLook('gifAutoplay')
-  const [started, start] = useState(false)
-  const frozen = !autoplay && !started && isCustomSticker(message.body)
-  return (
-    <Pressable
-      accessibilityLabel={onOpenStickerPack && chat.stickers}
-      disabled={!onOpenStickerPack && !frozen}
-      onPress={frozen ? () => start(true) : onOpenStickerPack}
-    >
-      <StickerBubble id={message.body} emoji={message.stickerEmoji} play={autoplay || started} />
-    </Pressable>
-  )
-}
-
 /** What shows a kind of body without a view of its feature. */
 const views: Record<BodyKind, View> = {
-  sticker: ({ text: _, ...props }) => <Sticker {...props} />,
+  sticker: ({ text: _, ...props }) => <StickerBody {...props} />,
   location: Words,
   poll: Words,
   game: ({ message, text }) => (

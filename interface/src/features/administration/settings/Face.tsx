@@ -6,28 +6,26 @@ import { useAvatarGallery } from '@/providers/messenger/avatar-gallery'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
-import { AvatarVideo } from '@/ui/kit/AvatarVideo'
 import { ListAvatar, ListFooter, ListGroup, ListHeader } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import css from './settings.module.css'
 
 const SIZE = 40
 
 type Props = {
   conversation: ConversationView
+  orbit: string | null
   actions: ConversationActions
   reload: () => Promise<unknown>
 }
 
 /** Its picture and those before it. */
-export function Face({ conversation, actions, reload }: Props) {
+export function Face({ conversation, orbit, actions, reload }: Props) {
   const { avatars, members } = useI18n().text
   const { refresh } = useChatListActions()
   const { id, avatarUrl } = conversation
   const gallery = useAvatarGallery({ conversation: id }, avatarUrl)
   const [at, show] = useState<number | null>(null)
   const [first] = gallery.items
-  const video = first?.main && first.videoUrl
   const changing = actions.busy === 'avatar'
   const add = async () => {
     await actions.on?.changeAvatar()
@@ -44,10 +42,13 @@ export function Face({ conversation, actions, reload }: Props) {
         <ListRow
           left={
             <ListAvatar size={SIZE}>
-              <span className={css.face}>
-                <ChatAvatar chat={conversation} size={SIZE} />
-                {video && <AvatarVideo uri={video} />}
-              </span>
+              <ChatAvatar
+                chat={conversation}
+                size={SIZE}
+                worn={32}
+                decoration={orbit}
+                video={first?.main ? first.videoUrl : null}
+              />
             </ListAvatar>
           }
           title={members.avatar}

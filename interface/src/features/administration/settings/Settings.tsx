@@ -1,9 +1,10 @@
 import { useI18n } from '@/i18n/i18n'
-import { choose } from '@/lib/dialogs'
 import { CHANNEL_LANGUAGES, channelLanguageNames } from '@/lib/media-kinds/channel-languages'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
 import { router } from '@/router/router'
+import { chooseLanguage } from '@/ui/conversation/choose-language'
+import { JoinByRequest } from '@/ui/conversation/JoinByRequest'
 import { type ConversationActions, useConversationActions } from '@/ui/conversation/useConversationActions'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -16,8 +17,10 @@ import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { BrowseSection } from './BrowseSection'
 import { Face } from './Face'
 import { MirrorSection } from './MirrorSection'
+import { Orbits } from './Orbits'
 import { SwitchRow } from './SwitchRow'
 import css from './settings.module.css'
+import { useOrbit } from './useOrbit'
 import { type Learn, useWords } from './useWords'
 import { Ways } from './Ways'
 
@@ -32,6 +35,7 @@ export function Settings({ conversation, reload, learn }: Props) {
   const actions = useConversationActions(conversation, reload)
   const words = useWords(conversation, reload, learn)
   useUnsaved(words.changed)
+  const orbit = useOrbit(conversation, reload, learn)
   const isChannel = conversation.kind === 'channel'
   const info = may(conversation, 'info')
   // Who loses the right while typing may still copy it out.
@@ -56,12 +60,13 @@ export function Settings({ conversation, reload, learn }: Props) {
         )
       }
     >
-      {info && <Face {...section} reload={reload} />}
+      {info && <Face {...section} orbit={orbit.orbit} reload={reload} />}
+      {info && conversation.decoration !== undefined && <Orbits isChannel={isChannel} {...orbit} />}
       {writes && <Words isChannel={isChannel} {...words} />}
       {info && !isChannel && <GroupType {...section} />}
       <Ways {...section} />
-      {actions.primary && may(conversation, 'invite') && (
-        <Approval {...actions} needed={actions.primary.needsApproval} />
+      {actions.primary && (
+        <JoinByRequest on={actions.primary.needsApproval} onChange={() => void actions.toggleApproval()} />
       )}
       {info && <Rules {...section} />}
       {info && isChannel && conversation.isPublic === true && <PublicChannel {...section} />}
@@ -129,26 +134,6 @@ function GroupType({ conversation, actions: { on, busy } }: SectionProps) {
   )
 }
 
-type ApprovalProps = Pick<ConversationActions, 'toggleApproval' | 'busy'> & { needed: boolean }
-
-/** Whether those who come by the permanent link have to be let in. */
-function Approval({ needed, toggleApproval, busy }: ApprovalProps) {
-  const { joinLinks } = useI18n().text
-  return (
-    <ListGroup footer={joinLinks.approveCopy}>
-      <SwitchRow
-        busy={busy}
-        mark="approval"
-        icon="person-add"
-        tint={TILE_COLOR.orange}
-        title={joinLinks.approve}
-        on={needed}
-        onFlip={toggleApproval}
-      />
-    </ListGroup>
-  )
-}
-
 /** What goes on in it, as switches. */
 function Rules({ conversation, actions: { on, busy } }: SectionProps) {
   const { about, comments, postQueue, topics } = useI18n().text
@@ -210,19 +195,10 @@ function Rules({ conversation, actions: { on, busy } }: SectionProps) {
 
 /** How others come across it. */
 function PublicChannel({ conversation, actions: { on, busy } }: SectionProps) {
-  const { about, badges, channels, common } = useI18n().text
+  const { text } = useI18n()
+  const { about, badges, channels } = text
   const { id, language, inFeed, description, avatarUrl } = conversation
   const known = CHANNEL_LANGUAGES.find(code => code === language)
-  const chooseLanguage = () =>
-    choose(
-      channels.languageLabel,
-      '',
-      CHANNEL_LANGUAGES.map(code => ({
-        label: channelLanguageNames[code],
-        onPress: () => void on?.setLanguage(code),
-      })),
-      common.cancel,
-    )
   return (
     <>
       {language !== undefined && (
@@ -233,7 +209,7 @@ function PublicChannel({ conversation, actions: { on, busy } }: SectionProps) {
             title={channels.languageLabel}
             value={known && channelLanguageNames[known]}
             loading={busy === 'language'}
-            onPress={chooseLanguage}
+            onPress={() => chooseLanguage(text, code => void on?.setLanguage(code))}
           />
         </ListGroup>
       )}

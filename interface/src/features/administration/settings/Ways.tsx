@@ -5,7 +5,7 @@ import { may } from '@/lib/messenger/rights'
 import { router } from '@/router/router'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
 import { useInvites } from '@/ui/conversation/useInvites'
-import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
+import { useRequestsRow } from '@/ui/conversation/useRequestsRow'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -14,15 +14,13 @@ type Props = { conversation: ConversationView; actions: ConversationActions }
 
 /** To the screens where the rest is done. */
 export function Ways({ conversation, actions }: Props) {
-  const { text, fill } = useI18n()
-  const { about, channelType, handle: address, members, joinLinks, requests } = text
+  const { about, channelType, handle: address, members, joinLinks } = useI18n().text
   const { id, kind, handle, adminsCount } = conversation
   const info = may(conversation, 'info')
   const isClosed = isClosedChannel(conversation)
   const invites = may(conversation, 'invite')
   const links = useInvites(id, invites).value?.filter(({ revokedAt }) => !revokedAt).length
-  const admits = may(conversation, 'members')
-  const waiting = useJoinRequestsCount(id, admits)
+  const requests = useRequestsRow(conversation, actions.primary?.needsApproval)
   const title = handle ? `@${handle}` : address.set
   return (
     <ListGroup>
@@ -54,16 +52,7 @@ export function Ways({ conversation, actions }: Props) {
           onPress={() => router.push({ pathname: '/invites/[id]', params: { id } })}
         />
       )}
-      {admits && (waiting > 0 || actions.primary?.needsApproval) && (
-        <ListRow
-          icon="person-add"
-          tint={TILE_COLOR.orange}
-          title={about.requests}
-          value={waiting}
-          alert={waiting ? fill(requests.count, { count: waiting }) : undefined}
-          onPress={() => router.push({ pathname: '/requests/[id]', params: { id } })}
-        />
-      )}
+      {requests}
       <ListRow
         icon="shield-checkmark"
         tint={TILE_COLOR.green}
@@ -71,7 +60,7 @@ export function Ways({ conversation, actions }: Props) {
         value={adminsCount}
         onPress={() => router.push({ pathname: '/members/[id]', params: { id, filter: 'admins' } })}
       />
-      {admits && (
+      {may(conversation, 'members') && (
         <ListRow
           icon="hand-left"
           tint={TILE_COLOR.red}

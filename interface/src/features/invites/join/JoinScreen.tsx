@@ -12,7 +12,6 @@ import { router } from '@/router/router'
 import { colorForId } from '@/theme/tokens'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
-import { Avatar } from '@/ui/kit/Avatar'
 import { AdultBadge } from '@/ui/kit/Badge'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -23,6 +22,7 @@ import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 import css from './join.module.css'
 
 const previews = createFollowed<InvitePreview>({ ask: (api, token) => api.peekInvite(token) })
@@ -34,7 +34,7 @@ export function JoinScreen({ token }: { token: string }) {
   const api = useMessenger()
   const { joinLinks } = useI18n().text
   const good = TOKEN_RULE.test(token)
-  const { value, error, loading, reload, learn } = useFollowed(previews, token, good && !api.placeholder)
+  const { value, error, loading, reload, change } = useFollowed(previews, token, good && !api.placeholder)
   // Refused at the door, whatever was known of the link.
   const [dead, die] = useState('')
 
@@ -46,14 +46,7 @@ export function JoinScreen({ token }: { token: string }) {
   )
 
   if (value && dead !== token)
-    return (
-      <Preview
-        preview={value}
-        token={token}
-        learn={change => learn(now => ({ ...now, ...change }))}
-        onDead={() => die(token)}
-      />
-    )
+    return <Preview preview={value} token={token} change={change} onDead={() => die(token)} />
   return (
     <Screen title={joinLinks.inviteLink}>
       {isNetworkError(error) ? (
@@ -76,12 +69,12 @@ function DeadLink() {
 type Props = {
   preview: InvitePreview
   token: string
-  learn: (change: Partial<InvitePreview>) => void
+  change: ReturnType<typeof useFollowed<InvitePreview>>['change']
   /** The link lets nobody in any more. */
   onDead: () => void
 }
 
-function Preview({ preview, token, learn, onDead }: Props) {
+function Preview({ preview, token, change, onDead }: Props) {
   const api = useMessenger()
   const { joinLinks, join, channels } = useI18n().text
   const { attempt, busy } = useAttempt()
@@ -90,10 +83,12 @@ function Preview({ preview, token, learn, onDead }: Props) {
   const isGroup = kind === 'group'
 
   async function enter() {
-    const { outcome, conversationId } = await api.joinByInvite(token)
-    if (outcome !== 'requested') return open(conversationId)
-    haptics.tap()
-    learn({ requested: true })
+    const { outcome, conversationId } = await change({
+      request: () => api.joinByInvite(token),
+      accept: (now, { outcome }) => ({ ...now, requested: outcome === 'requested' }),
+    })
+    if (outcome === 'requested') haptics.tap()
+    else open(conversationId)
   }
   async function tryToEnter() {
     await enter().catch(error => {
@@ -107,9 +102,9 @@ function Preview({ preview, token, learn, onDead }: Props) {
     void attempt(tryToEnter, { title, mark: 'join' })
   }
   async function cancel() {
-    await api.cancelJoinRequest(conversationId)
+    const request = () => api.cancelJoinRequest(conversationId)
+    await change({ request, accept: now => ({ ...now, requested: false }) })
     haptics.tap()
-    learn({ requested: false })
   }
 
   const way = needsApproval ? join.request : isGroup ? channels.join : channels.subscribe
@@ -177,8 +172,9 @@ function Hero({ preview }: { preview: InvitePreview }) {
   const count = (isGroup ? members : subscribers)(preview.subscribers)
   return (
     <div className={css.hero}>
-      <Avatar
+      <AvatarDecor
         size={112}
+        decoration={isGroup ? 'teal' : 'velmo'}
         label={letterOf(title)}
         color={colorForId(conversationId)}
         url={avatarUrl}

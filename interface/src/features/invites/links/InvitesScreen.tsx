@@ -47,8 +47,8 @@ function Links({ id }: { id: string }) {
   const [scanned, scan] = useState<string>()
   const actionsOn = useLinkActions(id, reload, scan)
 
-  const open1 = links?.filter(({ revokedAt }) => !revokedAt) ?? []
-  const primary = open1.find(link => link.primary)
+  const working = links?.filter(({ revokedAt }) => !revokedAt) ?? []
+  const primary = working.find(link => link.primary)
   const revoked = links?.filter(({ revokedAt }) => revokedAt) ?? []
   return (
     <Screen narrow title={joinLinks.title}>
@@ -69,7 +69,7 @@ function Links({ id }: { id: string }) {
               chevron={false}
               onPress={() => edit(id, 'new')}
             />
-            {open1
+            {working
               .filter(link => !link.primary)
               .map(link => (
                 <LinkRow

@@ -8,11 +8,11 @@ import type { Invite, InviteSettings } from '@/lib/messenger/areas/invites'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
-import { useInvites } from '@/ui/conversation/useInvites'
+import { JoinByRequest } from '@/ui/conversation/JoinByRequest'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
@@ -42,20 +42,27 @@ export const LinkEditor = (props: Props) =>
 
 /** Waits for the link as it is now, and leaves where there is none: its form would make another one. */
 function Known(props: Props) {
+  const api = useMessenger()
   const { common } = useI18n().text
   const { conversationId: id, edit } = props
-  const { value, fresh, error } = useInvites(id)
-  // What others change while one edits stays out of the form.
   const [link, setLink] = useState<Invite | null>(null)
-  const found = fresh && value?.find(each => each.id === edit && !each.revokedAt)
-  if (!link && found) setLink(found)
 
-  const trouble = link || found ? null : (error ?? (fresh ? 'invite_invalid' : null))
   useEffect(() => {
-    if (trouble === null) return
-    notice(common.error, errorText(trouble, common.retry))
-    goBack({ pathname: '/invites/[id]', params: { id } })
-  }, [trouble, common, id])
+    let here = true
+    async function load() {
+      const found = (await api.listInvites(id)).find(each => each.id === edit && !each.revokedAt)
+      if (!found) throw new Error('invite_invalid')
+      if (here) setLink(found)
+    }
+    load().catch(error => {
+      if (!here) return
+      goBack({ pathname: '/invites/[id]', params: { id } })
+      notice(common.error, errorText(error, common.retry))
+    })
+    return () => {
+      here = false
+    }
+  }, [api, id, edit, common])
 
   if (link) return <Form {...props} link={link} />
   return (
@@ -128,15 +135,7 @@ function Form({ conversationId, title, link }: Props & { link: Invite | null }) 
           />
         </ListGroup>
       )}
-      <ListGroup footer={joinLinks.approveCopy}>
-        <ListRow
-          icon="person-add"
-          tint={TILE_COLOR.orange}
-          title={joinLinks.approve}
-          titleLines={2}
-          toggle={{ value: asks, onChange: setAsks }}
-        />
-      </ListGroup>
+      <JoinByRequest on={asks} onChange={setAsks} />
       {!isPrimary && (
         <ListGroup header={joinLinks.expires} inset={ROW_PAD}>
           {before.term === 'keep' && (

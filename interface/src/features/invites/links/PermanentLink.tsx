@@ -4,6 +4,7 @@ import { askConfirm } from '@/lib/dialogs'
 import { shortLink } from '@/lib/links/invite'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { router } from '@/router/router'
+import { JoinByRequest } from '@/ui/conversation/JoinByRequest'
 import { usePrimaryInvite } from '@/ui/conversation/useInvites'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -46,15 +47,7 @@ export function PermanentLink({ conversation: { id, title } }: { conversation: C
           onPress={() => scan(url)}
         />
       </ListGroup>
-      <ListGroup footer={joinLinks.approveCopy}>
-        <ListRow
-          icon="person-add"
-          tint={TILE_COLOR.orange}
-          title={joinLinks.approve}
-          titleLines={2}
-          toggle={{ value: needsApproval, onChange: () => void toggleApproval() }}
-        />
-      </ListGroup>
+      <JoinByRequest on={needsApproval} onChange={() => void toggleApproval()} />
       <ListGroup>
         <ListRow
           icon="link"

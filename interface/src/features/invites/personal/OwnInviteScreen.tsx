@@ -1,9 +1,8 @@
-import type { CSSProperties } from 'react'
 import { SpaceBackdrop } from '@/features/people/entry'
 import { useI18n } from '@/i18n/i18n'
 import { useAvatarPhoto } from '@/lib/avatar-trouble'
 import { inviteLink, shortLink } from '@/lib/links/invite'
-import { findOrbit, ORBITS } from '@/lib/orbits/orbits'
+import { findOrbit, ORBITS, type OrbitDecoration } from '@/lib/orbits/orbits'
 import { copyLink } from '@/lib/share-sheet'
 import { useAuth } from '@/providers/auth/auth'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -18,6 +17,7 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { QrCode } from '@/ui/kit/QrCode'
 import { Screen } from '@/ui/kit/Screen'
 import { Txt } from '@/ui/kit/Txt'
+import { Orbit } from '@/ui/orbits/Orbit'
 import css from './personal.module.css'
 
 const counts = createFollowed<number>({ ask: api => api.inviteCount() })
@@ -79,12 +79,12 @@ export function OwnInviteScreen() {
   )
 }
 
-type CodeProps = { link: string; orbit: { ring: string; dot: string }; url?: string }
+type CodeProps = { link: string; orbit: OrbitDecoration; url?: string }
 
 function Code({ link, orbit, url }: CodeProps) {
   const { photo, pending, onLoad, onError } = useAvatarPhoto(url)
   return (
-    <div className={css.orbit} style={{ '--ring': orbit.ring, '--dot': orbit.dot } as CSSProperties}>
+    <Orbit orbit={orbit} size={320} planet={30}>
       {link && (
         <QrCode text={link} size={168}>
           <span className={css.logo} style={{ width: LOGO, height: LOGO }}>
@@ -93,6 +93,6 @@ function Code({ link, orbit, url }: CodeProps) {
           </span>
         </QrCode>
       )}
-    </div>
+    </Orbit>
   )
 }

@@ -6,7 +6,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
-import { router, useStillHere } from '@/router/router'
+import { router } from '@/router/router'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -69,11 +69,6 @@ function Found({ person }: { person: Person }) {
   const [shown = person] = withPeopleNames([person], useContactNames())
   const { attempt, busy } = useAttempt()
   const open = useOpenConversation()
-  const stillHere = useStillHere()
-  async function write() {
-    const id = await api.openDm(person.id)
-    if (stillHere()) open(id)
-  }
   return (
     <div className={css.hero}>
       <Avatar
@@ -91,7 +86,7 @@ function Found({ person }: { person: Person }) {
           icon="chatbubble"
           label={chat.placeholder}
           loading={busy !== null}
-          onPress={() => void attempt(write, { mark: 'write' })}
+          onPress={() => void attempt(async () => open(await api.openDm(person.id)), { mark: 'write' })}
         />
       </div>
     </div>

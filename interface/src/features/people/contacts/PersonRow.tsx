@@ -6,11 +6,11 @@ import type { Person } from '@/lib/messenger/records/person'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { useByClock } from '@/lib/today'
 import { useOnline } from '@/ui/chat/useOnline'
-import { Avatar } from '@/ui/kit/Avatar'
 import { IconButton } from '@/ui/kit/IconButton'
 import { ListAvatar } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { Spinner } from '@/ui/kit/Spinner'
+import { AvatarDecor } from '@/ui/orbits/AvatarDecor'
 import css from './people.module.css'
 
 export const AVATAR = 50
@@ -39,8 +39,10 @@ export const PersonRow = memo(
       <ListRow
         left={
           <ListAvatar size={AVATAR}>
-            <Avatar
+            <AvatarDecor
               size={AVATAR}
+              worn={42}
+              decoration={person.decoration}
               label={initialsOf(name)}
               color={person.avatarColor}
               url={person.avatarUrl}

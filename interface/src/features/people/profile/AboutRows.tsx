@@ -4,11 +4,10 @@ import { shortLink } from '@/lib/links/invite'
 import { describeLink } from '@/lib/links/links'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { may } from '@/lib/messenger/rights'
 import { openProfileLink } from '@/router/open-link'
 import { router } from '@/router/router'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
-import { useJoinRequestsCount } from '@/ui/conversation/useJoinRequestsCount'
+import { useRequestsRow } from '@/ui/conversation/useRequestsRow'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -77,13 +76,11 @@ function Description({ conversation, actions, space }: Props) {
 
 /** Who is in it and who runs it. */
 function People({ conversation, actions, space }: Props) {
-  const { about, members, requests } = useI18n().text
-  const { fill } = useI18n()
+  const { about, members } = useI18n().text
   const { id, kind, adminsCount, membersCount } = conversation
   const isChannel = kind === 'channel'
   const manages = conversation.canManage !== false
-  const waiting = useJoinRequestsCount(id, manages)
-  const asksToJoin = may(conversation, 'members') && (waiting > 0 || actions.primary?.needsApproval)
+  const requests = useRequestsRow(conversation, actions.primary?.needsApproval)
   return (
     <ListGroup tone={space ? 'space' : 'default'}>
       {manages && (
@@ -102,16 +99,7 @@ function People({ conversation, actions, space }: Props) {
         value={membersCount}
         onPress={() => router.push({ pathname: '/members/[id]', params: { id } })}
       />
-      {asksToJoin && (
-        <ListRow
-          icon="person-add"
-          tint={TILE_COLOR.orange}
-          title={about.requests}
-          value={waiting}
-          alert={waiting ? fill(requests.count, { count: waiting }) : undefined}
-          onPress={() => router.push({ pathname: '/requests/[id]', params: { id } })}
-        />
-      )}
+      {requests}
       {isChannel && manages && (
         <ListRow
           icon="stats-chart"

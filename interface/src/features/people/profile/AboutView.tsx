@@ -64,7 +64,8 @@ function About({ conversation, reload }: AboutProps) {
   const { id, kind, title, membersCount, adult } = conversation
   const actions = useConversationActions(conversation, reload)
   const badge = useBadgeOf(kind === 'channel' ? id : null)
-  const space = orbitForConversation(conversation) !== null
+  const orbit = orbitForConversation(conversation)
+  const space = orbit !== null
   const count = kind === 'channel' ? format.subscribers : format.members
   return (
     <>
@@ -77,6 +78,7 @@ function About({ conversation, reload }: AboutProps) {
             label={conversation.initials}
             color={conversation.avatarColor}
             url={conversation.avatarUrl}
+            decoration={orbit}
             group={kind === 'group'}
             channel={kind === 'channel'}
             editTarget={may(conversation, 'info') ? id : undefined}

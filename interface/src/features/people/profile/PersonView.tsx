@@ -79,6 +79,7 @@ function Profile({ person, from, onClose }: ProfileProps) {
             label={[...name][0]?.toUpperCase() ?? '?'}
             color={person.avatarColor}
             url={person.avatarUrl}
+            decoration={person.decoration}
           />
         }
         name={name}

@@ -1,5 +1,5 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react'
-import { fromCentre, useWheelZoom } from './use-wheel-zoom'
+import { fromCentre, useWheelZoom } from '@/ui/kit/use-wheel-zoom'
 import {
   afterDoubleTap,
   afterRelease,

@@ -86,7 +86,7 @@ export interface MessagesApi {
   listMessages: (conversationId: string, query?: HistoryQuery) => Promise<MessageView[]>
   /**
    * `onPeerRead` gets the time up to which somebody else has read. `onResync`: something may have been missed, read
-   * again. `onJoined`: from now on changes arrive.
+   * again; "imported": between and before the known messages stand new ones. `onJoined`: from now on changes arrive.
    */
   watchMessages: (
     conversationId: string,
@@ -94,7 +94,7 @@ export interface MessagesApi {
     onUpdate?: (patch: MessagePatch) => void,
     onReaction?: (event: ReactionEvent) => void,
     onPeerRead?: (readAt: string) => void,
-    onResync?: () => void,
+    onResync?: (why?: 'imported') => void,
     onJoined?: () => void,
   ) => () => void
   toggleReaction: (messageId: string, emoji: string, on: boolean, stickerId?: string | null) => Promise<void>

@@ -17,7 +17,7 @@ type ChatListener = {
   onUpdate?: (patch: MessagePatch) => void
   onReaction?: (event: ReactionEvent) => void
   onPeerRead?: (readAt: string) => void
-  onResync?: () => void
+  onResync?: (why?: 'imported') => void
 }
 
 /** These answer at once, also without a connection. */
@@ -39,7 +39,7 @@ type NewMessage = Partial<Omit<StoredMessage, 'chatId' | 'body' | 'senderId'>>
  * each request and each change on the way. The account's own API over it counts as online.
  */
 export function createScriptedServer() {
-  const pages: { person: string; hear(change: Change): void; resync(): void }[] = []
+  const pages: { person: string; hear(change: Change): void; resync(why?: 'imported'): void }[] = []
   const world = createWorld(change => {
     for (const page of pages) page.hear(change)
   })
@@ -93,8 +93,8 @@ export function createScriptedServer() {
           if (change.kind !== 'reaction') hearList(change, message)
         })
       },
-      resync() {
-        for (const { onResync } of [...chats]) onResync?.()
+      resync(why) {
+        for (const { onResync } of [...chats]) onResync?.(why)
         for (const listener of [...lists]) listener()
       },
     })
@@ -170,8 +170,9 @@ export function createScriptedServer() {
         .map(message => world.viewOf(message, person)),
 
     /** The live channel is back after a break: whatever came meanwhile has been missed. */
-    resync(person?: string) {
-      for (const page of pages) if (!person || page.person === person) link.tell(page.person, page.resync)
+    resync(person?: string, why?: 'imported') {
+      for (const page of pages)
+        if (!person || page.person === person) link.tell(page.person, () => page.resync(why))
     },
   }
 }

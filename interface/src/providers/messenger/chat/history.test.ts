@@ -141,6 +141,48 @@ describe('history', () => {
     expect(now.page.open('c').now().messages).toEqual([])
   })
 
+  it.each([
+    ['from its beginning', 100, 450, 360],
+    ['as far as it can be read at once', 300, 3000, 560],
+  ])('begins anew after an import, %s, also within a minute of the last time', async (_, own, old, shown) => {
+    const start = Date.now() - 1e9
+    const write = (body: string, at: number) =>
+      now.server.write('c', 'bob', body, { createdAt: new Date(start + at).toISOString() })
+    for (let n = 0; n < own; n++) write(`b${n}`, n * 1000)
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.resync()
+    await pass(10)
+    while (chat.now().hasOlder) await chat.loadOlder()
+    expect(chat.now().messages).toHaveLength(own)
+    now.server.link.arrivalsOf = () => []
+    // Half of them stand between those that are shown.
+    for (let n = 0; n < old; n++) write(`old ${n}`, n % 2 ? 1 + n * 90 : n - 1e6)
+    now.server.link.arrivalsOf = () => [0]
+    now.server.resync('ann', 'imported')
+    await pass(100)
+    expect([missing(chat), chat.now().messages.length, chat.now().hasOlder]).toEqual([0, shown, true])
+    while (chat.now().hasOlder) await chat.loadOlder()
+    expect(chat.now().messages).toHaveLength(own + old)
+  })
+
+  it('takes in an imported message later than all others without a sound', async () => {
+    await write(1)
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    const imported = { source: 'telegram', author: 'Bob', byMe: false } as const
+    now.server.write('c', 'bob', 'Elsewhere', { imported })
+    now.server.link.arrivalsOf = () => [0]
+    now.server.resync()
+    await pass(10)
+    expect(texts(chat)).toEqual(['b0', 'Elsewhere'])
+    expect(sounds.playReceived).not.toHaveBeenCalled()
+    now.server.write('c', 'bob', 'Here')
+    await pass(10)
+    expect(sounds.playReceived).toHaveBeenCalledTimes(1)
+  })
+
   it('drops a message when its time has come', async () => {
     const expiresAt = new Date(Date.now() + 5000).toISOString()
     now.server.write('c', 'bob', 'Secret', { expiresAt })

@@ -16,11 +16,13 @@ import { arriveBelow } from './stretch'
 
 const ECHO_MS = 5000
 
+type Follow = { catchUp: CatchUp; hear: HearChanges; resync: () => void; readAnew: () => void }
+
 /** Takes in what changes in the chat by itself, for as long as one load of its history lasts. */
 export function listen(
   room: Room,
   reads: ReadMarks,
-  { catchUp, hear, resync }: { catchUp: CatchUp; hear: HearChanges; resync: () => void },
+  { catchUp, hear, resync, readAnew }: Follow,
 ): () => void {
   const { chatId, topic } = room
   const { api, me } = room.around
@@ -83,9 +85,10 @@ export function listen(
         )
       }),
       mine(readAt => room.change(shown => markReadUpTo(shown, readAt))),
-      mine(() => {
-        chatDiag('rt:resync', chatId)
-        resync()
+      mine(why => {
+        chatDiag('rt:resync', chatId, { why })
+        if (why === 'imported') readAnew()
+        else resync()
       }),
       mine(() => {
         chatDiag('rt:joined', chatId)

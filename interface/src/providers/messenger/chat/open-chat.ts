@@ -6,6 +6,7 @@ import { createHistory } from './history'
 import { listen } from './live'
 import { followMissingMedia } from './missing-media'
 import { createOutbox } from './outbox'
+import { readAnew } from './read-anew'
 import { createReadMarks } from './read-marks'
 import { createRetries } from './retries'
 import { createReturns } from './returns'
@@ -22,7 +23,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const { hear, ...changes } = createChanges(room)
   const catchUp = createCatchUp(room, reads, hear)
   const history = createHistory(room, reads, catchUp, () =>
-    listen(room, reads, { catchUp, hear, resync: returns.resync }),
+    listen(room, reads, { catchUp, hear, resync: returns.resync, readAnew: () => void readAnew(room) }),
   )
   const returns = createReturns(catchUp, history.reload)
 

@@ -1,7 +1,6 @@
 import type { Areas, MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { Profile } from '@/lib/messenger/records/person'
-import { chatImport } from './chatImport'
 import { conversations } from './conversations'
 import { onOthers } from './core/saved-state'
 import { createServices, type DemoServices } from './core/services'
@@ -49,7 +48,7 @@ const areas = (): { [Name in keyof Areas]: (services: DemoServices) => Partial<A
   folders,
   polls: lateArea('polls', async () => (await import('./polls')).polls),
   privacy: lateArea('privacy', async () => (await import('./privacy')).privacy),
-  chatImport,
+  chatImport: lateArea('chatImport', async () => (await import('./chatImport')).chatImport),
   bots: lateArea('bots', async () => (await import('./bots')).bots),
 })
 

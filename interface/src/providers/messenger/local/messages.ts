@@ -9,6 +9,7 @@ import {
 import { uniqueNow } from '@/lib/messenger/clock'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import { hasWords, searchForm } from '@/lib/text/search-form'
+import { createImportEar } from '@/providers/messenger/after-import'
 import { colorForId } from '@/theme/tokens'
 import { DEMO_BOT } from './core/demo-bot'
 import { reviveMedia } from './core/kept-media'
@@ -107,8 +108,13 @@ export function messages(services: DemoServices) {
       await reviveMedia(page)
       return page.map(viewOf)
     },
-    watchMessages(conversationId, onInsert, onUpdate, onReaction) {
+    watchMessages(conversationId, onInsert, onUpdate, onReaction, _onPeerRead, onResync) {
+      const ear = createImportEar(() => onResync?.('imported'))
       const stops = [
+        ear.stop,
+        services.imported.on(id => {
+          if (id === conversationId) ear.hear()
+        }),
         services.messageAdded.on(message => {
           if (isIn(conversationId, message.id)) onInsert(message)
         }),

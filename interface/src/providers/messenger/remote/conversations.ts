@@ -1,4 +1,5 @@
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
+import { forgetShown } from '@/lib/messenger/open-chats'
 import { deviceMark } from '@/lib/push/device-mark'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
@@ -16,6 +17,7 @@ const settings = `${own}, avatar_path, comments_off, is_public, adult, in_feed`
 const everybody = members(', rights', ', avatar_path, decoration')
 
 const rungs: Rung[] = [
+  `${settings}, description, ${members(', rights', ', avatar_path, decoration, is_bot')}`,
   `${settings}, description, ${everybody}`,
   `${settings}, ${everybody}`,
   `${own}, avatar_path, ${members('', ', avatar_path')}`,
@@ -75,8 +77,10 @@ export function conversations({ db, me }: Remote) {
     },
     listConversations: async () => (await call('list_conversations')).map((row: Row) => listRowOf(db, row)),
     watchConversations(listener) {
-      const tell = (heard: Change) =>
+      const tell = (heard: Change) => {
+        if (heard.row.imported_from && heard.event === 'INSERT') forgetShown(heard.row.conversation_id)
         listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, knownAuthorName))
+      }
       const wishes = ['messages', 'conversation_members'].flatMap(table =>
         events.map(
           (event): RowWish => ({

@@ -1,11 +1,11 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { findOrbit, type OrbitDecoration, type RewardOrbit } from '@/lib/orbits/orbits'
 import { useCssLoop } from '@/theme/css-loop'
 import { SceneStillContext, useSceneCalm } from '@/theme/motion'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { useOutOfSight } from '@/ui/kit/out-of-sight'
 import css from './SpaceBackdrop.module.css'
-import { glow, type Loop, nebulae, shootingStars, sparks, stars } from './scenes'
+import { drifting, glow, type Loop, nebulae, shootingStars, sparks, stars } from './scenes'
 
 /** The sky behind somebody who wears an orbit; behind all others the app's own. */
 export function SpaceBackdrop({ decoration }: { decoration?: string | null }) {
@@ -19,6 +19,7 @@ export function SpaceBackdrop({ decoration }: { decoration?: string | null }) {
       style={{ '--top': orbit.space[0], '--low': orbit.space[1], '--dot': orbit.dot } as CSSProperties}
     >
       <SceneStillContext value={still}>
+        <Picture key={orbit.id} uri={orbit.background.uri} />
         <Sky orbit={orbit} />
       </SceneStillContext>
       <div className={css.shade} />
@@ -55,6 +56,21 @@ const Sparks = () =>
   ))
 
 const scenes = { comet: Comets, builder: Comets, constellation: Nebulae, crown: Sparks }
+
+function Picture({ uri }: { uri: string }) {
+  const drift = useCssLoop(useSceneCalm() ? null : drifting.frames, drifting.durationMs, drifting.easing)
+  const [here, arrive] = useState(false)
+  return (
+    <img
+      className={css.picture}
+      data-here={here || undefined}
+      style={drift}
+      src={uri}
+      alt=""
+      onLoad={() => arrive(true)}
+    />
+  )
+}
 
 /** What moves: only rewards have it, and nothing of it stands there at rest. */
 function Sky({ orbit }: { orbit: OrbitDecoration | RewardOrbit }) {

@@ -29,6 +29,16 @@ function along(...points: [part: number, value: number][]) {
   }
 }
 
+export const drifting: Loop = {
+  frames: {
+    '0%': { transform: 'none' },
+    '50%': { transform: 'translateY(-18px)' },
+    '100%': { transform: 'none' },
+  },
+  durationMs: 44_000,
+  easing: 'ease-in-out',
+}
+
 export const glow: Loop = {
   frames: { '0%': { opacity: 0.15 }, '50%': { opacity: 0.55 }, '100%': { opacity: 0.15 } },
   durationMs: 5200,

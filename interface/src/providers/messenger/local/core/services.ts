@@ -43,6 +43,8 @@ export type DemoServices = {
   /** Where it wasn't the open chat that asked for it. */
   reactionChanged: Emitter<ReactionEvent>
   typingChanged: Emitter<{ conversationId: string; names: string[] }>
+  /** To this conversation messages have come from elsewhere, of old times. */
+  imported: Emitter<string>
 
   conversationOf(id: string): DemoConversation | undefined
   personOf(id: string | null | undefined): DemoPerson | undefined
@@ -119,6 +121,7 @@ export function createServices(profile: Profile): DemoServices {
   const listChanged = createEmitter()
   const messageAdded = createEmitter<MessageView>()
   const messageChanged = createEmitter<MessagePatch>()
+  const imported = createEmitter<string>()
 
   function persist() {
     saveState(state)
@@ -134,7 +137,8 @@ export function createServices(profile: Profile): DemoServices {
     for (const message of stored.messages) {
       const { id, body, editedAt = null, deleted = false } = message
       const old = known.get(id)
-      if (!old) messageAdded.emit(viewOf(message))
+      if (!old && message.imported) imported.emit(message.conversationId)
+      else if (!old) messageAdded.emit(viewOf(message))
       else if (old.body !== body || Boolean(old.deleted) !== deleted)
         messageChanged.emit({ id, body, editedAt, deleted })
     }
@@ -187,6 +191,7 @@ export function createServices(profile: Profile): DemoServices {
     messageChanged,
     reactionChanged: createEmitter(),
     typingChanged: createEmitter(),
+    imported,
 
     conversationOf,
     personOf,

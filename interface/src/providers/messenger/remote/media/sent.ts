@@ -26,10 +26,14 @@ export const sentView = (
 })
 
 /** An upload takes its time: the person may have gone on as somebody else, and must not send under that name. */
-export async function askAs({ db, me }: Remote, name: string, args: object) {
+export async function needMe({ db, me }: Remote) {
   const { data } = await db.auth.getSession()
   if (data.session && data.session.user.id !== me.id) throw new Error('account_left')
-  return db.rpc(name, args)
+}
+
+export async function askAs(remote: Remote, name: string, args: object) {
+  await needMe(remote)
+  return remote.db.rpc(name, args)
 }
 
 /** Functions that send have a twin for topics. */

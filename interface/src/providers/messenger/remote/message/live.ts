@@ -1,7 +1,7 @@
 import type { MessagePatch, MessagesApi } from '@/lib/messenger/areas/messages'
 import { validEffect } from '@/lib/messenger/effects'
 import { parseReplyMarkup } from '@/lib/messenger/reply-markup'
-import { later } from '@/lib/timers'
+import { createImportEar } from '@/providers/messenger/after-import'
 import { knownAuthor, rememberAuthor } from '@/providers/messenger/remote/core/authors'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import { openLive, type Row } from '@/providers/messenger/remote/core/live'
@@ -9,9 +9,6 @@ import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { readPolls } from '@/providers/messenger/remote/polls'
 import { loadMessageAttachments, sealedViewOnce } from './attachments'
 import { isMedia, toMessageView } from './records'
-
-/** A bulk import is read as a whole, this long after its last message. */
-const IMPORT_ENDS_MS = 2000
 
 const changeOf = (row: Row) => ({
   id: row.id as string,
@@ -63,12 +60,11 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
       const filter = `conversation_id=eq.${conversationId}`
       const revisions = new Map<string, number>()
       const arriving = new Map<string, Promise<void>>()
-      let stopImport = () => {}
+      const ear = createImportEar(() => onResync?.('imported'))
 
       async function hearMessage(row: Row) {
         if (row.imported_from) {
-          stopImport()
-          stopImport = later(IMPORT_ENDS_MS, () => onResync?.())
+          ear.hear()
           return
         }
         const arrival = viewOf(row).then(onInsert)
@@ -129,9 +125,9 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
               },
             },
           ],
-          { joined: onJoined, returned: onResync },
+          { joined: onJoined, returned: () => onResync?.() },
         ),
-        () => stopImport(),
+        ear.stop,
       ]
       if (flags.hideMessages) {
         const hear = ({ message_id, conversation_id }: Row) => {

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import type { Point } from './zoom'
+
+type Point = { x: number; y: number }
 
 const PIXELS_PER_E = 260
 

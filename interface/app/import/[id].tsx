@@ -1,0 +1,3 @@
+import { ChatImportScreen } from '@/features/chat-import/entry'
+
+export default ChatImportScreen

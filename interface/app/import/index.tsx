@@ -1,0 +1,3 @@
+import { ImportTargetScreen } from '@/features/chat-import/entry'
+
+export default ImportTargetScreen

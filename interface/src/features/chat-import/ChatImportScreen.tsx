@@ -1,0 +1,44 @@
+import { useEffect, useInsertionEffect, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { useStore } from '@/lib/store'
+import { useMessenger } from '@/providers/messenger/context'
+import { textOf } from '@/router/params'
+import { router, useParams } from '@/router/router'
+import { useChatTitle } from '@/ui/chat/useChatTitle'
+import { useConversation } from '@/ui/conversation/useConversation'
+import { ConversationGate } from '@/ui/gate/ConversationGate'
+import { Screen } from '@/ui/kit/Screen'
+import { createImport } from './import-flow'
+import { StepView } from './steps'
+
+export function ChatImportScreen() {
+  const id = textOf(useParams().id)
+  const { title } = useI18n().text.chatImport
+  return (
+    <ConversationGate id={id} need="member" title={title}>
+      <Screen title={title}>
+        <Import id={id} />
+      </Screen>
+    </ConversationGate>
+  )
+}
+
+function Import({ id }: { id: string }) {
+  const api = useMessenger()
+  const { text } = useI18n()
+  const { conversation } = useConversation(id)
+  const titleOf = useChatTitle()
+  const [flow] = useState(() => createImport(id, { api, text }))
+  useInsertionEffect(() => {
+    flow.around = { api, text }
+  })
+  useEffect(() => flow.enter(), [flow])
+  return (
+    <StepView
+      step={useStore(flow.step)}
+      title={conversation ? titleOf(conversation) : ''}
+      on={flow}
+      onOpenChat={() => router.replace({ pathname: '/chat/[id]', params: { id } })}
+    />
+  )
+}

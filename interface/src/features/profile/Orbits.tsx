@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { askConfirm } from '@/lib/dialogs'
+import { haptics } from '@/lib/haptics'
+import type { Profile } from '@/lib/messenger/records/person'
+import { useMessenger } from '@/providers/messenger/context'
+import { router } from '@/router/router'
+import { ListGroup } from '@/ui/kit/ListGroup'
+import { useServerChoice } from '@/ui/kit/server-choice'
+import { OrbitPicker } from '@/ui/orbits/OrbitPicker'
+import { savedAtOnce } from './take-over'
+
+const choice = savedAtOnce('decoration')
+
+/** The orbit that I wear, or have just chosen. */
+export function useOrbit({ decoration = null }: Profile) {
+  const { wished = decoration, choose } = useServerChoice(choice, {})
+  return { orbit: wished, choose }
+}
+
+/** What I earned by inviting people; as long as nobody knows, nothing. */
+function useRewards() {
+  const api = useMessenger()
+  const [rewards, know] = useState<{ count: number; granted: readonly string[] }>({ count: 0, granted: [] })
+  useEffect(() => {
+    let here = true
+    const learn = (part: Partial<typeof rewards>) => here && know(now => ({ ...now, ...part }))
+    api.inviteCount().then(
+      count => learn({ count }),
+      () => {},
+    )
+    api.orbitGrants().then(
+      granted => learn({ granted }),
+      () => {},
+    )
+    return () => {
+      here = false
+    }
+  }, [api])
+  return rewards
+}
+
+export function Orbits({ profile }: { profile: Profile }) {
+  const { text, fill } = useI18n()
+  const texts = text.profile
+  const { orbit, choose } = useOrbit(profile)
+  const { count, granted } = useRewards()
+
+  const askForFriends = (need: number) =>
+    askConfirm(texts.orbitReward, fill(texts.orbitLocked, { need, count }), {
+      label: texts.orbitInvite,
+      onPress: () => router.push('/invite'),
+    })
+  return (
+    <ListGroup header={texts.orbit} footer={`${texts.orbitCopy} ${fill(texts.orbitRewardCopy, { count })}`}>
+      <OrbitPicker
+        value={orbit}
+        onChange={next => {
+          if (next === orbit) return
+          haptics.tap()
+          choose(next)
+        }}
+        label={texts.orbit}
+        noneLabel={texts.orbitNone}
+        rewards={{ count, granted, onLocked: askForFriends }}
+      />
+    </ListGroup>
+  )
+}

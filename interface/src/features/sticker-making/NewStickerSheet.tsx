@@ -1,0 +1,203 @@
+import { type ReactNode, useState } from 'react'
+import { useI18n } from '@/i18n/i18n'
+import { notice } from '@/lib/dialogs'
+import { errorText } from '@/lib/errors/errors'
+import { useWindowSize } from '@/lib/layout'
+import type { StickerPack, StickerSoundFile } from '@/lib/messenger/areas/stickers'
+import { playStickerSound } from '@/lib/sticker-sounds/play'
+import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
+import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
+import { Icon } from '@/ui/kit/Icon'
+import { Picture } from '@/ui/kit/Picture'
+import { Pressable } from '@/ui/kit/Pressable'
+import { TabStop } from '@/ui/kit/TabStop'
+import { TextInput } from '@/ui/kit/TextInput'
+import { Txt } from '@/ui/kit/Txt'
+import { useTrimTexts } from '@/ui/trim/texts'
+import { gridHeight } from './grid-height'
+import css from './new-sticker.module.css'
+
+const NAME_LENGTH = 64
+const FIRST_EMOJI = '🙂'
+const SHOWN = 3
+
+type FormProps = {
+  /** The stickers, or the pictures that become some. */
+  pictures: readonly string[]
+  /** Each becomes a sticker as it is. */
+  batch: boolean
+  /** How many of a batch are done. */
+  done: number
+  /** The person's own; null where the server has none. */
+  packs: readonly StickerPack[] | null
+  initialPack: string | null
+  sound: StickerSoundFile | null
+  /** Opens the choice of a sound; null takes it away. Absent where stickers have none. */
+  onSound?: (change: 'choose' | null) => void
+  onCreatePack: (title: string) => Promise<StickerPack>
+  /** The sheet closes after it. */
+  onSave: (emoji: string, pack: string | null) => unknown
+}
+
+type Props = FormProps & { visible: boolean; onClose: () => void }
+
+/** Where new stickers go, and what they stand for. */
+export const NewStickerSheet = ({ visible, onClose, ...form }: Props) => (
+  <FormSheet card visible={visible} accessibilityLabel={useI18n().text.myStickers.newTitle} onClose={onClose}>
+    <Form {...form} />
+  </FormSheet>
+)
+
+function Form(props: FormProps) {
+  const { pictures, batch, done, packs, initialPack, sound, onSound, onCreatePack, onSave } = props
+  const { text, fill } = useI18n()
+  const { myStickers } = text
+  const { height } = useWindowSize()
+  const [emoji, setEmoji] = useState(FIRST_EMOJI)
+  const [pack, setPack] = useState(initialPack)
+  const [naming, setNaming] = useState(false)
+  const count = pictures.length
+  const hasSound = !batch && onSound !== undefined
+  return (
+    <SheetForm
+      title={batch ? fill(myStickers.batchTitle, { count }) : myStickers.newTitle}
+      saveLabel={batch ? fill(myStickers.batchSave, { count }) : myStickers.save}
+      progress={batch ? fill(myStickers.batchSaving, { done, count }) : myStickers.saving}
+      changed={!batch}
+      onSave={() => onSave(emoji, pack)}
+    >
+      <div className={css.head}>
+        <Preview pictures={pictures.slice(0, SHOWN)} emoji={emoji} sound={sound} small={height < 700} />
+        <Txt variant="callout" tone="muted">
+          {batch ? myStickers.batchHint : myStickers.emojiHint}
+        </Txt>
+      </div>
+      {packs && (
+        <div>
+          <Txt variant="caption" tone="muted">
+            {myStickers.where}
+          </Txt>
+          <TabStop role="radiogroup" aria-label={myStickers.where} className={css.places}>
+            <Place chosen={pack === null} onPress={() => setPack(null)}>
+              {myStickers.loose}
+            </Place>
+            {packs.map(({ id, title }) => (
+              <Place key={id} chosen={pack === id} onPress={() => setPack(id)}>
+                {title}
+              </Place>
+            ))}
+            <Pressable className={css.place} onPress={() => setNaming(true)}>
+              <Icon name="add" size={16} />
+              {myStickers.packNew}
+            </Pressable>
+          </TabStop>
+        </div>
+      )}
+      {naming && (
+        <PackName
+          onCreate={async title => {
+            const { id } = await onCreatePack(title)
+            setPack(id)
+            setNaming(false)
+          }}
+        />
+      )}
+      {hasSound && <SoundRow sound={sound} onSound={onSound} />}
+      <div className={css.emoji}>
+        <EmojiGrid height={gridHeight(height, { naming, sound: hasSound })} onPick={setEmoji} />
+      </div>
+    </SheetForm>
+  )
+}
+
+type PreviewProps = Pick<FormProps, 'pictures' | 'sound'> & { emoji: string; small: boolean }
+
+function Preview({ pictures, emoji, sound, small }: PreviewProps) {
+  const { stickerSound } = useI18n().text
+  const middle = (pictures.length - 1) / 2
+  return (
+    <div className={css.preview} data-small={small || undefined}>
+      {pictures.map((uri, at) => (
+        <Picture
+          key={uri}
+          src={uri}
+          className={css.picture}
+          style={
+            pictures.length > 1
+              ? { translate: `${10 * (at - middle)}px 0`, rotate: `${7 * (at - 1)}deg` }
+              : undefined
+          }
+        />
+      ))}
+      <span className={css.stands}>{emoji}</span>
+      {sound?.uri && (
+        <Pressable
+          className={css.listen}
+          hitSlop={8}
+          accessibilityLabel={stickerSound.listen}
+          onPress={() => void playStickerSound(sound.uri!)}
+        >
+          <Icon name="volume-medium" size={15} />
+        </Pressable>
+      )}
+    </div>
+  )
+}
+
+type PlaceProps = { chosen: boolean; onPress: () => void; children: ReactNode }
+
+const Place = ({ chosen, onPress, children }: PlaceProps) => (
+  <Pressable className={css.place} accessibilityRole="radio" aria-checked={chosen} onPress={onPress}>
+    {children}
+  </Pressable>
+)
+
+function PackName({ onCreate }: { onCreate: (title: string) => Promise<void> }) {
+  const { myStickers } = useI18n().text
+  const [typed, setTyped] = useState('')
+  const [busy, setBusy] = useState(false)
+  const title = typed.trim()
+  async function create() {
+    if (!title || busy) return
+    setBusy(true)
+    await onCreate(title).catch(error => notice(errorText(error, myStickers.failed)))
+    setBusy(false)
+  }
+  return (
+    <div className={css.naming}>
+      <TextInput
+        autoFocus
+        className={css.name}
+        value={typed}
+        onChangeText={setTyped}
+        onSubmitEditing={() => void create()}
+        placeholder={myStickers.packNamePlaceholder}
+        accessibilityLabel={myStickers.packName}
+        maxLength={NAME_LENGTH}
+        enterKeyHint="done"
+      />
+      <Pressable className={css.create} disabled={!title || busy} onPress={() => void create()}>
+        {myStickers.packCreate}
+      </Pressable>
+    </div>
+  )
+}
+
+function SoundRow({ sound, onSound }: Required<Pick<FormProps, 'sound' | 'onSound'>>) {
+  const { stickerSound } = useI18n().text
+  const { seconds } = useTrimTexts()
+  return (
+    <div className={css.sound}>
+      <Pressable className={css.choose} onPress={() => onSound('choose')}>
+        <Icon name="musical-notes-outline" size={20} />
+        <span>{stickerSound.add}</span>
+        <span className={css.value}>{sound ? seconds(sound.ms / 1000) : stickerSound.none}</span>
+      </Pressable>
+      {sound && (
+        <Pressable hitSlop={8} accessibilityLabel={stickerSound.remove} onPress={() => onSound(null)}>
+          <Icon name="close-circle" size={20} />
+        </Pressable>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+type Size = { width: number; height: number }
+
+const ascii = (bytes: Uint8Array, at: number, length: number) =>
+  String.fromCharCode(...bytes.subarray(at, at + length))
+
+const positive = (width: number, height: number): Size | null =>
+  width > 0 && height > 0 ? { width, height } : null
+
+function webpSize(view: DataView, bytes: Uint8Array): Size | null {
+  const low = (at: number) => view.getUint16(at, true) & 0x3fff
+  const long = (at: number) => 1 + (view.getUint32(at, true) & 0xffffff)
+  switch (ascii(bytes, 12, 4)) {
+    case 'VP8X':
+      return { width: long(24), height: 1 + (view.getUint16(27, true) | (bytes[29]! << 16)) }
+    case 'VP8 ':
+      return { width: low(26), height: low(28) }
+    case 'VP8L': {
+      const both = view.getUint32(21, true)
+      return { width: 1 + (both & 0x3fff), height: 1 + ((both >> 14) & 0x3fff) }
+    }
+    default:
+      return null
+  }
+}
+
+/** These markers have no length after them. */
+const isBare = (marker: number) => marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)
+
+const startsFrame = (marker: number) =>
+  marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+
+function jpegSize(view: DataView): Size | null {
+  for (let at = 2; at + 9 < view.byteLength; ) {
+    const marker = view.getUint8(at + 1)
+    if (view.getUint8(at) !== 0xff || marker === 0xff) at += 1
+    else if (isBare(marker)) at += 2
+    else if (startsFrame(marker)) return positive(view.getUint16(at + 7), view.getUint16(at + 5))
+    else at += 2 + view.getUint16(at + 2)
+  }
+  return null
+}
+
+/** By the first bytes of a picture; null when they don't tell. */
+export function imageSize(bytes: Uint8Array): Size | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const { length } = bytes
+  if (length > 24 && ascii(bytes, 0, 4) === '\x89PNG') return positive(view.getInt32(16), view.getInt32(20))
+  if (length > 10 && ascii(bytes, 0, 3) === 'GIF')
+    return { width: view.getUint16(6, true), height: view.getUint16(8, true) }
+  if (length > 30 && ascii(bytes, 0, 2) === 'RI' && ascii(bytes, 8, 2) === 'WE') return webpSize(view, bytes)
+  if (length > 4 && view.getUint16(0) === 0xffd8) return jpegSize(view)
+  return null
+}
