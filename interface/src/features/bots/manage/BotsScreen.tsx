@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { copyPressed } from '@/lib/clipboard'
-import { isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { Bot } from '@/lib/messenger/areas/bots'
@@ -111,8 +110,9 @@ function Create({ onCreated, reload }: CreateProps) {
     try {
       return { handle, ...(await api.createBot(name.trim(), handle)) }
     } catch (error) {
-      if (!isNetworkError(error)) throw error
-      const found = (await api.myBots()).find(bot => bot.handle === handle)
+      const wasRefused = error instanceof Error && /^BT\d{3}$/.test(error.message)
+      const known = wasRefused ? [] : await api.myBots().catch(() => [])
+      const found = known.find(bot => bot.handle === handle)
       if (!found) throw error
       return { id: found.id, handle, token: null }
     }
