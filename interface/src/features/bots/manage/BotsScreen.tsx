@@ -7,11 +7,11 @@ import type { Bot } from '@/lib/messenger/areas/bots'
 import { useErrorText } from '@/providers/messenger/answers'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
-import { Avatar } from '@/ui/kit/Avatar'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
 import { ListField } from '@/ui/kit/ListField'
-import { ListAvatar, ListFooter, ListGroup } from '@/ui/kit/ListGroup'
+import { ListFooter, ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { avatarInset, ROW_PAD } from '@/ui/kit/list-metrics'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
@@ -20,8 +20,6 @@ import { BotApiHelp } from './BotApiHelp'
 import { cleanHandle, HANDLE_LENGTH, isBotHandle, NAME_LENGTH } from './bot-form'
 import css from './manage.module.css'
 import { keepToken, useMyBots } from './my-bots'
-
-const SIZE = 40
 
 /** Null: the answer that had the token was lost. */
 type Created = { id: string; handle: string; token: string | null }
@@ -42,7 +40,7 @@ export function BotsScreen() {
         <Loading />
       ) : (
         <ListGroup
-          inset={avatarInset(SIZE)}
+          inset={PERSON_INSET}
           footer={failure ?? (mine.length ? undefined : bots.myBotsCopy)}
           footerTone={failure ? 'danger' : undefined}
         >
@@ -59,16 +57,14 @@ export function BotsScreen() {
   )
 }
 
-export const letterOf = (name: string) => [...name.trim()][0]?.toUpperCase() ?? '?'
-
 function BotRow({ bot }: { bot: Bot }) {
   const { bots } = useI18n().text
   return (
     <ListRow
       left={
-        <ListAvatar size={SIZE}>
-          <Avatar size={SIZE} label={letterOf(bot.name)} color="var(--brand)" url={bot.avatarUrl} />
-        </ListAvatar>
+        <PersonAvatar
+          person={{ displayName: bot.name, avatarColor: 'var(--brand)', avatarUrl: bot.avatarUrl }}
+        />
       }
       title={bot.name}
       subtitle={bot.disabled ? bots.disabled : `@${bot.handle}`}
