@@ -252,7 +252,7 @@ begin
   return null;
 end $$;
 create trigger tell_bots after insert on messages for each row
-  when (new.message_type <> 'system') execute function app.tell_bots();
+  when (new.message_type <> 'system' and new.imported_from is null) execute function app.tell_bots();
 
 -- Signed, so that the page behind a mini-app can tell who opens it.
 create function bot_webapp_init(p_bot uuid, p_conversation uuid default null) returns jsonb
