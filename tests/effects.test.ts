@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp } from './support/app'
+import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured } from './support/pictures'
@@ -30,22 +31,27 @@ afterAll(async () => {
   await server.close()
 })
 
+const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
+
+//TMP
 const opened: Page[] = []
 afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
 
-async function open(person: Somebody, at = path) {
-  const page = await openOnline(server, person, { path: '/chats' })
-  opened.push(page)
+async function open(person: Somebody, at = path, storage = {}) {
+  const page = await openOnline(server, person, { path: '/chats', storage })
+  opened.push(page); page.setDefaultTimeout(6000)
   await page.addInitScript(() => {
     window.begun = []
+    let last: Element | null | undefined
     const look = () => {
-      const count = document.querySelectorAll('[class*=_particle_]').length
-      if (count && count !== window.begun.at(-1)) window.begun.push(count)
+      const shot = document.querySelector('[class*=_particle_]')?.parentElement
+      if (shot && shot !== last) window.begun.push(shot.childElementCount)
+      last = shot
     }
     new MutationObserver(look).observe(document, { childList: true, subtree: true })
   })
   await page.goto(server.url + at)
-  await writingIn(page).waitFor()
+  await writingIn(page).or(lockScreen(page)).waitFor()
   return page
 }
 
@@ -91,23 +97,53 @@ test('an effect plays for both, once, when its message is seen, and again from i
   expect(Math.abs(first!.x + first!.width / 2 - at.x - at.width / 2)).toBeLessThan(30)
 })
 
-test('an effect waits for whoever looks elsewhere', async () => {
+const look = (away: boolean) => (page: Page) =>
+  page.evaluate(away => {
+    document.hasFocus = () => !away
+    window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
+  }, away)
+
+/** What keeps somebody from seeing an open chat, and how they come back. */
+const ELSEWHERE: Record<string, [leave: (page: Page) => Promise<void>, back: (page: Page) => Promise<unknown>]> = {
+  'in another window': [look(true), look(false)],
+  'under another screen': [
+    async page => {
+      await page.getByRole('main').getByText('Ann Lee').first().click()
+      await writingIn(page).waitFor({ state: 'hidden' })
+    },
+    page => page.goBack(),
+  ],
+  'under a sheet': [
+    page => page.getByRole('button', { name: 'Attach' }).click(),
+    page => page.keyboard.press('Escape'),
+  ],
+}
+
+test.each(Object.entries(ELSEWHERE))('%s an effect waits until one is back', async (where, [leave, back]) => {
   const page = await open(bob)
   await settled(page)
   await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
-  const look = (away: boolean) =>
-    page.evaluate(away => {
-      window.begun = []
-      document.hasFocus = () => !away
-      window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
-    }, away)
-  await look(true)
-  await good(ann.db.from('messages').insert(messageOf('Surprise', 'money')))
-  await page.getByText('Surprise').last().waitFor()
+  await page.evaluate(() => {
+    window.begun = []
+  })
+  await leave(page)
+  await good(ann.db.from('messages').insert(messageOf(`Come ${where}`, 'money')))
+  await page.getByText(`Come ${where}`).last().waitFor({ state: 'attached' })
   await settled(page)
   expect(await begun(page)).toEqual([])
-  await look(false)
+  await back(page)
   await expect.poll(() => begun(page)).toEqual([MONEY])
+  await settled(page)
+  expect(await begun(page)).toEqual([MONEY])
+})
+
+test('an effect waits for the code of the app lock', async () => {
+  const page = await open(bob, path, lockedBy('1234', 0))
+  await good(ann.db.from('messages').insert(messageOf('Secret party', 'party')))
+  await settled(page)
+  expect(await begun(page)).toEqual([])
+  await page.keyboard.type('1234')
+  await expect.poll(() => begun(page)).toEqual([PARTY])
 })
 
 test('photos arrive with the effect that was chosen over them', async () => {
