@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, type Look } from './support/app'
 import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
@@ -33,13 +33,12 @@ afterAll(async () => {
 
 const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
 
-//TMP
 const opened: Page[] = []
 afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
 
-async function open(person: Somebody, at = path, storage = {}) {
-  const page = await openOnline(server, person, { path: '/chats', storage })
-  opened.push(page); page.setDefaultTimeout(6000)
+async function open(person: Somebody, at = path, profile: Pick<Look, 'context' | 'storage'> = {}) {
+  const page = await openOnline(server, person, { ...profile, path: '/chats' })
+  opened.push(page)
   await page.addInitScript(() => {
     window.begun = []
     let last: Element | null | undefined
@@ -104,7 +103,10 @@ const look = (away: boolean) => (page: Page) =>
   }, away)
 
 /** What keeps somebody from seeing an open chat, and how they come back. */
-const ELSEWHERE: Record<string, [leave: (page: Page) => Promise<void>, back: (page: Page) => Promise<unknown>]> = {
+const ELSEWHERE: Record<
+  string,
+  [leave: (page: Page) => Promise<void>, back: (page: Page) => Promise<unknown>]
+> = {
   'in another window': [look(true), look(false)],
   'under another screen': [
     async page => {
@@ -138,12 +140,29 @@ test.each(Object.entries(ELSEWHERE))('%s an effect waits until one is back', asy
 })
 
 test('an effect waits for the code of the app lock', async () => {
-  const page = await open(bob, path, lockedBy('1234', 0))
+  const page = await open(bob, path, { storage: lockedBy('1234', 0) })
   await good(ann.db.from('messages').insert(messageOf('Secret party', 'party')))
   await settled(page)
   expect(await begun(page)).toEqual([])
   await page.keyboard.type('1234')
   await expect.poll(() => begun(page)).toEqual([PARTY])
+})
+
+test('of two tabs the one that is looked at plays an effect, and the other never does', async () => {
+  const one = await open(bob)
+  const other = await open(bob, path, { context: one.context() })
+  await settled(other)
+  for (const page of [one, other])
+    await page.evaluate(() => {
+      window.begun = []
+    })
+  await look(true)(one)
+  await good(ann.db.from('messages').insert(messageOf('Once', 'money')))
+  await expect.poll(() => begun(other)).toEqual([MONEY])
+  await look(true)(other)
+  await look(false)(one)
+  await settled(one)
+  expect(await begun(one)).toEqual([])
 })
 
 test('photos arrive with the effect that was chosen over them', async () => {
