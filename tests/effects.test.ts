@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, type Look } from './support/app'
 import { lockedBy } from './support/locked-by'
@@ -17,14 +17,17 @@ declare global {
 let server: TestServer
 let ann: Somebody
 let bob: Somebody
+let cat: Somebody
 let path: string
-let elsewhere: string
 beforeAll(async () => {
   server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  const cat = await server.join('carla', 'Carla Moe')
+  ;[ann, cat] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('carla', 'Carla Moe')])
+})
+let bobs = 0
+// What came in an earlier test would be new to this one's browsers.
+beforeEach(async () => {
+  bob = await server.join(`bobby${++bobs}`, 'Bob Ray')
   path = `/chat/${await good(ann.db.rpc('open_dm', { p_other: bob.id }))}`
-  elsewhere = `/chat/${await good(bob.db.rpc('open_dm', { p_other: cat.id }))}`
 })
 afterAll(async () => {
   await closeApp()
@@ -75,6 +78,7 @@ async function send(page: Page, text: string, effect: string) {
 }
 
 test('an effect plays for both, once, when its message is seen, and again from its sign', async () => {
+  const elsewhere = `/chat/${await good(bob.db.rpc('open_dm', { p_other: cat.id }))}`
   const [mine, theirs] = await Promise.all([open(ann), open(bob, elsewhere)])
   await send(mine, 'Happy birthday', 'Party')
   await expect.poll(() => begun(mine)).toEqual([PARTY])
@@ -123,11 +127,6 @@ const ELSEWHERE: Record<
 
 test.each(Object.entries(ELSEWHERE))('%s an effect waits until one is back', async (where, [leave, back]) => {
   const page = await open(bob)
-  await settled(page)
-  await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
-  await page.evaluate(() => {
-    window.begun = []
-  })
   await leave(page)
   await good(ann.db.from('messages').insert(messageOf(`Come ${where}`, 'money')))
   await page.getByText(`Come ${where}`).last().waitFor({ state: 'attached' })
@@ -151,11 +150,6 @@ test('an effect waits for the code of the app lock', async () => {
 test('of two tabs the one that is looked at plays an effect, and the other never does', async () => {
   const one = await open(bob)
   const other = await open(bob, path, { context: one.context() })
-  await settled(other)
-  for (const page of [one, other])
-    await page.evaluate(() => {
-      window.begun = []
-    })
   await look(true)(one)
   await good(ann.db.from('messages').insert(messageOf('Once', 'money')))
   await expect.poll(() => begun(other)).toEqual([MONEY])
@@ -167,14 +161,6 @@ test('of two tabs the one that is looked at plays an effect, and the other never
 
 test('photos arrive with the effect that was chosen over them', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
-  // What came before is new to these two browsers.
-  await settled(theirs)
-  for (const page of [mine, theirs]) {
-    await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
-    await page.evaluate(() => {
-      window.begun = []
-    })
-  }
   const { name, type, base64 } = (await coloured(mine, 1))[0]!
   await mine.getByRole('button', { name: 'Attach' }).click()
   const [picker] = await Promise.all([
