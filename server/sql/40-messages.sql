@@ -152,7 +152,8 @@ begin
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
   perform app.need(app.allowed(pace) > (
-    select count(*) from messages where sender_id = new.sender_id and created_at > app.since(pace)), 'VE030', 'VE030');
+    select count(*) from messages
+    where sender_id = new.sender_id and created_at > app.since(pace) and imported_from is null), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
   new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);
