@@ -221,7 +221,7 @@ export function botService(database: Database, outside: Outside, changed: () => 
   async function answer(path: string, request: Request): Promise<unknown> {
     const [, token = '', name = ''] = /^([^/]*)\/(\w+)$/.exec(path) ?? []
     const hash = createHash('sha256').update(token).digest('hex')
-    const sql = 'select id, token_hash, webhook_url from app.bots where token_hash = $1 and not disabled'
+    const sql = 'select id, token_hash, webhook_url from app.bots b where token_hash = $1 and app.runs(b)'
     const [bot] = await own(query => query<Bot>(sql, [hash]))
     if (!bot) throw new Wrong(401, 'Unauthorized')
     const asked = argumentsOf(await given(request))

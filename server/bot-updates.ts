@@ -81,7 +81,7 @@ export function botUpdates({ own }: Database, outside: Outside) {
   async function look() {
     if (!readers.size) return
     const sql = `select b.id, token_hash, exists (select from app.bot_updates where bot_id = b.id) as news
-      from app.bots b where id = any ($1) and not disabled and webhook_url is null`
+      from app.bots b where id = any ($1) and app.runs(b) and webhook_url is null`
     const asked = new Map(readers)
     const found = await own(query => query(sql, [[...asked.keys()]]))
     const bots = new Map(found.map(row => [row.id, row]))
@@ -120,7 +120,7 @@ export function botUpdates({ own }: Database, outside: Outside) {
 
   async function sendDue() {
     const sql = `select id, webhook_url as url, webhook_secret as secret from app.bots b
-      where webhook_url is not null and not disabled and webhook_due <= app.now()
+      where webhook_url is not null and app.runs(b) and webhook_due <= app.now()
         and exists (select from app.bot_updates where bot_id = b.id)`
     for (const bot of await own(query => query(sql))) {
       if (sending.has(bot.id)) continue

@@ -91,6 +91,25 @@ test('a found GIF reaches the other person: alone, again, with a text and as a r
   expect([page.errors, other.errors]).toEqual([[], []])
 })
 
+test('a GIF stands in the chat at once, while its film is still fetched, and says when that fails', async () => {
+  const page = await open(ann)
+  let give = () => {}
+  const given = new Promise<void>(done => {
+    give = done
+  })
+  await page.route('**/partycat/loop.mp4', async route => {
+    if (route.request().resourceType() !== 'fetch') return route.continue().catch(() => {})
+    await given
+    await route.abort().catch(() => {})
+  })
+  await openGifs(page)
+  await gif(page, 'Party time').click()
+  const sent = page.getByRole('article').last()
+  await sent.locator('img[src*="partycat/200w_s"]').waitFor()
+  give()
+  await page.getByText('The GIF didn’t download').waitFor()
+})
+
 test('of a long film the chosen piece is kept, a short one as it is, and both can be sent', async () => {
   const page = await open(ann)
   await openGifs(page)
@@ -123,6 +142,8 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
   await page.mouse.move(x + 0.35 * width, y + height / 2, { steps: 5 })
   await page.mouse.up()
   await sheet.getByText('10.0 s – 25.0 s · 15.0 s').waitFor()
+  const playsAt = () => sheet.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)
+  await expect.poll(playsAt).toBeGreaterThan(10)
   await save()
   const long = await kept()
   expect(long).toMatchObject({ width: 320, height: 240, has_sound: true, has_poster: true })

@@ -16,7 +16,6 @@ create table app.bots (
   id uuid primary key references app.people on delete cascade,
   owner_id uuid not null references app.people on delete cascade,
   created_at timestamptz not null default app.now(),
-  disabled boolean not null default false,
   -- The token itself is kept nowhere; what mini-apps are signed with follows from it.
   token_hash text unique,
   token_hint text,
@@ -38,6 +37,10 @@ create table app.bots (
   webhook_error_at timestamptz
 );
 create index on app.bots (owner_id);
+
+-- Unless staff have shut it out.
+create function app.runs(bot app.bots) returns boolean language plpgsql stable as
+$$ begin return not app.banned(bot.id); end $$;
 
 -- Bots know whole numbers only: each person, chat and message gets one when a bot first hears of it.
 create table app.bot_numbers (
@@ -117,7 +120,7 @@ create function my_bots() returns table (
 ) language sql stable security definer as $$
   select b.id, p.velmo_id, p.display_name, p.avatar_path, b.token_hint, b.description, b.short_description,
     b.commands, b.privacy, b.join_groups, b.inline, b.inline_placeholder, b.webhook_url,
-    b.webhook_error, b.webhook_error_at, (select count(*) from app.bot_updates u where u.bot_id = b.id), b.disabled, b.created_at
+    b.webhook_error, b.webhook_error_at, (select count(*) from app.bot_updates u where u.bot_id = b.id), not app.runs(b), b.created_at
   from app.bots b join app.people p on p.id = b.id where b.owner_id = app.me() order by b.created_at, b.id
 $$;
 
@@ -180,14 +183,14 @@ create trigger drop_bot after delete on app.bots for each row execute function a
 create function bot_info(p_bot uuid) returns jsonb language sql stable security definer as $$
   select jsonb_build_object('description', description, 'short_description', short_description, 'commands', commands,
     'inline', inline, 'inline_placeholder', inline_placeholder, 'join_groups', join_groups, 'menu_button', menu_button)
-  from app.bots where id = p_bot and not disabled
+  from app.bots b where id = p_bot and app.runs(b)
 $$;
 
 create function bot_commands_in(p_conversation uuid) returns table (bot_id uuid, handle text, command text, description text)
 language sql stable security definer as $$
   select b.id, p.velmo_id, c ->> 'command', c ->> 'description'
   from conversation_members m join app.member_state s using (conversation_id, user_id)
-  join app.bots b on b.id = m.user_id and not b.disabled join app.people p on p.id = b.id
+  join app.bots b on b.id = m.user_id and app.runs(b) join app.people p on p.id = b.id
   cross join jsonb_array_elements(b.commands) with ordinality each(c, n)
   where m.conversation_id = p_conversation and p_conversation in (select app.my_conversations())
   order by s.joined_at, b.id, n
@@ -242,7 +245,7 @@ begin
   for listener in
     select b.id from app.bots b join app.people p on p.id = b.id
     join conversation_members m on m.user_id = b.id and m.conversation_id = new.conversation_id
-    where not b.disabled and (kind = 'dm' or not b.privacy or app.means_bot(new, b.id, p.velmo_id)) order by b.id
+    where app.runs(b) and (kind = 'dm' or not b.privacy or app.means_bot(new, b.id, p.velmo_id)) order by b.id
   loop
     perform app.tell_bot(listener.id, 'message', app.bot_message(new, listener.id));
   end loop;
@@ -259,7 +262,7 @@ declare
   chat conversations;
   fields jsonb;
 begin
-  select * into bot from app.bots where id = p_bot and not disabled;
+  select * into bot from app.bots b where id = p_bot and app.runs(b);
   if not found then return null; end if;
   fields := jsonb_build_object('auth_date', floor(extract(epoch from app.now()))::bigint::text,
     'user', app.bot_person(app.me())::text);
@@ -300,7 +303,7 @@ declare m constant messages := app.my_message(p_message, 'BT010');
 begin
   perform app.need(jsonb_path_exists(m.reply_markup, '$.inline_keyboard[*][*] ? (@.callback_data == $data)',
     jsonb_build_object('data', p_data)), 'BT010');
-  perform app.need(exists (select from app.bots where id = m.sender_id and not disabled), 'BT012');
+  perform app.need(exists (select from app.bots b where id = m.sender_id and app.runs(b)), 'BT012');
   perform app.need(app.may_try('bot_presses', app.me()::text), 'BT011');
   return app.ask_bot(m.sender_id, 'callback_query',
     jsonb_build_object('data', p_data, 'message', app.bot_message(m, m.sender_id, false)));
@@ -314,7 +317,7 @@ $$;
 create function bot_inline_query(p_bot_handle text, p_query text, p_offset text, p_conversation uuid) returns uuid
 language plpgsql security definer as $$
 declare bot constant uuid := (select b.id from app.bots b join app.people p on p.id = b.id
-  where p.velmo_id = lower(p_bot_handle) and b.inline and not b.disabled);
+  where p.velmo_id = lower(p_bot_handle) and b.inline and app.runs(b));
 begin
   perform app.my_chat(p_conversation);
   perform app.need(bot is not null, 'BT012');
@@ -356,7 +359,7 @@ begin
   perform app.need(place.kind <> 'dm' and (
     app.may_appoint(place.id) or (place.kind = 'group' and app.has_right(place.id, 'members'))), 'BT016');
   perform app.at_the_door(place.id, p_bot);
-  select * into bot from app.bots where id = p_bot and not disabled;
+  select * into bot from app.bots b where id = p_bot and app.runs(b);
   perform app.need(found and (place.kind = 'channel' or bot.join_groups) and not exists (select from app.bans
     where conversation_id = place.id and user_id = p_bot and (until is null or until > app.now())), 'BT014');
   insert into conversation_members (conversation_id, user_id, role, rights)
@@ -395,6 +398,8 @@ declare
   sent messages;
 begin
   perform app.need(app.trim(words) <> '', 'empty');
+  -- Whoever answers has read what it answers.
+  perform mark_conversation_read(place);
   insert into messages (conversation_id, body, reply_markup, reply_to, topic_id)
   values (place, words, markup, parent, (select topic_id from messages where id = parent)) returning * into sent;
   return app.bot_message(sent, app.me());

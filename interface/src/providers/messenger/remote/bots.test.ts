@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto'
 import { afterEach, expect, it } from 'vitest'
+import { isNetworkError } from '@/lib/errors/errors'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { runBot } from '../../../../../server/sample-bot'
 import { until } from '../../../../../server/testing'
@@ -55,6 +56,9 @@ it('is made by the rules, and changed all or not at all', async () => {
   expect(data?.map(({ name }) => url.endsWith(name))).toEqual([true])
   await ann.api.deleteMyBot(id)
   expect(await bob.api.getPerson(id)).toBeNull()
+  server.fail({ on: 'create-bot', loseAnswer: true, times: 1 })
+  expect(isNetworkError(await ann.api.createBot('Lost', 'lost_bot').catch(error => error))).toBe(true)
+  expect((await ann.api.myBots()).map(bot => bot.handle)).toEqual(['lost_bot'])
   await server.limit('new_bots', 0)
   expect(await codeOf(ann.api.createBot('X', 'late_bot'))).toBe('BT005')
   await server.limit('new_bots', 100)
@@ -114,6 +118,9 @@ it('stops within a second when its token is replaced, which is kept nowhere', as
   expect((await call(token, 'getMe')).status).toBe(401)
   expect((await call(next, 'getMe')).status).toBe(200)
   expect((await call(next, 'flyAway')).status).toBe(404)
+  await server.own(query => query("insert into app.account_bans values ($1, 'infinity')", [id]))
+  expect((await call(next, 'getMe')).status).toBe(401)
+  expect((await ann.api.myBots()).find(bot => bot.id === id)?.disabled).toBe(true)
   const tables = await server.own(query =>
     query(
       "select format('%I.%I', schemaname, tablename) as name from pg_tables where schemaname in ('public', 'app')",

@@ -59,12 +59,13 @@ export function bots({ db, me }: Remote) {
     async createBot(name, handle) {
       const { data, error } = await db.functions.invoke('create-bot', { body: { name, handle } })
       if (error) {
-        if (lostBefore(error)) throw error
-        throw new Error((await functionSaid(error)).code || asText(error.message) || 'unknown')
+        // The browser's own word for it, by which everybody knows a lost line.
+        if (lostBefore(error)) throw error.context ?? error
+        throw new Error((await functionSaid(error)).code || 'unknown_failed')
       }
       const { id, token, code, error: word } = isPlain(data) ? data : ({} as Row)
       if (typeof id !== 'string' || typeof token !== 'string')
-        throw new Error(asText(code) || asText(word) || 'unknown')
+        throw new Error(asText(code) || asText(word) || 'unknown_failed')
       rememberBotHandle(id, handle)
       return { id, token }
     },
