@@ -260,6 +260,19 @@ test('a frozen group is read, and neither written in nor entered', async () => {
   expect(await insert(group)).toBeNull()
 })
 
+test('a post that falls due while its channel is frozen goes out afterwards', async () => {
+  const p_conversation = await server.makeChannel('Slow news', ann, [])
+  const p_publish_at = await server.inTime(day)
+  await good(ann.db.rpc('schedule_post', { p_conversation, p_body: 'Late', p_items: [], p_publish_at }))
+  const posts = () => good(ann.db.from('messages').select('body').eq('conversation_id', p_conversation))
+  await mod('freeze', { p_conversation, p_frozen: true })
+  await server.advance(2 * day)
+  expect(await server.own(query => query('select * from app.due()'))).toEqual([])
+  await mod('freeze', { p_conversation, p_frozen: false })
+  await server.advance(0)
+  expect(await posts()).toEqual([{ body: 'Late' }])
+})
+
 test('staff decide about a channel, over its own admins', async () => {
   const channel = await server.makeChannel('Loud news', ann, [bob])
   const post = await say(ann, 'First', channel)
