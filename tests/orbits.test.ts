@@ -23,10 +23,15 @@ const orbit = (page: Page, name: string) => page.getByRole('button', { name, exa
 const row = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(name) }).first()
 
 test('others see the orbit that somebody chose, and a reward tells how to get it', async () => {
+  await server.own(query => query("insert into app.orbit_grants values ($1, 'builder')", [ann.id]))
   const mine = await openOnline(server, ann, { path: '/profile' })
   await orbit(mine, 'Orbit 5').click()
   const worn = async () =>
     (await good(ann.db.from('profiles').select('decoration').eq('id', ann.id).single())).decoration
+  await expect.poll(worn).toBe('rose')
+  await orbit(mine, 'Orbit builder 0').click()
+  await expect.poll(worn).toBe('builder')
+  await orbit(mine, 'Orbit 5').click()
   await expect.poll(worn).toBe('rose')
 
   // It is no button to press for what it shows, but answers all the same.

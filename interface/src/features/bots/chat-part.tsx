@@ -142,10 +142,11 @@ function Follow() {
   const forgotten = useStore(botsForgotten)
   const peer = useBotPeer(body)
   const isGroup = body.use(({ conversation }) => conversation?.kind === 'group')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: of another peer nothing is known yet
+  useEffect(() => bots.change({ info: null, commands: [] }), [api, bots, peer, isGroup])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was forgotten is asked anew
   useEffect(() => {
     let wanted = true
-    bots.change({ info: null, commands: [] })
     if (peer) void botInfoOf(api, peer).then(info => wanted && bots.change({ info }))
     if (peer || isGroup)
       void botCommandsOf(api, body.id).then(commands => wanted && bots.change({ commands }))

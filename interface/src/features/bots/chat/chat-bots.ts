@@ -6,12 +6,12 @@ import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/mes
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
+import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { emptyComposer } from '@/ui/chat/writing'
-import { waitForBot } from '../wait-for-bot'
 
 const ASK_AFTER_MS = 400
 const MOST_SUGGESTED = 30

@@ -17,6 +17,7 @@ const settings = `${own}, avatar_path, comments_off, is_public, adult, in_feed`
 const everybody = members(', rights', ', avatar_path, decoration')
 
 const rungs: Rung[] = [
+  `${settings}, description, ${members(', rights', ', avatar_path, decoration, is_bot')}`,
   `${settings}, description, ${everybody}`,
   `${settings}, ${everybody}`,
   `${own}, avatar_path, ${members('', ', avatar_path')}`,

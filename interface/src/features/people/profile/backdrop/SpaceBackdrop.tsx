@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { findOrbit, type OrbitDecoration, type RewardOrbit } from '@/lib/orbits/orbits'
 import { useCssLoop } from '@/theme/css-loop'
 import { SceneStillContext, useSceneCalm } from '@/theme/motion'
@@ -59,7 +59,17 @@ const scenes = { comet: Comets, builder: Comets, constellation: Nebulae, crown: 
 
 function Picture({ uri }: { uri: string }) {
   const drift = useCssLoop(useSceneCalm() ? null : drifting.frames, drifting.durationMs, drifting.easing)
-  return <img className={css.picture} style={drift} src={uri} alt="" />
+  const [here, arrive] = useState(false)
+  return (
+    <img
+      className={css.picture}
+      data-here={here || undefined}
+      style={drift}
+      src={uri}
+      alt=""
+      onLoad={() => arrive(true)}
+    />
+  )
 }
 
 /** What moves: only rewards have it, and nothing of it stands there at rest. */
