@@ -53,20 +53,35 @@ function askedBy(page: Page) {
   return asked
 }
 
+/** The line breaks once the page has read so much. */
+const cutFirstFile = (page: Page, cut: number) =>
+  page.evaluate(cut => {
+    const whole = window.fetch
+    window.fetch = async (address, options) => {
+      const answer = await whole(address, options)
+      if (!String(address).includes('/f/')) return answer
+      window.fetch = whole
+      const bytes = new Uint8Array(await answer.arrayBuffer())
+      const body = new ReadableStream({
+        start(line) {
+          line.enqueue(bytes.subarray(0, cut))
+          setTimeout(() => line.error(new TypeError('network error')), 300)
+        },
+      })
+      return new Response(body, { headers: answer.headers })
+    }
+  }, cut)
+
 test('a broken download goes on where it broke, and its file is one for the pane, the screen and the disk', async () => {
   const sender = await send({ 'Moving.zip': archive })
   const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
   const asked = askedBy(page)
-  const cut = Math.floor(archive.length * 0.4)
-  const headers = { 'content-length': String(archive.length), connection: 'close' }
-  const isLink = 'GET /f/'
-  const answers = [
-    { status: 200, headers, bytes: archive.subarray(0, cut) },
-    { status: 403, json: { code: 'link_expired' } },
-  ]
-  for (const answer of answers) server.fail({ on: isLink, times: 1, answer })
+  const cut = Math.ceil(archive.length * 0.4)
+  await cutFirstFile(page, cut)
+  server.fail({ on: 'GET /f/', every: 2, times: 1, answer: { status: 403, json: { code: 'link_expired' } } })
 
-  await page.getByText('Moving.zip').first().click()
+  const file = page.locator('article', { hasText: 'Moving.zip' }).getByText('Moving.zip')
+  await file.click()
   await page.getByText('Loading 40%').waitFor()
   await page.getByText('Files in the archive: 302').waitFor()
   expect(asked).toEqual(['', `bytes=${cut}-`, `bytes=${cut}-`])
@@ -76,11 +91,11 @@ test('a broken download goes on where it broke, and its file is one for the pane
   const sha = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
   expect(sha(await readFile(await (await download).path()))).toBe(sha(archive))
 
-  await page.getByText('logs/0.log').focus
   await page.keyboard.press('Escape')
   await page.setViewportSize({ width: 420, height: 800 })
-  await page.getByText('Moving.zip').first().click()
+  await file.click()
   await page.getByText('Files in the archive: 302').waitFor()
+  expect(new URL(page.url()).pathname).toBe('/file-view')
   expect(asked).toHaveLength(3)
   await Promise.all([page, sender].map(each => each.context().close()))
 })

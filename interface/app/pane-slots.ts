@@ -1,8 +1,11 @@
 import { CommentsView } from '@/features/comments/entry'
 import { ChannelPreview } from '@/features/feed/entry'
-import { FileViewBody } from '@/features/files/entry'
 import { AboutView, PersonView } from '@/features/people/entry'
 import { PlaybackBar } from '@/features/playback/entry'
+import { lazyView } from '@/ui/kit/lazy-view'
+
+/** What else that entry has is for open chats alone. */
+const FileView = lazyView(async () => (await import('@/features/files/entry')).FileViewBody)
 
 /** What tabs with a chat beside their list show of other features. */
 export const paneSlots = {
@@ -11,5 +14,5 @@ export const paneSlots = {
   CommentsView,
   AboutView,
   PersonView,
-  FileView: FileViewBody,
+  FileView,
 }

@@ -75,7 +75,11 @@ function useEntry() {
     const closed = closedBy(listed)
     if (closed === 'encrypted') return notice(texts.encrypted, texts.encryptedCopy)
     if (closed) return notice(name, texts[closed])
-    const show = () => setEntry({ name, shown: openEntry(data, listed.name) })
+    const show = () => {
+      setEntry({ name, shown: openEntry(data, listed.name) })
+      // Page keys scroll the entry only once nothing beneath it has the focus.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    }
     void attempt(show, { title: name, otherwise: texts.loadFailed })
   }
   return { entry, open, close }
