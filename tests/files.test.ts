@@ -58,7 +58,7 @@ const cutFirstFile = (page: Page, cut: number) =>
   page.evaluate(cut => {
     const whole = window.fetch
     window.fetch = async (address, options) => {
-      const answer = await whole(address, options)
+      const answer = await whole(address, { ...options, cache: 'no-store' })
       if (!String(address).includes('/f/')) return answer
       window.fetch = whole
       const bytes = new Uint8Array(await answer.arrayBuffer())
@@ -98,4 +98,31 @@ test('a broken download goes on where it broke, and its file is one for the pane
   expect(new URL(page.url()).pathname).toBe('/file-view')
   expect(asked).toHaveLength(3)
   await Promise.all([page, sender].map(each => each.context().close()))
+})
+
+test('an entry of an archive lies over its list, which stays where it was', async () => {
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  await page.locator('article').getByText('Moving.zip').click()
+  const first = page.getByRole('button', { name: 'logs/0.log' })
+  await first.focus()
+  await page.keyboard.press('End')
+  const readme = page.getByRole('button', { name: 'a/b/readme.md' })
+  await readme.waitFor()
+  const top = async () => Math.round((await readme.boundingBox())!.y)
+  await readme.focus()
+  const before = await top()
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Keys' }).waitFor()
+  expect(await readme.isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  await readme.waitFor()
+  expect(await top()).toBe(before)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'data.bin' }).getByText("can't preview").waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await writingIn(page).waitFor()
+  await page.context().close()
 })

@@ -8,6 +8,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { ListRow } from '@/ui/kit/ListRow'
 import { LongGroup } from '@/ui/kit/LongGroup'
 import { viewKindOf } from '../names'
+import type { ShownArchive } from './shown-file'
 import css from './viewer.module.css'
 import type { ZipIndexEntry } from './zip-entries'
 
@@ -18,9 +19,10 @@ function iconOf({ encrypted, name }: ZipIndexEntry) {
   return kind ? 'document-text-outline' : 'document-outline'
 }
 
-type Props = { entries: readonly ZipIndexEntry[]; onOpen: (entry: ZipIndexEntry) => void }
+type Props = { archive: ShownArchive; onOpen: (archive: ShownArchive, entry: ZipIndexEntry) => void }
 
-export function ArchiveList({ entries, onOpen }: Props) {
+export function ArchiveList({ archive, onOpen }: Props) {
+  const { entries } = archive
   const { archiveCount } = useI18n().text.fileView
   const { bytes } = useFormat()
   // Two entries may have one name.
@@ -41,7 +43,7 @@ export function ArchiveList({ entries, onOpen }: Props) {
               titleLines={2}
               value={bytes(entry.size)}
               chevron={false}
-              onPress={() => onOpen(entry)}
+              onPress={() => onOpen(archive, entry)}
             />
           )}
         </LongGroup>
