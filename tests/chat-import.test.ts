@@ -218,6 +218,9 @@ test('the demo takes in a folder too, and has its photos after a reload', async 
   await page.getByText('Imported: 2. Already there: 0.').waitFor()
   rmSync(folder, { recursive: true })
   await page.getByRole('button', { name: 'Open chat' }).click()
+  await page.getByRole('article').first().waitFor()
+  // Beside the list.
+  expect(new URL(page.url()).pathname).toBe('/chats')
   await page.reload()
   const brought = page.getByRole('article').filter({ hasText: 'Imported from Telegram' })
   await brought.last().hover()

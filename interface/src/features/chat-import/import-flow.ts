@@ -15,7 +15,8 @@ export type ImportStep =
   | { at: 'reading' }
   | { at: 'choose'; chats: { name: string; count: number }[] }
   | { at: 'preview'; preview: ChatPreview; me: string | null }
-  | { at: 'running'; done: number; total: number }
+  /** Stopping: only the call that is on its way is still waited for. */
+  | { at: 'running'; done: number; total: number; isStopping?: boolean }
   | { at: 'done'; progress: ImportProgress; stopped: boolean }
   | { at: 'error'; message: string; canResume: boolean }
 
@@ -87,7 +88,7 @@ export function createImport(conversationId: string, around: Around) {
     requestAnimationFrame(() => {
       const { done, total } = latest!
       latest = null
-      if (step.get().at === 'running') go({ at: 'running', done, total })
+      if (step.get().at === 'running') go({ at: 'running', done, total, isStopping: isCancelled })
     })
   }
 
@@ -112,7 +113,7 @@ export function createImport(conversationId: string, around: Around) {
         cancelled: () => isCancelled || !stillMine(),
         onProgress: draw,
       })
-      haptics.success()
+      if (isOpen) haptics.success()
       go({ at: 'done', progress, stopped: progress.cancelled === true })
     } catch (error) {
       fail(error, rows.length > 0)
@@ -142,8 +143,13 @@ export function createImport(conversationId: string, around: Around) {
     resume: () => void run(async () => rows, rows.length),
     cancel(): void {
       isCancelled = true
+      const now = step.get()
+      if (now.at === 'running') go({ ...now, isStopping: true })
     },
-    another: () => go({ at: 'pick' }),
+    another(): void {
+      reader?.close()
+      go({ at: 'pick' })
+    },
     /** While the screen is there; the answer ends a run after the call that is on its way. */
     enter() {
       isOpen = true
