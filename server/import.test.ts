@@ -102,6 +102,17 @@ test('what lies ahead comes in now, long texts are cut at whole characters, and 
   await good(ann.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 0 }))
 })
 
+test('a bot in the chat hears nothing of old talk', async () => {
+  const bot = await good(ann.db.functions.invoke('create-bot', { body: { name: 'Bot', handle: 'old_bot' } }))
+  const talk = await good(ann.db.rpc('open_dm', { p_other: bot.id }))
+  await good(bring(ann, [row('/start')], talk))
+  await good(ann.db.from('messages').insert({ conversation_id: talk, body: 'Today' }).select('id'))
+  const told = await server.own(query =>
+    query("select content -> 'message' ->> 'text' as text from app.bot_updates"),
+  )
+  expect(told).toEqual([{ text: 'Today' }])
+})
+
 test('each refusal has its word', async () => {
   const p_member_ids: string[] = []
   const group = (await good(ann.db.rpc('create_group', { p_title: 'Many', p_member_ids }))).id

@@ -1,7 +1,8 @@
 import { createServer } from 'node:net'
 import { copyDatabase } from './cluster'
 import { disk } from './disk'
-import { accessCode, isSeeded, people, seed } from './seed'
+import { runBot } from './sample-bot'
+import { accessCode, isSeeded, people, sampleBot, seed } from './seed'
 import { startServer } from './server'
 import { makeStaff } from './staff'
 
@@ -35,6 +36,13 @@ export default async function main(options: string[]) {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))
     if (options.includes('--staff')) await makeStaff(query, options[options.indexOf('--staff') + 1])
   })
+  const bot = new AbortController()
+  void server
+    .own(sampleBot)
+    .then(token => runBot(`${server.url}/botapi`, token, bot.signal))
+    .catch(error => {
+      if (!bot.signal.aborted) console.error('The sample bot has ended:', error.message)
+    })
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`
 Velmo is open at ${server.url}. Sign in as one of
@@ -44,6 +52,7 @@ ${ids.join('\n')}
 with the access code "${accessCode}". Two people are two browsers, or a private window.
 `)
   return async () => {
+    bot.abort()
     await server.close()
     await copy.close()
   }

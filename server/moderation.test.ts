@@ -240,6 +240,8 @@ test('a frozen group is read, and neither written in nor entered', async () => {
   expect(await word(ann.db.rpc('edit_message', { p_message: message, p_body: 'After' }))).toBe('not_editable')
   const eve = await server.join('evelyn')
   expect(await word(eve.db.rpc('subscribe_channel', { p_handle: handle }))).toBe('no_channel')
+  const [{ link_token: p_token }] = await good(ann.db.rpc('primary_invite', { p_conversation: group }))
+  expect(await word(eve.db.rpc('join_by_invite', { p_token }))).toBe('invite_invalid')
   expect((await good(bob.db.from('messages').select('body').eq('id', message)))[0]?.body).toBe('Before')
   expect(await word(mod('freeze', { p_conversation: group, p_frozen: false }))).toBeNull()
   expect(await insert(group)).toBeNull()

@@ -34,8 +34,9 @@ export async function gifs(_: string, { query, headers }: Request): Promise<Answ
   return { status: 200, json: findGifs(query, origin) }
 }
 
-/** A found GIF, moving or still. */
+/** A found GIF, moving or still. Without a file's name it is the screen of a chat's media. */
 export async function gif(name: string): Promise<Answer> {
+  if (!name.includes('/')) return page(`/media/${name}`)
   const found = gifFile(name)
   if (!found) throw refuse(404, '404', 'Not found')
   return whole(found.file, found.headers)

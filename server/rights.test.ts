@@ -89,12 +89,14 @@ beforeAll(async () => {
   const picture = `${ann.id}/1.jpg`
   await ann.db.storage.from('stories').upload(picture, jpeg)
   const story = await good(ann.db.from('stories').insert({ storage_path: picture }).select('id').single())
+  const bot = await good(ann.db.functions.invoke('create-bot', { body: { name: 'Bot', handle: 'my_bot' } }))
   const sticker = crypto.randomUUID()
   await ann.db.storage.from('stickers').upload(sticker, new TextEncoder().encode('GIF89a'))
   const pack = await good(ann.db.rpc('create_sticker_pack', { p_title: 'Foxes' }))
   await good(ann.db.rpc('create_sticker', { p_id: sticker, p_emoji: '🦊', p_pack: pack }).select())
   const [invite] = await good(ann.db.rpc('primary_invite', { p_conversation: room }))
   theirs = {
+    p_bot: bot.id,
     p_invite: invite!.link_id,
     p_sticker: sticker,
     p_pack: pack,
@@ -187,7 +189,7 @@ test('a stranger’s call of a function about others answers and changes nothing
     `touch_presence set_privacy my_privacy set_group_invites set_region set_velmo_id my_devices revoke_other_devices
     has_recovery_phrase list_conversations saved_chat create_group search_profiles support_contact blocked_people
     link_preview_cached avatar_list set_my_star claim_push_token create_sticker_pack add_sticker add_sticker_pack
-    sticker_pack_for`.split(/\s+/),
+    sticker_pack_for bot_info`.split(/\s+/),
   )
   const neutral = [null, false, 0]
   const before = await snapshot()

@@ -45,6 +45,23 @@ export async function isSeeded(query: Query): Promise<boolean> {
   return (await query('select 1 from app.people limit 1')).length > 0
 }
 
+/** `demobot` belongs to `quietfox`; the server keeps no token, so that each start issues a new one. */
+export async function sampleBot(query: Query): Promise<string> {
+  await query("select app.become(id) from app.people where velmo_id = 'quietfox'")
+  const sql = "select app.new_bot_token(id) as token from app.people where velmo_id = 'demobot' and is_bot"
+  const [known] = await query(sql)
+  if (known) return known.token
+  const [made] = await query("select * from app.create_bot('Demo bot', 'demobot')")
+  const told = {
+    description: 'Shows buttons, keyboards and what bots find while you type. Press “Start”.',
+    short_description: 'Try its buttons and commands',
+    inline: true,
+    inline_placeholder: 'A text to turn around…',
+  }
+  await query('select update_my_bot($1, $2)', [made!.id, JSON.stringify(told)])
+  return made!.token
+}
+
 export async function seed(query: Query, disk: Disk) {
   const ids = {} as Record<Id, string>
   const code = await hashSecret(accessCode)

@@ -1,6 +1,7 @@
 // The gateway: one address for tables, functions, accounts, buckets, live channels and the file service.
 import { randomBytes } from 'node:crypto'
 import { accounts } from './accounts'
+import { botService, createBot } from './bot-service'
 import { callToken, checkPass } from './calls/pass'
 import { openRelay } from './calls/relay'
 import { readCatalog } from './catalog'
@@ -45,6 +46,8 @@ export type Settings = {
   /** The addresses of services that translate texts and recognise speech; without them the server makes something up. */
   translator: string
   speech: string
+  /** Bots may have their news sent to the server's own network, and with certificates of its own. */
+  innerWebhooks: boolean
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -76,6 +79,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     mirror: '',
     translator: '',
     speech: '',
+    innerWebhooks: false,
     ...options,
   }
   const database = openDatabase(copy)
@@ -89,7 +93,8 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const channels = live(database, tokens, catalog, relay.endSeat)
   const copyPosts = settings.mirror ? mirror(database, stored, settings.mirror) : async () => {}
   const translate = translator(settings.translator)
-  const slow = [copyPosts, translateNew(database, translate)]
+  const bots = botService(database, { trusted: settings.innerWebhooks }, () => void channels.flush())
+  const slow = [bots.tick, copyPosts, translateNew(database, translate)]
   const jobs = startJobs(database, channels, stored, 1000, settings.grants, slow)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
@@ -153,6 +158,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   }
 
   const asked = {
+    'create-bot': createBot(database),
     'game-durak': judgeDurak(database),
     'translate-message': translateMessages(database, translate),
     'transcribe-voice': transcribeVoice(database, stored, settings.speech),
@@ -167,6 +173,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     ['/v1/', (rest, request) => service(`v1/${rest}`, request)],
     ['/f/', (rest, request) => service(`f/${rest}`, request)],
     ['/lk/rtc/validate', checkPass(tokens)],
+    ['/botapi/bot', bots.answer],
     ['/tiles/', tile],
     ['/sticker-tools/gifs', gifs],
     ['/sticker-tools/', stickerTools(people)],
@@ -178,7 +185,9 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     try {
       const area = areas.find(([prefix]) => request.path.startsWith(prefix))
       if (!area) return page(request.path)
-      return await area[1](request.path.slice(area[0].length), request)
+      const given = await area[1](request.path.slice(area[0].length), request)
+      if (!given.quiet && request.method !== 'GET') void bots.wake()
+      return given
     } catch (error) {
       const refusal = isSqlError(error) ? sqlRefusal(error) : error
       if (refusal instanceof Refusal) return { status: refusal.status, json: refusal.body }
@@ -188,6 +197,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   }
 
   async function stop() {
+    bots.close()
     await jobs.stop()
     await channels.close()
     await database.close()

@@ -1,7 +1,29 @@
-import { afterAll, expect, test } from 'vitest'
-import { closeApp, openApp } from './support/app'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { runBot } from '../server/sample-bot'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp, newPerson, openApp } from './support/app'
+import { countDraws, takeDraws } from './support/draws'
+import { openOnline, sessionOf } from './support/online'
 
-afterAll(closeApp)
+let server: TestServer
+let ann: Somebody
+let chat: string
+const end = new AbortController()
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.join('annie', 'Ann Lee')
+  const bot = await good(
+    ann.db.functions.invoke('create-bot', { body: { name: 'Helper', handle: 'help_bot' } }),
+  )
+  await good(ann.db.rpc('update_my_bot', { p_bot: bot.id, p_patch: { inline: true } }).select())
+  chat = await good(ann.db.rpc('open_dm', { p_other: bot.id }))
+  void runBot(`${server.url}/botapi`, bot.token, end.signal).catch(() => {})
+})
+afterAll(async () => {
+  end.abort()
+  await closeApp()
+  await server.close()
+})
 
 test('the demo’s bot shows what buttons and commands can do', async () => {
   const page = await openApp({ path: '/chats?chat=c-demobot' })
@@ -76,4 +98,65 @@ test('one makes a bot, sets it up, and takes it into a group', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Add a bot' }).click()
   await page.getByText('Bot added').waitFor()
   expect(page.errors).toEqual([])
+})
+
+test('a bot on the server is asked once for what was typed, and not at all once the person has left', async () => {
+  const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
+  page.setDefaultTimeout(6000)
+  const asked: string[] = []
+  page.on('request', request => {
+    const name = /rpc\/(bot_\w+|press_\w+)$/.exec(request.url())?.[1]
+    if (name && request.method() === 'POST')
+      asked.push(`${name} ${request.postDataJSON().p_query ?? ''}`.trim())
+  })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Start')
+  await press('Never answers')
+  const waiting = page.getByRole('button', { name: 'Never answers', exact: true })
+  await expect.poll(() => waiting.getAttribute('aria-busy')).toBe('true')
+  // Others go on meanwhile.
+  await press('Ask in the field')
+  const field = page.getByRole('main').locator('textarea')
+  expect(await field.inputValue()).toBe('@help_bot cat')
+  await field.fill('')
+
+  asked.length = 0
+  await field.pressSequentially('@help_bot ca')
+  await field.pressSequentially('ts', { delay: 50 })
+  await page.getByRole('button', { name: 'CATS', exact: true }).waitFor()
+  expect(asked.filter(name => name.startsWith('bot_inline_query'))).toEqual(['bot_inline_query cats'])
+  server.fail({ on: 'bot_inline_results', answer: { status: 200, json: null } })
+  await field.pressSequentially('!')
+  await expect.poll(() => asked).toContain('bot_inline_query cats!')
+  await page.getByRole('button', { name: 'Close chat' }).click()
+  await page.waitForTimeout(300)
+  asked.length = 0
+  await page.waitForTimeout(1000)
+  expect(asked).toEqual([])
+  expect(page.errors).toEqual([])
+})
+
+test('typing in a long chat with a bot’s keyboard draws nothing but the field’s own row', async () => {
+  await server.own(async query => {
+    await query('set local session_replication_role = replica')
+    await query(
+      `insert into messages (conversation_id, sender_id, body, created_at)
+        select $1, $2, 'No. ' || n, app.now() - (4000 - n) * interval '1 minute' from generate_series(1, 3000) n`,
+      [chat, ann.id],
+    )
+  })
+  const context = await newPerson({ storage: sessionOf(ann) })
+  await countDraws(context)
+  const page = await openOnline(server, ann, { path: `/chat/${chat}`, context })
+  page.setDefaultTimeout(6000)
+  const field = page.getByRole('main').locator('textarea')
+  await field.fill('/keyboard')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Later', exact: true }).waitFor()
+  await field.pressSequentially('a')
+  await page.waitForTimeout(1000)
+  await takeDraws(page, 'main')
+  await field.pressSequentially('letter by letter '.repeat(6))
+  await page.waitForTimeout(800)
+  expect(await takeDraws(page, 'main')).toEqual({ inside: 0, elsewhere: 0 })
 })

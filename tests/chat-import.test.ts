@@ -103,6 +103,8 @@ test('a history comes in once, however it was broken off, and stands in both cha
     )
   const before = await list()
   await theirs.mouse.wheel(0, -30_000)
+  await theirs.waitForTimeout(500)
+  const place = (await theirs.getByRole('article').first().boundingBox())!
 
   const slow = server.fail({ on: 'rpc/import_', delayMs: 400 })
   const first = await openOnline(server, ann, { path: `/import/${chat}` })
@@ -127,6 +129,9 @@ test('a history comes in once, however it was broken off, and stands in both cha
     ...Array.from({ length: 100 }, (_, n) => `new ${n}`),
   ]
   await theirs.waitForTimeout(2500)
+  // Whoever reads there stays there.
+  const beginning = theirs.getByRole('article').filter({ hasText: /new 0(?!\d)/ })
+  expect((await beginning.boundingBox())!.y).toBeCloseTo(place.y, -1)
   for (const page of [theirs, again]) {
     expect(await readThrough(page, 'old 0')).toEqual(all)
     expect(page.errors).toEqual([])
@@ -149,7 +154,11 @@ test('photos without room wait for the next run, which adds them and nothing els
   await page.getByText('Photos not imported: 2').waitFor()
   expect(await page.getByText('Imported: 8. Already there: 0.').count()).toBe(1)
   await allow(100)
+  await page.context().setOffline(true)
   await page.getByRole('button', { name: 'Continue import' }).click()
+  await page.getByText('No connection to the server').waitFor()
+  // It goes on by itself.
+  await page.context().setOffline(false)
   await page.getByText('Imported: 2. Already there: 8.').waitFor()
   expect(await page.getByRole('button', { name: 'Continue import' }).count()).toBe(0)
   expect(await good(bob.db.from('messages').select('id').eq('conversation_id', id))).toHaveLength(10)
@@ -213,6 +222,9 @@ test('the demo takes in a folder too, and has its photos after a reload', async 
   await page.getByText('Imported: 2. Already there: 0.').waitFor()
   rmSync(folder, { recursive: true })
   await page.getByRole('button', { name: 'Open chat' }).click()
+  await page.getByRole('article').first().waitFor()
+  // Beside the list.
+  expect(new URL(page.url()).pathname).toBe('/chats')
   await page.reload()
   const brought = page.getByRole('article').filter({ hasText: 'Imported from Telegram' })
   await brought.last().hover()

@@ -56,6 +56,13 @@ const PARTY = 25
 const SNOW = 24
 const MONEY = 18
 
+const messageOf = (body: string, effect: string) => ({
+  conversation_id: path.split('/')[2],
+  sender_id: ann.id,
+  body,
+  effect,
+})
+
 async function send(page: Page, text: string, effect: string) {
   await writingIn(page).fill(text)
   await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
@@ -82,6 +89,25 @@ test('an effect plays for both, once, when its message is seen, and again from i
   await sign.click()
   const first = await theirs.locator('[class*=_particle_]').first().boundingBox()
   expect(Math.abs(first!.x + first!.width / 2 - at.x - at.width / 2)).toBeLessThan(30)
+})
+
+test('an effect waits for whoever looks elsewhere', async () => {
+  const page = await open(bob)
+  await settled(page)
+  await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
+  const look = (away: boolean) =>
+    page.evaluate(away => {
+      window.begun = []
+      document.hasFocus = () => !away
+      window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
+    }, away)
+  await look(true)
+  await good(ann.db.from('messages').insert(messageOf('Surprise', 'money')))
+  await page.getByText('Surprise').last().waitFor()
+  await settled(page)
+  expect(await begun(page)).toEqual([])
+  await look(false)
+  await expect.poll(() => begun(page)).toEqual([MONEY])
 })
 
 test('photos arrive with the effect that was chosen over them', async () => {
@@ -112,8 +138,7 @@ test('photos arrive with the effect that was chosen over them', async () => {
 test('whoever wants no motion sees none, then or later', async () => {
   const page = await open(bob)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  const row = { conversation_id: path.split('/')[2], sender_id: ann.id, body: 'Look', effect: 'snow' }
-  await good(ann.db.from('messages').insert(row))
+  await good(ann.db.from('messages').insert(messageOf('Look', 'snow')))
   await page.getByText('Look').last().waitFor()
   await settled(page)
   await page.emulateMedia({ reducedMotion: 'no-preference' })

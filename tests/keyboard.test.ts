@@ -172,7 +172,8 @@ const journeys: Journey[] = [
   ['remove a folder', 'Tab>tabs End ContextMenu ArrowDown Enter*2', 'nav', /Velmo/, withFolder],
   ['jump to a date', `${open('Айгерим')} Shift+Tab>messages Home Enter*2`, '[data-item]:focus', /Today/],
   ['bold', `${open('Семья')} "word" Shift+Home Control+b Enter`, 'article b', /word/],
-  ['send later', `${open('Семья')} "later" Tab*2 ContextMenu Enter*2`, 'main [class*=_scheduled]'],
+  ['send with an effect', `${open('Семья')} "wow" Tab*2 ContextMenu ArrowRight Enter`, '[class*=_particle_]'],
+  ['send later', `${open('Семья')} "later" Tab*2 ContextMenu End Enter*2`, 'main [class*=_scheduled]'],
   ['close the chat', `${open('Семья')} Escape`, FOCUS, /Семья/],
 ]
 

@@ -76,8 +76,9 @@ async function sendFilm(person: Somebody) {
 const card = (page: Page, text: string) => page.getByRole('group').filter({ hasText: text })
 
 let codes = 0
+let secret: string
 /** Types the code of the next half minute, which has not been used. */
-async function pass(page: Page, secret: string) {
+async function pass(page: Page) {
   await server.advance(30_000)
   codes += 1
   await page.locator('input[name=code]:focus').waitFor()
@@ -102,8 +103,8 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   const page = await openOnline(server, warden, { path: '/mod' })
   const other = await openOnline(server, warden, { path: '/settings', context: page.context() })
   await page.getByRole('button', { name: 'Set up' }).press('Enter')
-  const secret = (await page.getByRole('button', { name: 'Copy the key' }).textContent())!
-  await pass(page, secret)
+  secret = (await page.getByRole('button', { name: 'Copy the key' }).textContent())!
+  await pass(page)
   const first = card(page, 'My children').first()
   await first.getByText('Reports about the same thing: 2').waitFor()
   expect(JSON.stringify(await page.context().storageState())).not.toContain(secret)
@@ -115,6 +116,24 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   expect((await fetch(link)).headers.get('content-type')).toBe('video/mp4')
   await player.close()
 
+  // What arrives late moves no button away from under the pointer.
+  let answer = () => {}
+  const held = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/mod_report_media', async route => {
+    await held
+    await route.continue().catch(() => {})
+  })
+  await page.reload()
+  await page.bringToFront()
+  const aimed = card(page, 'Bob Hart').nth(1).getByRole('button', { name: 'For 7 days' })
+  await aimed.hover()
+  const { y } = (await aimed.boundingBox())!
+  answer()
+  await page.getByRole('button', { name: 'Video' }).nth(1).waitFor()
+  await expect.poll(async () => (await aimed.boundingBox())!.y).toBeCloseTo(y, 0)
+
   await pill(page, 'My children', 'Take down').click()
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
@@ -122,8 +141,12 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
   await chats[0]!.reload()
-  await chats[0]!.getByRole('main').getByText('Watch this').first().waitFor()
-  await chats[0]!.getByRole('main').getByText('👍').first().waitFor()
+  await chats[1]!.getByRole('button', { name: 'Back' }).first().click()
+  await chats[1]!.getByText('Allotments').first().click()
+  for (const chat of chats) {
+    await chat.getByRole('main').getByText('Watch this').last().waitFor()
+    await chat.getByRole('main').getByText('👍').last().waitFor()
+  }
 
   const below = await card(page, 'Reports about').nth(1).boundingBox()
   await pill(page, 'My children', 'Erase for good').click()
@@ -140,6 +163,42 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await card(page, 'Bob Hart').first().waitFor()
   expect(page.errors.filter(each => !/status of 40/.test(each))).toEqual([])
 }, 120_000)
+
+test('the entry shows what the server says of this very session, and all is done by keyboard', async () => {
+  const plain = await openOnline(server, ann, { path: '/mod' })
+  await plain.getByText('This account has no operator rights.').waitFor()
+  expect(await plain.getByRole('button', { name: 'Set up' }).count()).toBe(0)
+
+  // The factor that was set up elsewhere is asked for, and no second one offered.
+  const page = await openOnline(server, await server.signIn('warden'), { path: '/mod' })
+  const { keyboard } = page
+  await page.locator('input[name=code]:focus').waitFor()
+  await keyboard.type('12 3')
+  await keyboard.press('Enter')
+  await page.getByText('A six-digit code').waitFor()
+  await keyboard.type('456')
+  await keyboard.press('Enter')
+  await page.getByText('The code did not match').waitFor()
+  await keyboard.press('ControlOrMeta+A')
+  await pass(page)
+  await page.getByRole('tab', { name: 'Reports' }).waitFor()
+  for (let presses = 0; presses < 6; presses++) {
+    await keyboard.press('Tab')
+    if (await page.locator('[role=tab]:focus').count()) break
+  }
+  await keyboard.press('ArrowRight')
+  await keyboard.press('Enter')
+  await keyboard.type('catrin')
+  await keyboard.press('Enter')
+  await card(page, 'Catrin Moss').waitFor()
+  await keyboard.press('Tab')
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await card(page, 'Catrin Moss').getByText('banned', { exact: true }).waitFor()
+  await keyboard.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).press('Enter')
+  await card(page, 'Catrin Moss').getByRole('button', { name: 'For 7 days' }).waitFor()
+})
 
 test('a banned person’s windows are signed out at once, and signing in says why', async () => {
   const [one, two] = [

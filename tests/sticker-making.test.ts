@@ -240,7 +240,8 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
   await expect.poll(() => sticker.getAttribute('aria-description')).toBe('Sticker with sound')
   await sticker.click()
 
-  const context = await newPerson({ storage: sessionOf(bob) })
+  const byItself = { 'velmo.appearance': JSON.stringify({ stickerSound: true }) }
+  const context = await newPerson({ storage: { ...sessionOf(bob), ...byItself } })
   await listenTo(context)
   const theirs = await open(bob, { context })
   const played = () => theirs.evaluate(() => [...window.media].find(each => !each.paused)?.currentSrc ?? '')
@@ -262,6 +263,11 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
   await theirs.reload()
   await sent.click()
   await expect.poll(played).toBe(file)
+  await theirs.getByRole('article').getByRole('button', { name: 'Stop' }).click()
+  await expect.poll(played).toBe('')
+  await sticker.click()
+  await expect.poll(played).toContain('/stickers/')
+  expect(await played()).not.toBe(file)
   expect([...page.errors, ...theirs.errors]).toEqual([])
 })
 

@@ -10,7 +10,7 @@ create table app.people (
   -- The session that was given the first words, until it has used its right to have them made anew.
   recovery_session uuid,
   created_at timestamptz not null default app.now(),
-  display_name text not null check (app.units(display_name) between 2 and 48),
+  display_name text not null,
   avatar_color text not null default '#1B6EF3' check (avatar_color ~ '^#[0-9A-Fa-f]{6}$'),
   avatar_path text,
   name_color int check (name_color between 0 and 8),
@@ -25,7 +25,8 @@ create table app.people (
   show_last_seen boolean not null default true,
   send_read_receipts boolean not null default true,
   who_can_message text not null default 'everyone' check (who_can_message in ('everyone', 'known')),
-  group_invites text not null default 'contacts' check (group_invites in ('contacts', 'everyone'))
+  group_invites text not null default 'contacts' check (group_invites in ('contacts', 'everyone')),
+  check (case when is_bot then app.units(display_name) between 1 and 64 else app.units(display_name) between 2 and 48 end)
 );
 
 create table app.reserved_ids (velmo_id text primary key);

@@ -168,6 +168,8 @@ create function app.at_the_door(conversation uuid, person uuid) returns void lan
 $$ select pg_advisory_xact_lock(hashtextextended(conversation::text || person::text, 2)) $$;
 
 create function app.need_part(conversation uuid) returns void language plpgsql stable as $$ begin
+  -- Without a session a bot may still speak.
+  perform app.need(not app.banned(app.me()), 'user_banned');
   perform app.need_welcome(conversation);
   perform app.need(exists (
     select from conversation_members where conversation_id = conversation and user_id = app.me()), 'not_member');

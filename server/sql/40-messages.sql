@@ -121,6 +121,8 @@ create function app.take_message() returns trigger language plpgsql security def
 declare
   -- Sent as a table row by the person, not by one of the functions.
   direct constant boolean := tg_argv[0] = 'direct';
+  pace constant text := case when exists (select from app.people where id = new.sender_id and is_bot)
+    then 'bot_messages' else 'messages' end;
   chat conversations;
 begin
   select * into chat from conversations where id = new.conversation_id for no key update;
@@ -149,8 +151,9 @@ begin
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
-  perform app.need(app.allowed('messages') > (
-    select count(*) from messages where sender_id = new.sender_id and created_at > app.since('messages')), 'VE030', 'VE030');
+  perform app.need(app.allowed(pace) > (
+    select count(*) from messages
+    where sender_id = new.sender_id and created_at > app.since(pace) and imported_from is null), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
   new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);

@@ -34,7 +34,7 @@ end $$;
 -- Until when and for how many it lets people in.
 create function app.refusal_of(invite app.invites) returns text language sql stable as $$
   select case
-    when invite.revoked_at is not null then 'invite_invalid'
+    when invite.revoked_at is not null or app.is_frozen(invite.conversation_id) then 'invite_invalid'
     when invite.expires_at <= app.now() then 'invite_expired'
     when invite.used >= invite.max_uses then 'invite_full'
   end

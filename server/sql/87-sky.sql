@@ -20,7 +20,8 @@ create table app.stars (
 -- From 0 to 1.
 create function app.star_activity(person uuid) returns float language sql stable as $$
   select count(*)::float / app.allowed('star_messages') from (
-    select from messages where sender_id = person and created_at > app.since('star_messages')
+    select from messages
+    where sender_id = person and created_at > app.since('star_messages') and imported_from is null
     limit app.allowed('star_messages')) recent
 $$;
 

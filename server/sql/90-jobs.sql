@@ -26,6 +26,7 @@ create function app.tick() returns void language plpgsql as $$ begin
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
   perform app.tidy_moderation();
   delete from app.tries where at < app.now() - interval '1 day';
+  perform app.tidy_bots();
   delete from app.passkey_challenges where ends_at < app.now() - interval '1 hour';
 end $$;
 
@@ -35,7 +36,8 @@ create function app.delete_account(person uuid) returns void language plpgsql as
   update conversation_members heir set role = 'owner', rights = null
   from conversation_members owner join conversations c on c.id = owner.conversation_id
   where owner.user_id = person and owner.role = 'owner' and heir.conversation_id = c.id and heir.user_id = (
-    select user_id from conversation_members m where m.conversation_id = c.id and m.user_id <> person
+    select user_id from conversation_members m join app.people p on p.id = m.user_id and not p.is_bot
+    where m.conversation_id = c.id and m.user_id <> person
       and (c.kind = 'group' or m.role = 'admin') order by m.role, m.user_id limit 1);
   delete from app.avatars where user_id = person;
   delete from app.stored_files where owner_id = person and not app.in_use(bucket, path);

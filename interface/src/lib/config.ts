@@ -1,6 +1,9 @@
 const webHost = import.meta.env.VELMO_WEB_HOST ?? 'velmo.example'
 const appHost = import.meta.env.VELMO_APP_HOST ?? 'app.velmo.example'
 
+/** Before the backend's path; empty where that is on the page's own host. */
+const ownServer = (import.meta.env.VELMO_BACKEND_URL ?? '').replace(/\/sb\/?$/, '')
+
 /** An address that begins with "/" is on the page's own host, so one build fits every server that serves it. */
 const whole = (address: string) =>
   address.startsWith('/') ? new URL(address, location.origin).href.replace(/\/$/, '') : address
@@ -39,10 +42,11 @@ export const config = {
   musicHosts: (
     import.meta.env.VELMO_MUSIC_HOSTS ?? 'music.example music.example.org music.example.net'
   ).split(' '),
-  /** What finds GIFs and makes stickers and short clips: by default whoever serves the page. */
-  toolsUrl: (import.meta.env.VELMO_TOOLS_URL ?? '/sticker-tools').replace(/\/+$/, ''),
-  /** Where found GIFs come from: a host, or a whole address. "/" is whoever serves the page. */
-  gifHost: import.meta.env.VELMO_GIF_HOST ?? '/',
+  /** What finds GIFs and makes stickers and short clips: by default on the backend's host. */
+  toolsUrl: (import.meta.env.VELMO_TOOLS_URL ?? `${ownServer}/sticker-tools`).replace(/\/+$/, ''),
+  /** Where found GIFs come from: an outside service's host or address. Empty: the server of the tools has its own. */
+  gifHost: import.meta.env.VELMO_GIF_HOST ?? '',
+  ownServer,
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
     import.meta.env.VELMO_SYSTEM_HOSTS ??

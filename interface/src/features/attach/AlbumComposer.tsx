@@ -156,11 +156,13 @@ type SendMenuProps = { onEffect: (effect: string) => void; onLater?: () => void 
 function SendMenu({ onEffect, onLater }: SendMenuProps) {
   const { effects, scheduled } = useI18n().text
   return (
-    <TabStop takesFocus className={css.menu}>
-      <Txt variant="callout" tone="muted">
+    <TabStop takesFocus>
+      <Txt className={css.hint} variant="callout" tone="muted">
         {effects.send}
       </Txt>
-      <EffectRow label={effects.title} onPick={onEffect} />
+      <div className={css.effects}>
+        <EffectRow label={effects.title} onPick={onEffect} />
+      </div>
       {onLater && <SheetRow label={scheduled.sendLater} icon="time-outline" onPress={onLater} />}
     </TabStop>
   )

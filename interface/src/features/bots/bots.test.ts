@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { commandsToPick, commandText } from './chat/chat-bots'
 import { botCommandsOf, botInfoOf, forgetBot } from './known'
 import { type BotForm, isBotHandle, parseCommandLines, takeSaved } from './manage/bot-form'
-import { waitForBot } from './wait-for-bot'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -19,15 +19,13 @@ import { BotStartCard } from './chat/BotStartCard'
 import { chatBotsOf, commandsToPick, commandText } from './chat/chat-bots'
 import { pressButton } from './chat/press-button'
 import { botCommandsOf, botInfoOf, botsForgotten } from './known'
+import { useMyBots } from './manage/my-bots'
 
-/** Of a direct chat with a bot. An older backend says nothing, and only the handle gives it away. */
-function useBotPeer(body: ChatBody) {
-  return body.use(({ conversation }) => {
-    if (conversation?.kind !== 'dm' || !conversation.peerId) return null
-    const { peerId, peerIsBot, peerKivId = '' } = conversation
-    return (peerIsBot ?? /bot$/i.test(peerKivId)) ? peerId : null
-  })
-}
+/** The bot that one talks to. */
+const useBotPeer = (body: ChatBody) =>
+  body.use(({ conversation }) =>
+    conversation?.kind === 'dm' && conversation.peerIsBot ? (conversation.peerId ?? null) : null,
+  )
 
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
@@ -142,10 +140,11 @@ function Follow() {
   const forgotten = useStore(botsForgotten)
   const peer = useBotPeer(body)
   const isGroup = body.use(({ conversation }) => conversation?.kind === 'group')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: of another peer nothing is known yet
+  useEffect(() => bots.change({ info: null, commands: [] }), [api, bots, peer, isGroup])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was forgotten is asked anew
   useEffect(() => {
     let wanted = true
-    bots.change({ info: null, commands: [] })
     if (peer) void botInfoOf(api, peer).then(info => wanted && bots.change({ info }))
     if (peer || isGroup)
       void botCommandsOf(api, body.id).then(commands => wanted && bots.change({ commands }))
@@ -153,6 +152,9 @@ function Follow() {
       wanted = false
     }
   }, [api, body, bots, peer, isGroup, forgotten])
+
+  const ownBot = useMyBots(peer !== null).value?.some(({ id }) => id === peer) ?? false
+  useEffect(() => bots.change({ ownBot }), [bots, ownBot])
 
   const writes = body.use(({ canCompose, editing }) => canCompose && !editing)
   const attends = focused && writes
@@ -186,6 +188,7 @@ export const part: ChatPart = {
     onBotButton: (id, row, column) => void pressButton(body, id, row, column),
   }),
   allowed: { onBotButton: ({ message }) => !message.mine && !isDraft(message.id) },
+  chatRows: body => ({ ownBot: chatBotsOf(body).state.get().ownBot }),
   useBubble(row, body) {
     const botBusy = useStore(chatBotsOf(body).state, ({ busy }) =>
       busy?.messageId === row.message.id ? busy.key : null,

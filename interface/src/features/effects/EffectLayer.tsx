@@ -92,22 +92,20 @@ function Playing({ shot, shaken, onEnd }: PlayingProps) {
   useLayoutEffect(() => {
     const timing = { duration: effectMs(effect), fill: 'both' } as const
     const elements = box.current!.children
-    for (const [i, particle] of particles.entries()) {
-      const element = elements[i]!
-      element.animate(framesOf(particle), timing)
-      const { at, wave } = particle
-      if (wave) {
-        const arm = element.querySelector('[data-arm]')!
-        arm.animate({ rotate: wave.map(angle => `${angle}deg`), offset: [...at] }, timing)
-      }
+    const motions = particles.map((particle, i) => elements[i]!.animate(framesOf(particle), timing))
+    for (const [i, { at, wave }] of particles.entries()) {
+      if (!wave) continue
+      const arm = elements[i]!.querySelector('[data-arm]')!
+      arm.animate({ rotate: wave.map(angle => `${angle}deg`), offset: [...at] }, timing)
     }
-    pill.current?.animate(CAPTION, timing)
-    const whole = box.current!.animate(null, timing)
-    whole.onfinish = () => end.current()
+    if (pill.current) motions.push(pill.current.animate(CAPTION, timing))
+    // All end at once. An animation of its own for that would wake the page for every picture.
+    const [first] = motions
+    if (first) first.onfinish = () => end.current()
     const shake = effect === 'quake' ? shaken.current?.animate(SHAKE, SHAKE_MS) : undefined
     return () => {
       // It would end the effect that has taken its place.
-      whole.cancel()
+      first?.cancel()
       shake?.cancel()
     }
   }, [effect, particles, shaken])

@@ -9,6 +9,7 @@ import {
 } from '@/lib/audio/focus'
 import type { ProbedGif } from '@/lib/gifs/source'
 import type { TrimWindow } from '@/lib/media/trim'
+import { stopStickerSound } from '@/lib/sticker-sounds/play'
 import { playQuietly, useFilmSource } from '@/ui/films/use-film'
 import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
@@ -44,6 +45,7 @@ function Film({ address, cut: { start, length } }: { address: string; cut: TrimW
   useEffect(() => {
     film.current!.muted = !isLoud
     if (!isLoud) return
+    stopStickerSound()
     const owner = playbackOwner('video')
     setPlaybackAudio(owner, true)
     return () => setPlaybackAudio(owner, false)

@@ -24,11 +24,14 @@ const WHOLE = { start: 0, length: LIMITS.max }
 type Props = { visible: boolean; onClose: () => void; onSave: (gif: GifToSave) => Promise<unknown> }
 
 /** A film or GIF of the person's, or a piece of it, to be kept. */
-export const NewGifSheet = ({ visible, onClose, onSave }: Props) => (
-  <FormSheet card visible={visible} onClose={onClose}>
-    <NewGif onSave={onSave} />
-  </FormSheet>
-)
+export function NewGifSheet({ visible, onClose, onSave }: Props) {
+  const { myGifs } = useI18n().text
+  return (
+    <FormSheet card visible={visible} accessibilityLabel={myGifs.newTitle} onClose={onClose}>
+      <NewGif onSave={onSave} />
+    </FormSheet>
+  )
+}
 
 function NewGif({ onSave }: Pick<Props, 'onSave'>) {
   const { text } = useI18n()

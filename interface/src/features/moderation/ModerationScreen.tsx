@@ -54,6 +54,7 @@ function Console() {
     <DeskContext value={desk}>
       <Screen
         title={mod.title}
+        narrow={!ready}
         right={
           <>
             {ready && <Badge count={cards.filter(({ closed }) => !closed).length} />}

@@ -61,7 +61,7 @@ function Saving({ flow, step, onSaved }: Props & { step: Step }) {
     <>
       <NewStickerSheet
         visible={one !== null || many !== null}
-        pictures={one ? [one.file.uri] : (many?.sources.map(({ uri }) => uri) ?? [])}
+        pictures={one ? [{ uri: one.file.uri, animated: true }] : (many?.sources ?? [])}
         batch={many !== null}
         done={saveBatch.done}
         packs={packs && packs.filter(({ mine }) => mine)}

@@ -2,10 +2,10 @@ import { config } from '@/lib/config'
 
 /** Where found GIFs lie, without a slash at its end. */
 export function gifBase(): string {
-  const { gifHost } = config
-  if (gifHost.startsWith('/')) return location.origin
+  const { gifHost, ownServer } = config
+  if (!gifHost) return ownServer || location.origin
   return (gifHost.includes('://') ? gifHost : `https://${gifHost}`).replace(/\/+$/, '')
 }
 
 /** They are the app's own, and no outside service is to be named. */
-export const hasOwnGifs = () => config.gifHost.startsWith('/')
+export const hasOwnGifs = () => config.gifHost === ''

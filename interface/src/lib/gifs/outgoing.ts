@@ -1,9 +1,13 @@
+import { drawPicture } from '@/lib/media/picture'
 import type { VideoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
 import { gifBase } from './host'
 import type { GifItem } from './search'
 
 const MOST_BYTES = 15 * 2 ** 20
+const POSTER_QUALITY = 0.8
+/** Before the ids of found GIFs, in what names them over several sends. */
+const FOUND = 'giphy:'
 
 export class GifDownloadError extends Error {
   override name = 'GifDownloadError'
@@ -22,9 +26,12 @@ export function gifUpload({ id, mp4, mp4Bytes, width, height, still }: GifItem):
     size: mp4Bytes,
     poster: still ? { uri: still, width, height } : undefined,
     gif: true,
-    reuseKey: `giphy:${id}`,
+    reuseKey: FOUND + id,
   }
 }
+
+/** And not one of the person's own. */
+export const isFoundGif = (video?: VideoToSend) => video?.reuseKey?.startsWith(FOUND) === true
 
 const isElsewhere = (uri: string) => uri.startsWith('https:') || uri.startsWith(`${gifBase()}/`)
 
@@ -38,6 +45,11 @@ async function download(address: string, signal?: AbortSignal): Promise<Blob> {
 
 const localCopy = (file: Blob) => ({ uri: URL.createObjectURL(file), size: file.size, file })
 
+/** Still pictures come as GIFs, and no film takes those. */
+async function downloadPoster(address: string, signal?: AbortSignal): Promise<Blob> {
+  return (await drawPicture(await download(address, signal), { quality: POSTER_QUALITY })).blob
+}
+
 /** Copies a found GIF into the page, so that it can be uploaded. */
 export async function fetchGif(video: VideoToSend, signal?: AbortSignal): Promise<VideoToSend> {
   if (!isElsewhere(video.uri)) return video
@@ -45,7 +57,7 @@ export async function fetchGif(video: VideoToSend, signal?: AbortSignal): Promis
   const far = poster && isElsewhere(poster.uri)
   const [clip, still] = await Promise.all([
     download(video.uri, signal),
-    far ? download(poster.uri, signal).catch(() => null) : null,
+    far ? downloadPoster(poster.uri, signal).catch(() => null) : null,
   ])
   const shown = far ? still && { ...poster, ...localCopy(still) } : poster
   return { ...video, ...localCopy(clip), poster: shown ?? undefined }

@@ -67,6 +67,12 @@ it.each<[string, string | null | undefined, number | undefined, boolean, string]
   expect(written(buildRows(messages, false, label, readAt, upTo))).toBe(expected)
 })
 
+it('puts no unread divider over an imported message', () => {
+  const imported = { source: 'telegram', author: 'Anna', byMe: false } as const
+  const messages = [message('a', first), message('b', second, { imported }), message('c', third)]
+  expect(written(buildRows(messages, false, label, first))).toBe('[1] a$ b$ --- c$')
+})
+
 it('finds what a reply answers, and says whether it still may', () => {
   const loaded = message('loaded', first)
   const fetched = message('fetched', first)

@@ -83,7 +83,7 @@ export function buildRows(
       })
       days.add(day)
     }
-    if (!divided && !message.mine && ms > read && ms <= upTo) {
+    if (!divided && !message.mine && !message.imported && ms > read && ms <= upTo) {
       divided = true
       rows.push({ kind: 'unread', id: UNREAD_ID })
     }

@@ -183,14 +183,16 @@ const BEFORE_SELECTION: readonly Layer[] = [
   'search',
 ]
 
+/** Escape also closes these where the chat is a screen of its own. */
+const OPEN_ALONE: readonly Layer[] = ['menu', 'bots', 'search', 'stickers']
+
 /** Escape closes what was opened last, and in the end the pane. */
 function useEscape(
   { body, covered, onPlace, onClose }: BodyProps & { body: OwnBody },
   screen: RefObject<HTMLElement | null>,
 ) {
   const asked = body.use(
-    ({ layers, selection }) =>
-      ['menu', 'bots', 'search', 'stickers'].some(layer => layers.has(layer as Layer)) || selection !== null,
+    ({ layers, selection }) => OPEN_ALONE.some(layer => layers.has(layer)) || selection !== null,
   )
   const undo = (isHeld: (now: ChatNow) => boolean, change: Partial<Held>) => () => {
     const held = isHeld(body.now())

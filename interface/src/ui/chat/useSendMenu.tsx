@@ -4,6 +4,7 @@ import { notice } from '@/lib/dialogs'
 import { holdText } from '@/lib/drafts/hold-text'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { schedulableKind } from '@/lib/messenger/send-later'
 import { showToast } from '@/lib/toast'
@@ -62,8 +63,11 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
     void refresh()
   }
 
-  function sendNow(effect: string) {
-    go('nothing')
+  function sendNow(effect: string, close: (then: () => void) => void) {
+    // The send button, which had the focus, goes with the text.
+    close(() => {
+      if (worksWithoutFinger()) body.composer.current?.takeCaret()
+    })
     return submit(body.composer.current?.getText() ?? '', effect)
   }
   const later: SheetAction = {
@@ -82,7 +86,11 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
         <ActionSheet
           visible={step === 'menu'}
           title={tops.length ? text.effects.send : text.chat.send}
-          top={tops.length ? () => tops.map((Top, n) => <Top key={n} send={sendNow} />) : undefined}
+          top={
+            tops.length
+              ? close => tops.map((Top, n) => <Top key={n} send={effect => sendNow(effect, close)} />)
+              : undefined
+          }
           actions={available ? [later] : []}
           onClose={() => go('nothing')}
         />

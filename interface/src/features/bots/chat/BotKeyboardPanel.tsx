@@ -23,7 +23,7 @@ export const BotKeyboardPanel = ({ message: { replyMarkup }, edge, onPress }: Pr
       <div key={row} className={css.keys}>
         {keys.map((key, column) => (
           <Pressable key={column} className={css.key} onPress={() => onPress(key)}>
-            <Txt variant="callout" numberOfLines={2}>
+            <Txt className={css.label} variant="callout" numberOfLines={2}>
               {keyText(key)}
             </Txt>
           </Pressable>

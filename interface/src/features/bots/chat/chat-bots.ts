@@ -6,12 +6,12 @@ import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/mes
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
+import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { emptyComposer } from '@/ui/chat/writing'
-import { waitForBot } from '../wait-for-bot'
 
 const ASK_AFTER_MS = 400
 const MOST_SUGGESTED = 30
@@ -24,6 +24,8 @@ export type InlineState = { handle: string } & (
 export type BotsNow = {
   /** What the bot that one talks to says of itself; null in all other chats. */
   info: BotInfo | null
+  /** I run it. */
+  ownBot: boolean
   commands: readonly ChatCommand[]
   menuOpen: boolean
   /** What the text in the composer asks of a bot. */
@@ -55,6 +57,7 @@ export function commandText({ command, handle }: ChatCommand, all: readonly Chat
 function createChatBots(body: ChatBody) {
   const state = createStore<BotsNow>({
     info: null,
+    ownBot: false,
     commands: NONE,
     menuOpen: false,
     tail: null,

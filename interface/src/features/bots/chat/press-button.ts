@@ -7,11 +7,11 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import type { CallbackAnswer } from '@/lib/messenger/areas/bots'
 import type { InlineButton, MessageView } from '@/lib/messenger/records/message'
 import { safeButtonUrl } from '@/lib/messenger/reply-markup'
+import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { showToast } from '@/lib/toast'
 import { openLink } from '@/router/open-link'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import { waitForBot } from '../wait-for-bot'
 import { chatBotsOf } from './chat-bots'
 
 async function handleOf(body: ChatBody, botId: string): Promise<string | undefined> {

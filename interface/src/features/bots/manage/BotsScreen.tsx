@@ -1,18 +1,17 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { copyPressed } from '@/lib/clipboard'
-import { isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { Bot } from '@/lib/messenger/areas/bots'
 import { useErrorText } from '@/providers/messenger/answers'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
-import { Avatar } from '@/ui/kit/Avatar'
+import { PERSON_INSET, PersonAvatar } from '@/ui/conversation/PersonAvatar'
 import { ListField } from '@/ui/kit/ListField'
-import { ListAvatar, ListFooter, ListGroup } from '@/ui/kit/ListGroup'
+import { ListFooter, ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-import { avatarInset, ROW_PAD } from '@/ui/kit/list-metrics'
+import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
@@ -21,8 +20,6 @@ import { BotApiHelp } from './BotApiHelp'
 import { cleanHandle, HANDLE_LENGTH, isBotHandle, NAME_LENGTH } from './bot-form'
 import css from './manage.module.css'
 import { keepToken, useMyBots } from './my-bots'
-
-const SIZE = 40
 
 /** Null: the answer that had the token was lost. */
 type Created = { id: string; handle: string; token: string | null }
@@ -43,7 +40,7 @@ export function BotsScreen() {
         <Loading />
       ) : (
         <ListGroup
-          inset={avatarInset(SIZE)}
+          inset={PERSON_INSET}
           footer={failure ?? (mine.length ? undefined : bots.myBotsCopy)}
           footerTone={failure ? 'danger' : undefined}
         >
@@ -60,16 +57,14 @@ export function BotsScreen() {
   )
 }
 
-export const letterOf = (name: string) => [...name.trim()][0]?.toUpperCase() ?? '?'
-
 function BotRow({ bot }: { bot: Bot }) {
   const { bots } = useI18n().text
   return (
     <ListRow
       left={
-        <ListAvatar size={SIZE}>
-          <Avatar size={SIZE} label={letterOf(bot.name)} color="var(--brand)" url={bot.avatarUrl} />
-        </ListAvatar>
+        <PersonAvatar
+          person={{ displayName: bot.name, avatarColor: 'var(--brand)', avatarUrl: bot.avatarUrl }}
+        />
       }
       title={bot.name}
       subtitle={bot.disabled ? bots.disabled : `@${bot.handle}`}
@@ -111,8 +106,9 @@ function Create({ onCreated, reload }: CreateProps) {
     try {
       return { handle, ...(await api.createBot(name.trim(), handle)) }
     } catch (error) {
-      if (!isNetworkError(error)) throw error
-      const found = (await api.myBots()).find(bot => bot.handle === handle)
+      const wasRefused = error instanceof Error && /^BT\d{3}$/.test(error.message)
+      const known = wasRefused ? [] : await api.myBots().catch(() => [])
+      const found = known.find(bot => bot.handle === handle)
       if (!found) throw error
       return { id: found.id, handle, token: null }
     }

@@ -6,6 +6,7 @@ import { notice } from '@/lib/dialogs'
 import { useWindowSize } from '@/lib/layout'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { useEscapeSteps } from '@/router/back'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -76,6 +77,11 @@ export function CallSurface({ call, onFlip, onMinimize, onEffect = null, alone =
   const { width } = useWindowSize()
   const [choosing, setChoosing] = useState(false)
   if (choosing && !onEffect) setChoosing(false)
+  const closeTray = () => {
+    setChoosing(false)
+    return true
+  }
+  useEscapeSteps([closeTray], choosing)
   const further = [onFlip, share.supported, onEffect].filter(Boolean).length
   const { size, gap } = controlFit(3 + further, width - EDGES)
 
@@ -130,17 +136,6 @@ export function CallSurface({ call, onFlip, onMinimize, onEffect = null, alone =
           </div>
         )}
         <div className={css.controls} style={{ gap }}>
-          {choosing && onEffect && (
-            <div className={css.tray}>
-              <EffectRow
-                label={calls.effects}
-                onPick={effect => {
-                  setChoosing(false)
-                  acting(() => onEffect(effect))()
-                }}
-              />
-            </div>
-          )}
           <CallControl
             icon={muted ? 'mic-off' : 'mic'}
             label={muted ? calls.unmute : calls.microphone}
@@ -175,6 +170,17 @@ export function CallSurface({ call, onFlip, onMinimize, onEffect = null, alone =
               on={choosing}
               onPress={acting(() => setChoosing(!choosing))}
             />
+          )}
+          {choosing && onEffect && (
+            <div className={css.tray}>
+              <EffectRow
+                label={calls.effects}
+                onPick={effect => {
+                  setChoosing(false)
+                  acting(() => onEffect(effect))()
+                }}
+              />
+            </div>
           )}
           <CallControl icon="call" label={calls.hangUp} size={size} danger onPress={call.hangUp} />
         </div>

@@ -96,7 +96,8 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
   function take(messages: Messages, asked: Messages) {
     const known = new Set(room.now().messages.map(({ id }) => id))
     room.change((shown, hasOlder) => addMessages(shown, messages, { asked, hasOlder, findDraft: takeDraft }))
-    if (room.now().messages.some(({ id, mine }) => !mine && !known.has(id))) noteArrival(room, reads)
+    const isNews = ({ id, mine, imported }: MessageView) => !mine && !imported && !known.has(id)
+    if (room.now().messages.some(isNews)) noteArrival(room, reads)
   }
 
   /** Ends the retries. */

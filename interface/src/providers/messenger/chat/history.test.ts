@@ -166,6 +166,23 @@ describe('history', () => {
     expect(chat.now().messages).toHaveLength(own + old)
   })
 
+  it('takes in an imported message later than all others without a sound', async () => {
+    await write(1)
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    const imported = { source: 'telegram', author: 'Bob', byMe: false } as const
+    now.server.write('c', 'bob', 'Elsewhere', { imported })
+    now.server.link.arrivalsOf = () => [0]
+    now.server.resync()
+    await pass(10)
+    expect(texts(chat)).toEqual(['b0', 'Elsewhere'])
+    expect(sounds.playReceived).not.toHaveBeenCalled()
+    now.server.write('c', 'bob', 'Here')
+    await pass(10)
+    expect(sounds.playReceived).toHaveBeenCalledTimes(1)
+  })
+
   it('drops a message when its time has come', async () => {
     const expiresAt = new Date(Date.now() + 5000).toISOString()
     now.server.write('c', 'bob', 'Secret', { expiresAt })

@@ -2,9 +2,8 @@ import type { UiDictionary } from '@/i18n/dictionary'
 import { FilesError } from '@/lib/backend/files'
 import { notice } from '@/lib/dialogs'
 import { errorCode, hasDbCode } from '@/lib/errors/errors'
-import { gifBase } from '@/lib/gifs/host'
-import { GifDownloadError } from '@/lib/gifs/outgoing'
-import { parseUrl } from '@/lib/links/links'
+import { hasOwnGifs } from '@/lib/gifs/host'
+import { GifDownloadError, isFoundGif } from '@/lib/gifs/outgoing'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
 import type { Room } from './room'
 
@@ -59,10 +58,8 @@ function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | u
       return [sent.video ? text.chat.videoFailed : text.chat.fileFailed, text.chat.fileOpenFailed]
   }
   if (error instanceof GifDownloadError) {
-    const host = parseUrl(sent.video?.uri ?? '')?.host ?? ''
-    const gifHost = parseUrl(gifBase())?.host
-    const isFound = host === gifHost || host.endsWith(`.${gifHost}`)
-    return [isFound ? text.gifs.sendFailed : text.myGifs.download]
+    const isFromOutside = !hasOwnGifs() && isFoundGif(sent.video)
+    return [isFromOutside ? text.gifs.sendFailed : text.myGifs.download]
   }
 }
 

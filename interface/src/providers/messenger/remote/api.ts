@@ -25,6 +25,7 @@ export function createRemoteApi(db: BackendClient | null, me: Profile): Messenge
     ...notReady,
     ...late('account', async () => (await import('./account')).account(remote)),
     ...late('admin', async () => (await import('./admin')).admin(remote)),
+    ...late('bots', async () => (await import('./bots')).bots(remote)),
     ...late('calls', async () => (await import('./calls')).calls(remote)),
     ...late('channels', async () => (await import('./channels')).channels(remote)),
     ...late('chatImport', async () => (await import('./chatImport')).chatImport(remote)),

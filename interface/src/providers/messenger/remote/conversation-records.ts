@@ -81,6 +81,7 @@ export function viewOf(db: BackendClient, myId: string, row: Row, muted: boolean
     peerId: peer?.id,
     peerKivId: peer?.velmo_id,
     peerLastSeenAt: peer?.last_seen_at ?? null,
+    peerIsBot: peer?.is_bot ?? undefined,
     peerReadAt: other?.last_read_at ?? null,
     myReadAt: mine?.last_read_at ?? null,
   }

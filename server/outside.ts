@@ -1,0 +1,82 @@
+// Requests to addresses that others have named: they reach the internet alone, never the server's own network.
+import { type LookupAddress, type LookupOptions, lookup } from 'node:dns'
+import { request } from 'node:https'
+import { BlockList, isIP, type LookupFunction } from 'node:net'
+
+const listOf = (type: 'ipv4' | 'ipv6', ranges: readonly string[]) => {
+  const list = new BlockList()
+  for (const range of ranges) {
+    const [net, bits] = range.split('/') as [string, string]
+    list.addSubnet(net, Number(bits), type)
+  }
+  return list
+}
+
+// One list would hold each address of the old form against the ranges of the new.
+const inner = listOf('ipv4', [
+  '0.0.0.0/8',
+  '10.0.0.0/8',
+  '100.64.0.0/10',
+  '127.0.0.0/8',
+  '169.254.0.0/16',
+  '172.16.0.0/12',
+  '192.0.0.0/24',
+  '192.168.0.0/16',
+  '198.18.0.0/15',
+  '224.0.0.0/3',
+])
+const global = listOf('ipv6', ['2000::/3'])
+/** They carry an address of the old form. */
+const tunnels = listOf('ipv6', ['2001::/23', '2002::/16'])
+
+export function isInner(address: string): boolean {
+  if (isIP(address) !== 6) return !isIP(address) || inner.check(address)
+  return !global.check(address, 'ipv6') || tunnels.check(address, 'ipv6')
+}
+
+const refusal = () => new Error('The address is not open to the internet')
+
+/** The connection goes to the very address that was tested. */
+const publicLookup: LookupFunction = (host, options, done) => {
+  const all: LookupOptions = { ...options, all: true }
+  lookup(host, all, (error, found) => {
+    const addresses = found as LookupAddress[] | undefined
+    const first = addresses?.[0]
+    if (error || !first) return done(error ?? refusal(), '')
+    if (addresses.some(({ address }) => isInner(address))) return done(refusal(), '')
+    if (options.all) return done(null, addresses)
+    done(null, first.address, first.family)
+  })
+}
+
+export type Outside = {
+  /** Also addresses of the server's own network, and certificates that only it knows. */
+  trusted?: boolean
+}
+
+/** Sends JSON by `https:` and answers the status; follows no redirects. */
+export function postOutside(
+  url: string,
+  body: unknown,
+  headers: Record<string, string>,
+  { trusted }: Outside,
+) {
+  const { hostname, protocol } = new URL(url)
+  const host = hostname.replace(/^\[|\]$/g, '')
+  return new Promise<number>((resolve, reject) => {
+    if (protocol !== 'https:' || (!trusted && isIP(host) && isInner(host))) throw refusal()
+    const sent = request(url, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...headers },
+      signal: AbortSignal.timeout(10_000),
+      agent: false,
+      ...(trusted ? { rejectUnauthorized: false } : { lookup: publicLookup }),
+    })
+    sent.once('error', reject)
+    sent.once('response', answer => {
+      answer.destroy()
+      resolve(answer.statusCode ?? 0)
+    })
+    sent.end(JSON.stringify(body))
+  })
+}
