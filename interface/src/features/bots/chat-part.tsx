@@ -19,15 +19,13 @@ import { BotStartCard } from './chat/BotStartCard'
 import { chatBotsOf, commandsToPick, commandText } from './chat/chat-bots'
 import { pressButton } from './chat/press-button'
 import { botCommandsOf, botInfoOf, botsForgotten } from './known'
+import { useMyBots } from './manage/my-bots'
 
-/** Of a direct chat with a bot. An older backend says nothing, and only the handle gives it away. */
-function useBotPeer(body: ChatBody) {
-  return body.use(({ conversation }) => {
-    if (conversation?.kind !== 'dm' || !conversation.peerId) return null
-    const { peerId, peerIsBot, peerKivId = '' } = conversation
-    return (peerIsBot ?? /bot$/i.test(peerKivId)) ? peerId : null
-  })
-}
+/** The bot that one talks to. */
+const useBotPeer = (body: ChatBody) =>
+  body.use(({ conversation }) =>
+    conversation?.kind === 'dm' && conversation.peerIsBot ? (conversation.peerId ?? null) : null,
+  )
 
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
@@ -155,6 +153,9 @@ function Follow() {
     }
   }, [api, body, bots, peer, isGroup, forgotten])
 
+  const ownBot = useMyBots(peer !== null).value?.some(({ id }) => id === peer) ?? false
+  useEffect(() => bots.change({ ownBot }), [bots, ownBot])
+
   const writes = body.use(({ canCompose, editing }) => canCompose && !editing)
   const attends = focused && writes
   useEffect(() => (attends ? bots.attend() : undefined), [bots, attends])
@@ -187,6 +188,7 @@ export const part: ChatPart = {
     onBotButton: (id, row, column) => void pressButton(body, id, row, column),
   }),
   allowed: { onBotButton: ({ message }) => !message.mine && !isDraft(message.id) },
+  chatRows: body => ({ ownBot: chatBotsOf(body).state.get().ownBot }),
   useBubble(row, body) {
     const botBusy = useStore(chatBotsOf(body).state, ({ busy }) =>
       busy?.messageId === row.message.id ? busy.key : null,

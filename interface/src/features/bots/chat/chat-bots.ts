@@ -24,6 +24,8 @@ export type InlineState = { handle: string } & (
 export type BotsNow = {
   /** What the bot that one talks to says of itself; null in all other chats. */
   info: BotInfo | null
+  /** I run it. */
+  ownBot: boolean
   commands: readonly ChatCommand[]
   menuOpen: boolean
   /** What the text in the composer asks of a bot. */
@@ -55,6 +57,7 @@ export function commandText({ command, handle }: ChatCommand, all: readonly Chat
 function createChatBots(body: ChatBody) {
   const state = createStore<BotsNow>({
     info: null,
+    ownBot: false,
     commands: NONE,
     menuOpen: false,
     tail: null,
