@@ -138,6 +138,10 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
   await first.getByRole('button', { name: 'Take down', pressed: true }).waitFor()
+  // Links from before are dead, and both cards about it have new ones.
+  expect((await fetch(link)).status).toBe(404)
+  const poster = page.getByRole('button', { name: 'Video' }).nth(1).locator('img')
+  await expect.poll(async () => (await fetch((await poster.getAttribute('src'))!)).status).toBe(200)
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
   await chats[0]!.reload()

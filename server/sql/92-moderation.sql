@@ -209,7 +209,9 @@ create function mod_open_reports(p_limit int default 100) returns table (
   with waiting as (
     select r.*, exists (select from app.report_marks k where k.report_id = r.id) as marked,
       count(*) over (partition by r.message_id, case when r.message_id is null then r.reported_user_id end,
-        case when r.message_id is null then r.conversation_id end)::int as same
+        case when r.message_id is null then r.conversation_id end,
+        -- All that these were about is gone.
+        case when num_nonnulls(r.message_id, r.reported_user_id, r.conversation_id) = 0 then r.id end)::int as same
     from app.open_reports r
   ), placed as (
     select w.*, count(*) filter (where not marked) over (order by w.created_at, w.id) as place from waiting w

@@ -33,11 +33,11 @@ export function Actions({ card, onDone }: Props) {
   /** A button and its work. */
   const way = (mark: string, label: string, work: () => Promise<unknown>) => {
     const run = () =>
-      void deed(mark, async () => {
+      void deed(async () => {
         await work()
         await desk?.load()
         onDone()
-      })
+      }, mark)
     return {
       label,
       busy: busy === mark,
