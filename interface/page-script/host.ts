@@ -1,5 +1,3 @@
-import type { Fields } from './reading'
-
 /** What the app's own web view on a phone would give its pages. */
 const native = (window as { velmoHost?: { postMessage(text: string): void } }).velmoHost
 

@@ -35,12 +35,12 @@ const NUMBERS = ['auth_date', 'can_send_after']
 
 /** What the launch data say, unchecked: only a bot's own program can tell whether they are signed. */
 export function readInitData(text: string): Fields {
-  const valueOf = (name: string, value: string) => {
+  const read = (name: string, value: string) => {
     if (NUMBERS.includes(name)) return Number.parseInt(value, 10) || 0
     return JSON_FIELDS.includes(name) ? (readJson(value) ?? value) : value
   }
   return Object.fromEntries(
-    Object.entries(parseQuery(text)).map(([name, value]) => [name, valueOf(name, value)]),
+    Object.entries(parseQuery(text)).map(([name, value]) => [name, read(name, value)]),
   )
 }
 

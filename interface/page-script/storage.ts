@@ -3,14 +3,23 @@ import { readRecord } from './reading'
 const PARAMS = '__velmoWebAppParams'
 const PREFIX = '__velmoCloud:'
 
+/** Where the browser denies storage, links to the page's own site carry the launch data along. */
+function carryByLinks({ defaultPrevented, target }: MouseEvent) {
+  const link = target instanceof Element ? target.closest('a') : null
+  const stays = link && !link.target && !link.hash && link.origin === location.origin
+  if (stays && !defaultPrevented) link.hash = location.hash
+}
+
 /** What the page was launched with. A link inside the page loses it from the address, so it is kept for the tab. */
 export function launchParams(given: Record<string, string>): Record<string, string> {
-  // Where the browser denies storage, merely reading `sessionStorage` throws.
+  const isLaunch = Object.hasOwn(given, 'tgWebAppData')
+  // Denied storage throws as soon as `sessionStorage` is read.
   try {
-    if (!Object.hasOwn(given, 'tgWebAppData'))
-      return readRecord(sessionStorage.getItem(PARAMS)) as Record<string, string>
+    if (!isLaunch) return readRecord(sessionStorage.getItem(PARAMS)) as Record<string, string>
     sessionStorage.setItem(PARAMS, JSON.stringify(given))
-  } catch {}
+  } catch {
+    if (isLaunch) window.addEventListener('click', carryByLinks)
+  }
   return given
 }
 

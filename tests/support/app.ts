@@ -27,7 +27,8 @@ export async function appUrl(): Promise<string> {
   return server.url
 }
 
-export async function openBrowser(): Promise<Browser> {
+/** Whoever needs more of the browser calls it first, with its switches. */
+export async function openBrowser(switches: string[] = []): Promise<Browser> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
     args: [
@@ -37,6 +38,7 @@ export async function openBrowser(): Promise<Browser> {
       '--disable-sync',
       // A camera and a microphone, for whoever may use them.
       '--use-fake-device-for-media-stream',
+      ...switches,
     ],
   })
   return browser

@@ -11,7 +11,7 @@ export type DialogRequest = {
 }
 
 /** Answers how the dialog is taken away, which runs nothing of it. */
-type DialogHost = (request: DialogRequest) => (() => void) | void
+type DialogHost = (request: DialogRequest) => () => void
 let host: DialogHost | null = null
 
 export function setDialogHost(next: DialogHost | null) {
@@ -25,8 +25,9 @@ const lines = (...texts: string[]) => texts.filter(Boolean).join('\n\n')
 
 /** Any dialog, as it is; the answer takes it away. */
 export function openDialog(request: DialogRequest): () => void {
-  if (!host) request.onClose?.()
-  return host?.(request) ?? (() => {})
+  if (host) return host(request)
+  request.onClose?.()
+  return () => {}
 }
 
 /** Tells something that the person only has to read. */

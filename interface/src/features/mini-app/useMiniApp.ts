@@ -4,6 +4,7 @@ import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { isLocked } from '@/lib/lock/lock'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { dropFrameSteps } from '@/router/history'
 import { openWebLink } from '@/router/open-link'
 import { PlaceContext, router, useFocused, useLeaveGuard } from '@/router/router'
 import { usePalette } from '@/theme/provider'
@@ -55,6 +56,16 @@ export function useMiniApp(launch: MiniAppLaunch) {
   const themeText = JSON.stringify(theme)
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever a colour has changed
   useEffect(() => tellTheme(), [themeText])
+
+  const frames = useRef(0)
+  const dropSteps = useEffectEvent(() => {
+    if (frames.current > 1 && focused) dropFrameSteps()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of the two makes another frame
+  useEffect(() => {
+    if (url) frames.current += 1
+    dropSteps()
+  }, [url, loads])
 
   // Another document: what the last one had shown of itself is gone.
   const [shownUrl, setShownUrl] = useState(url)
