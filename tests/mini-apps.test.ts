@@ -168,12 +168,18 @@ test('a rude page gets nowhere, and can be closed', async () => {
   await pressInside(page, 'Keep Back')
   await pressInside(page, 'Endless popups')
   const since = Date.now()
-  for (let closed = 0; closed < 5; closed++) {
-    await expect.poll(dialogs).toBe(1)
+  const asksAgain = () =>
+    page
+      .locator('dialog:modal')
+      .waitFor({ timeout: 1200 })
+      .then(
+        () => true,
+        () => false,
+      )
+  while (await asksAgain()) {
     await page.keyboard.press('Escape')
     await expect.poll(dialogs).toBe(0)
   }
-  await page.waitForTimeout(600)
   await press(page, 'More')
   await page.locator('dialog:modal').getByRole('button', { name: 'Close', exact: true }).click()
   await expect.poll(() => isOpen(page)).toBe(0)

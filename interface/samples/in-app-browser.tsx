@@ -38,7 +38,7 @@ function PlayedView(props: WebViewProps) {
     'A page as a link': () => say(`Goes on: ${onNavigation({ url: 'https://example.org/', kind: 'click' })}`),
   }
   return (
-    <div className={panel.inside} style={{ background, color: '#5B6A82' }}>
+    <div className={panel.inside} style={{ flex: 1, width: '100%', background, color: '#5B6A82' }}>
       <div className={panel.row}>
         {Object.entries(plays).map(([name, play]) => (
           <button key={name} type="button" onClick={play}>
