@@ -136,6 +136,19 @@ test('a bot on the server is asked once for what was typed, and not at all once 
   expect(page.errors).toEqual([])
 })
 
+test('a bot whose token was lost on the way stands there, ready for a new one', async () => {
+  const page = await openOnline(server, ann, { path: '/bots' })
+  page.setDefaultTimeout(6000)
+  // The browser asks again by itself, and hears that the name is taken.
+  server.fail({ on: 'create-bot', loseAnswer: true, times: 1 })
+  await page.getByPlaceholder('For example, Helper').fill('Lost')
+  await page.getByPlaceholder('helper_bot').fill('lost_bot')
+  await page.getByRole('button', { name: 'Create a bot' }).click()
+  await page.getByRole('button', { name: 'Set up bot' }).click()
+  await page.getByRole('button', { name: 'Issue a new token' }).waitFor()
+  await page.context().close()
+})
+
 test('typing in a long chat with a bot’s keyboard draws nothing but the field’s own row', async () => {
   await server.own(async query => {
     await query('set local session_replication_role = replica')
