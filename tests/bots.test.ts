@@ -32,7 +32,8 @@ test('the demo’s bot shows what buttons and commands can do', async () => {
   const said = (words: string | RegExp) => page.locator('article').getByText(words).waitFor()
   const field = page.getByRole('main').locator('textarea')
 
-  await press('Start')
+  await page.getByRole('button', { name: 'Start', exact: true }).press('Enter')
+  await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
   await press('🎲 Бросить кубик')
   await page
     .getByRole('dialog')
