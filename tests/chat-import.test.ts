@@ -154,7 +154,11 @@ test('photos without room wait for the next run, which adds them and nothing els
   await page.getByText('Photos not imported: 2').waitFor()
   expect(await page.getByText('Imported: 8. Already there: 0.').count()).toBe(1)
   await allow(100)
+  await page.context().setOffline(true)
   await page.getByRole('button', { name: 'Continue import' }).click()
+  await page.getByText('No connection to the server').waitFor()
+  // It goes on by itself.
+  await page.context().setOffline(false)
   await page.getByText('Imported: 2. Already there: 8.').waitFor()
   expect(await page.getByRole('button', { name: 'Continue import' }).count()).toBe(0)
   expect(await good(bob.db.from('messages').select('id').eq('conversation_id', id))).toHaveLength(10)

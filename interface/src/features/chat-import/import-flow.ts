@@ -4,10 +4,11 @@ import { pickImportFile, pickImportFolder } from '@/lib/chat-import/pick'
 import { type ReaderAside, readAside } from '@/lib/chat-import/read-aside'
 import type { ImportProgress, ImportRow } from '@/lib/chat-import/records'
 import { runImport } from '@/lib/chat-import/run'
-import { errorText } from '@/lib/errors/errors'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { onNetworkBack } from '@/lib/net-wake'
 import { createStore } from '@/lib/store'
 
 export type ImportStep =
@@ -32,6 +33,7 @@ export function createImport(conversationId: string, around: Around) {
   let isCancelled = false
   let isRunning = false
   let isOpen = false
+  let stopWaiting = () => {}
 
   const go = (next: ImportStep) => {
     if (isOpen) step.set(next)
@@ -40,6 +42,8 @@ export function createImport(conversationId: string, around: Around) {
   function fail(error: unknown, canResume: boolean) {
     const { failed } = flow.around.text.chatImport
     go({ at: 'error', message: errorText(error, failed) || failed, canResume })
+    // As the message promises.
+    if (isOpen && canResume && isNetworkError(error)) stopWaiting = onNetworkBack(() => flow.resume())
   }
 
   function show(preview: ChatPreview) {
@@ -93,6 +97,7 @@ export function createImport(conversationId: string, around: Around) {
   }
 
   async function run(prepare: () => Promise<ImportRow[]>, total: number) {
+    stopWaiting()
     const stillMine = accountScope(flow.around.api)
     isCancelled = false
     isRunning = true
@@ -147,6 +152,7 @@ export function createImport(conversationId: string, around: Around) {
       if (now.at === 'running') go({ ...now, isStopping: true })
     },
     another(): void {
+      stopWaiting()
       reader?.close()
       go({ at: 'pick' })
     },
@@ -156,6 +162,7 @@ export function createImport(conversationId: string, around: Around) {
       return () => {
         isOpen = false
         isCancelled = true
+        stopWaiting()
         if (!isRunning) reader?.close()
       }
     },
