@@ -91,6 +91,9 @@ export async function runBot(
 
   async function hear({ message_id, chat, text }: Row) {
     if (!text) return
+    // A group may have other bots.
+    const [, wanted = username] = /^\/\w+@(\w+)/.exec(text.trim()) ?? []
+    if (wanted.toLowerCase() !== username) return
     const { replies, ...said } = answerTo(text)
     await call('sendMessage', {
       chat_id: chat.id,

@@ -116,6 +116,24 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   expect((await fetch(link)).headers.get('content-type')).toBe('video/mp4')
   await player.close()
 
+  // What arrives late moves no button away from under the pointer.
+  let answer = () => {}
+  const held = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/mod_report_media', async route => {
+    await held
+    await route.continue().catch(() => {})
+  })
+  await page.reload()
+  await page.bringToFront()
+  const aimed = card(page, 'Bob Hart').nth(1).getByRole('button', { name: 'For 7 days' })
+  await aimed.hover()
+  const { y } = (await aimed.boundingBox())!
+  answer()
+  await page.getByRole('button', { name: 'Video' }).nth(1).waitFor()
+  await expect.poll(async () => (await aimed.boundingBox())!.y).toBeCloseTo(y, 0)
+
   await pill(page, 'My children', 'Take down').click()
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
@@ -194,7 +212,8 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
   const start = Date.now()
-  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
+  const three = await openOnline(server, bob)
+  for (const page of [one, two, three]) await page.getByRole('button', { name: 'I already have' }).waitFor()
   expect(Date.now() - start).toBeLessThan(3000)
   await one.getByRole('button', { name: 'I already have' }).click()
   await one.locator('input[name=username]:focus').fill('bobby')

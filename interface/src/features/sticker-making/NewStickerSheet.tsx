@@ -14,7 +14,6 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
-import { useTrimTexts } from '@/ui/trim/texts'
 import { gridHeight } from './grid-height'
 import css from './new-sticker.module.css'
 
@@ -194,14 +193,16 @@ function PackName({ onCreate }: { onCreate: (title: string) => Promise<void> }) 
 }
 
 function SoundRow({ sound, onSound }: Required<Pick<FormProps, 'sound' | 'onSound'>>) {
-  const { stickerSound } = useI18n().text
-  const { seconds } = useTrimTexts()
+  const { text, fill, locale } = useI18n()
+  const { stickerSound } = text
+  const seconds = (ms: number) =>
+    fill(stickerSound.seconds, { value: (Math.round(ms / 100) / 10).toLocaleString(locale) })
   return (
     <div className={css.sound}>
       <Pressable className={css.choose} onPress={() => onSound('choose')}>
         <Icon name="musical-notes-outline" size={20} />
         <span>{stickerSound.add}</span>
-        <span className={css.value}>{sound ? seconds(sound.ms / 1000) : stickerSound.none}</span>
+        <span className={css.value}>{sound ? seconds(sound.ms) : stickerSound.none}</span>
       </Pressable>
       {sound && (
         <Pressable hitSlop={8} accessibilityLabel={stickerSound.remove} onPress={() => onSound(null)}>
