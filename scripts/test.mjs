@@ -1,12 +1,13 @@
 // npm test              everything
 // npm test -- chat      the tests of a folder or word: of the interface, the server and the app in a browser
 import { basename } from 'node:path'
-import { ensurePostgres } from '../server/ensure.mjs'
+import { ensurePostgres, ensureStickerTools } from '../server/ensure.mjs'
 import { ensureChromium, ensurePackages, run } from './ensure.mjs'
 
 ensurePackages()
 ensureChromium()
 ensurePostgres()
+ensureStickerTools()
 
 const built = {
   'The interface builds': ['vite', 'build', '--logLevel', 'warn'],

@@ -6,7 +6,8 @@ import { isPlain } from '../interface/src/lib/messenger/untrusted'
 import { botUpdates, withEntities } from './bot-updates'
 import type { Database, Query, Row } from './database'
 import type { Outside } from './outside'
-import { isSqlError, refused } from './refusal'
+import { isSqlError, Refusal, refused, type SqlError } from './refusal'
+import { inTurn } from './turns'
 import type { Answer, Request } from './web'
 
 class Wrong extends Error {
@@ -20,6 +21,8 @@ class Wrong extends Error {
 }
 
 const bad = (what: string) => new Wrong(400, `Bad Request: ${what}`)
+
+const hookIsSet = () => new Wrong(409, "Conflict: can't use getUpdates method while webhook is active")
 
 const longestMarkup = 16_384
 const longestAnswer = 262_144
@@ -83,15 +86,21 @@ async function answerQuestion(query: Query, name: string, kind: string, given: A
   return true
 }
 
+/** The message that is answered: older programs name it in another way. */
+function answeredIn(given: Arguments): number | null {
+  if (!given.has('reply_parameters'))
+    return given.has('reply_to_message_id') ? given.number('reply_to_message_id') : null
+  const reply = given.json('reply_parameters')
+  if (!isPlain(reply)) throw bad('reply_parameters')
+  return argumentsOf(reply).number('message_id')
+}
+
 /** Each in a transaction of its own, in the bot's name. */
 const methods: Record<string, Method> = {
   getMe: (query, _, bot) => one(query, 'select app.bot_person($1) as answer', [bot.id]),
 
   async sendMessage(query, given) {
-    const replied = given.has('reply_parameters') ? (given.json('reply_parameters') as Row) : null
-    const answered =
-      replied?.message_id ?? (given.has('reply_to_message_id') ? given.number('reply_to_message_id') : null)
-    const values = [given.number('chat_id'), given.text('text'), given.markup(), answered]
+    const values = [given.number('chat_id'), given.text('text'), given.markup(), answeredIn(given)]
     return withEntities(await one(query, 'select app.bot_send($1, $2, $3, $4) as answer', values))
   },
   async editMessageText(query, given) {
@@ -181,12 +190,15 @@ const forbidden = [
 
 function wrongOf(error: unknown): Wrong {
   if (error instanceof Wrong) return error
-  if (!isSqlError(error) || (error.code !== 'P0001' && error.code !== 'VE030')) throw error
-  if (error.code === 'VE030')
+  if (error instanceof Refusal) return new Wrong(error.status, error.message)
+  const { code = '', message } = isSqlError(error) ? error : ({} as Partial<SqlError>)
+  if (code === 'VE030')
     return new Wrong(429, 'Too Many Requests: retry after 1', { parameters: { retry_after: 1 } })
-  return forbidden.includes(error.message)
-    ? new Wrong(403, `Forbidden: ${error.message}`)
-    : bad(error.message)
+  if (code === 'P0001' && forbidden.includes(message!)) return new Wrong(403, `Forbidden: ${message}`)
+  // 22: a value that can't be stored.
+  if (code === 'P0001' || code.startsWith('22')) return bad(message!)
+  console.error('A bot was not answered:', error)
+  return new Wrong(500, 'Internal Server Error')
 }
 
 async function given({ query, headers, bytes }: Request): Promise<Row> {
@@ -207,12 +219,14 @@ async function given({ query, headers, bytes }: Request): Promise<Row> {
 export function botService(database: Database, outside: Outside, changed: () => void) {
   const updates = botUpdates(database, outside)
   const { own } = database
+  const share = inTurn(3)
 
   async function getUpdates(bot: Bot, asked: Arguments, gone: AbortSignal) {
-    if (bot.webhook_url) throw new Wrong(409, "Conflict: can't use getUpdates method while webhook is active")
+    if (bot.webhook_url) throw hookIsSet()
     const limit = Math.min(Math.max(asked.number('limit', 100), 1), 100)
     const seconds = Math.min(Math.max(asked.number('timeout', 0), 0), 50)
     const found = await updates.next(bot.id, bot.token_hash, asked.number('offset', 0), limit, seconds, gone)
+    if (found === 'webhook') throw hookIsSet()
     if (found === 'replaced') throw new Wrong(409, 'Conflict: terminated by other getUpdates request')
     if (found === 'token') throw new Wrong(401, 'Unauthorized')
     return found
@@ -227,10 +241,12 @@ export function botService(database: Database, outside: Outside, changed: () => 
     const asked = argumentsOf(await given(request))
     if (name === 'getUpdates') return getUpdates(bot, asked, request.gone)
     if (!Object.hasOwn(methods, name)) throw new Wrong(404, 'Not Found: method not found')
-    const result = await own(async query => {
-      await query('select app.become($1)', [bot.id])
-      return methods[name]!(query, asked, bot)
-    })
+    const result = await share(bot.id, () =>
+      own(async query => {
+        await query('select app.become($1)', [bot.id])
+        return methods[name]!(query, asked, bot)
+      }),
+    )
     if (!quiet.has(name)) changed()
     return result
   }

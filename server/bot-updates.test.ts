@@ -32,10 +32,12 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
   execFileSync('openssl', [...request, '-keyout', key, '-out', cert], { stdio: 'ignore' })
   const heard: string[] = []
   let status = 500
+  let meanwhile = async () => {}
   const hook = createServer({ key: readFileSync(key), cert: readFileSync(cert) }, async (asked, answer) => {
     let body = ''
     for await (const part of asked) body += part
     heard.push(`${status} ${JSON.parse(body).message.text}`)
+    await meanwhile()
     answer.writeHead(status).end()
   })
   await new Promise<void>(done => hook.listen(0, 'localhost', done))
@@ -62,6 +64,17 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
     // Each second it may try once more.
     expect([...new Set(heard)]).toEqual(['500 One', '200 One', '200 Two'])
     await until(async () => (await call('getWebhookInfo')).result.pending_update_count === 0)
+
+    // Shut out while it hears the first, it never hears the second.
+    meanwhile = async () =>
+      void (await server.own(query =>
+        query("insert into app.account_bans values ($1, 'infinity') on conflict do nothing", [bot.id]),
+      ))
+    for (const body of ['Three', 'Four'])
+      await good(db.from('messages').insert({ conversation_id, body }).select('id'))
+    await until(() => heard.at(-1) === '200 Three')
+    await server.advance(60_000)
+    expect(heard.at(-1)).toBe('200 Three')
   } finally {
     await server.close()
     hook.close()

@@ -2,8 +2,10 @@
 import type { Database, Row } from './database'
 import { type Outside, postOutside } from './outside'
 
+type End = 'news' | 'time' | 'replaced' | 'webhook' | 'token'
+
 /** A bot that waits with its question open. */
-type Reader = { token: string; end: (why: 'news' | 'time' | 'replaced' | 'token') => void }
+type Reader = { token: string; end: (why: End) => void }
 
 const longestWait = 60
 
@@ -29,7 +31,9 @@ export function withEntities(message: Row): Row {
 function updateOf({ content }: Row): Row {
   const { message, callback_query: press } = content
   if (message) return { ...content, message: withEntities(message) }
-  return press ? { ...content, callback_query: { ...press, message: withEntities(press.message) } } : content
+  return press?.message
+    ? { ...content, callback_query: { ...press, message: withEntities(press.message) } }
+    : content
 }
 
 export function botUpdates({ own }: Database, outside: Outside) {
@@ -38,10 +42,16 @@ export function botUpdates({ own }: Database, outside: Outside) {
   let looking = false
   let again = false
 
-  /** Confirms all before `offset`. */
+  /** Confirms all before `offset`; a negative one leaves that many of the newest. */
   const read = (bot: string, offset: number, limit: number): Promise<Row[]> =>
     own(async query => {
       if (offset > 0) await query('delete from app.bot_updates where bot_id = $1 and n < $2', [bot, offset])
+      if (offset < 0)
+        await query(
+          `delete from app.bot_updates where bot_id = $1 and n <= (
+            select n from app.bot_updates where bot_id = $1 order by n desc offset $2 limit 1)`,
+          [bot, -offset],
+        )
       const sql = 'select content from app.bot_updates where bot_id = $1 order by n limit $2'
       return (await query(sql, [bot, limit])).map(updateOf)
     })
@@ -57,7 +67,7 @@ export function botUpdates({ own }: Database, outside: Outside) {
   ) {
     readers.get(bot)?.end('replaced')
     let reader: Reader | undefined
-    const ended = new Promise<Parameters<Reader['end']>[0]>(end => {
+    const ended = new Promise<End>(end => {
       reader = { token, end }
       readers.set(bot, reader)
     })
@@ -68,9 +78,9 @@ export function botUpdates({ own }: Database, outside: Outside) {
       const known = await read(bot, offset, limit)
       if (known.length || !seconds) return known
       const why = await ended
-      if (why === 'replaced' || why === 'token') return why
+      if (why === 'replaced' || why === 'webhook' || why === 'token') return why
       // What nobody hears of stays unread.
-      return gone.aborted ? [] : await read(bot, offset, limit)
+      return gone.aborted ? [] : await read(bot, Math.max(offset, 0), limit)
     } finally {
       clearTimeout(timer)
       gone.removeEventListener('abort', leave)
@@ -80,54 +90,63 @@ export function botUpdates({ own }: Database, outside: Outside) {
 
   async function look() {
     if (!readers.size) return
-    const sql = `select b.id, token_hash, exists (select from app.bot_updates where bot_id = b.id) as news
-      from app.bots b where id = any ($1) and app.runs(b) and webhook_url is null`
+    const sql = `select b.id, token_hash, webhook_url, exists (select from app.bot_updates where bot_id = b.id) as news
+      from app.bots b where id = any ($1) and app.runs(b)`
     const asked = new Map(readers)
     const found = await own(query => query(sql, [[...asked.keys()]]))
     const bots = new Map(found.map(row => [row.id, row]))
     for (const [id, reader] of asked) {
       const bot = bots.get(id)
       if (bot?.token_hash !== reader.token) reader.end('token')
+      else if (bot.webhook_url) reader.end('webhook')
       else if (bot.news) reader.end('news')
     }
   }
 
   /** One update at a time; after a failure it rests for longer and longer. */
-  async function send({ id, url, secret }: Row) {
+  async function send(id: string) {
     for (;;) {
-      const [first] = await read(id, 0, 1)
-      if (!first) return
+      // Asked anew each time: the bot may be shut out meanwhile, or have its news sent elsewhere.
+      const [next] = await own(query =>
+        query(
+          `select webhook_url as url, webhook_secret as secret, content
+          from app.bots b join app.bot_updates on bot_id = b.id
+          where b.id = $1 and webhook_url is not null and webhook_due <= app.now() and app.runs(b) order by n limit 1`,
+          [id],
+        ),
+      )
+      if (!next) return
+      const { url, secret, content } = next
       const headers: Record<string, string> = secret ? { 'x-telegram-bot-api-secret-token': secret } : {}
-      const problem = await postOutside(url, first, headers, outside).then(
+      const problem = await postOutside(url, updateOf(next), headers, outside).then(
         status => (status >= 200 && status < 300 ? null : `Wrong response from the webhook: ${status}`),
         error => String(error.message ?? error),
       )
-      const [bot] = await own(async query => {
+      await own(async query => {
         if (!problem)
-          await query('delete from app.bot_updates where bot_id = $1 and n = $2', [id, first.update_id])
-        return query(
+          await query('delete from app.bot_updates where bot_id = $1 and n = $2', [id, content.update_id])
+        await query(
           `update app.bots set webhook_tries = case when $3::text is null then 0 else webhook_tries + 1 end,
             webhook_due = case when $3 is null then app.now() else app.now() + least($4, 2 ^ webhook_tries) * interval '1 s' end,
             webhook_error = coalesce($3, webhook_error),
             webhook_error_at = case when $3 is null then webhook_error_at else app.now() end
-          where id = $1 and webhook_url = $2 returning id`,
+          where id = $1 and webhook_url = $2`,
           [id, url, problem, longestWait],
         )
       })
-      if (problem || !bot) return
     }
   }
 
   async function sendDue() {
-    const sql = `select id, webhook_url as url, webhook_secret as secret from app.bots b
-      where webhook_url is not null and app.runs(b) and webhook_due <= app.now()
+    const sql = `select id from app.bots b
+      where webhook_url is not null and webhook_due <= app.now() and app.runs(b)
         and exists (select from app.bot_updates where bot_id = b.id)`
-    for (const bot of await own(query => query(sql))) {
-      if (sending.has(bot.id)) continue
-      sending.add(bot.id)
-      void send(bot)
+    for (const { id } of await own(query => query(sql))) {
+      if (sending.has(id)) continue
+      sending.add(id)
+      void send(id)
         .catch(error => console.error('A bot was not told:', error))
-        .finally(() => sending.delete(bot.id))
+        .finally(() => sending.delete(id))
     }
   }
 

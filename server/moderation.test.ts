@@ -135,6 +135,10 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
         .single(),
     )
   const before = await read()
+  const early = Object.values(await links(bob, film.object, poster.object)) as { url: string }[]
+  const statuses = (from: { url: string }[]) =>
+    Promise.all(from.map(async ({ url }) => (await fetch(url)).status))
+  expect(await statuses(early)).toEqual([200, 200])
   const [card, again] = await about('message_id', message)
   expect(card).toMatchObject({ same_subject: 2, message_body: 'Look', reported_name: 'Annie' })
 
@@ -142,6 +146,8 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   expect(await word(mod('delete_message', { p_message: message, p_report: card!.id }))).toBe('VE006')
   expect(await read()).toMatchObject({ body: '', message_attachments: [], message_reactions: [] })
   expect(await links(bob, film.object)).toEqual({})
+  expect(await statuses(early)).toEqual([404, 404])
+  expect(await statuses(Object.values(await links(staff, film.object, poster.object)))).toEqual([200, 200])
   // Files that nothing uses are looked for meanwhile.
   await server.advance(3 * day)
   expect(await about('message_id', message)).toMatchObject([{ id: again!.id, same_subject: 1 }])
@@ -149,15 +155,13 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   expect(await word(mod('restore_message', { p_message: message }))).toBeNull()
   expect(await read()).toEqual(before)
   const handed = await links(bob, film.object, poster.object)
-  expect((await fetch(handed[film.object].url)).status).toBe(200)
-  expect((await fetch(handed[poster.object].url)).status).toBe(200)
+  expect(await statuses(Object.values(handed))).toEqual([200, 200])
 
   await good(mod('delete_message', { p_message: message }).then(({ error }) => ({ data: true, error })))
   for (const _ of [1, 2]) expect(await word(mod('erase_message', { p_message: message }))).toBeNull()
   expect(await word(mod('restore_message', { p_message: message }))).toBe('VE006')
   await server.advance(0)
-  for (const { url } of Object.values(handed) as { url: string }[])
-    expect((await fetch(url)).status).toBe(404)
+  expect(await statuses(Object.values(handed))).toEqual([404, 404])
   const left = await server.own(query =>
     query('select from app.service_files where id = any ($1)', [[film.object, poster.object]]),
   )
@@ -183,6 +187,15 @@ test('a poll comes back with its votes, and a post with its comments', async () 
   expect((await read()).slice(0, 2)).toEqual([[], []])
   await mod('restore_message', { p_message: post })
   expect(await read()).toEqual(before)
+})
+
+test('nobody is reported for what others wrote', async () => {
+  const given = { p_message: await say(ann, 'Vile'), p_reason: 'fraud', p_details: '' }
+  const blame = (p_user: string | null, p_conversation: string | null) =>
+    word(ann.db.rpc('report_content', { ...given, p_user, p_conversation }))
+  expect(await blame(bob.id, group)).toBe('no_subject')
+  expect(await blame(null, null)).toBeNull()
+  expect(await about('message_id', given.p_message)).toMatchObject([{ conversation_id: group }])
 })
 
 test('a report stays at hand for a day after something was done, and undoing it opens it again', async () => {
@@ -245,6 +258,19 @@ test('a frozen group is read, and neither written in nor entered', async () => {
   expect((await good(bob.db.from('messages').select('body').eq('id', message)))[0]?.body).toBe('Before')
   expect(await word(mod('freeze', { p_conversation: group, p_frozen: false }))).toBeNull()
   expect(await insert(group)).toBeNull()
+})
+
+test('a post that falls due while its channel is frozen goes out afterwards', async () => {
+  const p_conversation = await server.makeChannel('Slow news', ann, [])
+  const p_publish_at = await server.inTime(day)
+  await good(ann.db.rpc('schedule_post', { p_conversation, p_body: 'Late', p_items: [], p_publish_at }))
+  const posts = () => good(ann.db.from('messages').select('body').eq('conversation_id', p_conversation))
+  await mod('freeze', { p_conversation, p_frozen: true })
+  await server.advance(2 * day)
+  expect(await server.own(query => query('select * from app.due()'))).toEqual([])
+  await mod('freeze', { p_conversation, p_frozen: false })
+  await server.advance(0)
+  expect(await posts()).toEqual([{ body: 'Late' }])
 })
 
 test('staff decide about a channel, over its own admins', async () => {

@@ -154,7 +154,11 @@ test('photos without room wait for the next run, which adds them and nothing els
   await page.getByText('Photos not imported: 2').waitFor()
   expect(await page.getByText('Imported: 8. Already there: 0.').count()).toBe(1)
   await allow(100)
+  await page.context().setOffline(true)
   await page.getByRole('button', { name: 'Continue import' }).click()
+  await page.getByText('No connection to the server').waitFor()
+  // It goes on by itself.
+  await page.context().setOffline(false)
   await page.getByText('Imported: 2. Already there: 8.').waitFor()
   expect(await page.getByRole('button', { name: 'Continue import' }).count()).toBe(0)
   expect(await good(bob.db.from('messages').select('id').eq('conversation_id', id))).toHaveLength(10)
@@ -218,6 +222,9 @@ test('the demo takes in a folder too, and has its photos after a reload', async 
   await page.getByText('Imported: 2. Already there: 0.').waitFor()
   rmSync(folder, { recursive: true })
   await page.getByRole('button', { name: 'Open chat' }).click()
+  await page.getByRole('article').first().waitFor()
+  // Beside the list.
+  expect(new URL(page.url()).pathname).toBe('/chats')
   await page.reload()
   const brought = page.getByRole('article').filter({ hasText: 'Imported from Telegram' })
   await brought.last().hover()

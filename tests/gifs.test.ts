@@ -142,6 +142,8 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
   await page.mouse.move(x + 0.35 * width, y + height / 2, { steps: 5 })
   await page.mouse.up()
   await sheet.getByText('10.0 s – 25.0 s · 15.0 s').waitFor()
+  const playsAt = () => sheet.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)
+  await expect.poll(playsAt).toBeGreaterThan(10)
   await save()
   const long = await kept()
   expect(long).toMatchObject({ width: 320, height: 240, has_sound: true, has_poster: true })

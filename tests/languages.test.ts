@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { channelLanguageNames } from '@/lib/media-kinds/channel-languages'
+import { meetDemoBot } from '@/providers/messenger/local/core/demo-bot'
 import { seed } from '@/providers/messenger/local/core/seed'
 import { routeNames } from '@/router/routes'
 import { closeApp, newPerson, openApp } from './support/app'
@@ -95,15 +96,20 @@ const MAY_STAND = new Set([
   ...['https', 'velmo', 'example', 'mychannel'],
   ...['Velmo', 'Ctrl', 'quietfox', 'velmoid', 'DEMO', 'demo', 'Aa', 'fx', 'Архитектор', 'бюро', 'Двор'],
   ...['comet', 'constellation', 'crown'],
+  // The demo's bot, and libraries for bots.
+  ...['demobot', 'aiogram', 'Python', 'python', 'telegram', 'bot', 'Telegraf', 'Node', 'js'],
 ])
 
 const WRITTEN = ['displayName', 'velmoId', 'bio', 'title', 'description', 'handle', 'body', 'name']
 
 /** The demo's chats without a letter in what people have written: every word left on a screen is its own. */
-const wordlessDemo = () =>
-  JSON.stringify(seed(), (key, value) =>
+function wordlessDemo() {
+  const demo = seed()
+  meetDemoBot(demo)
+  return JSON.stringify(demo, (key, value) =>
     WRITTEN.includes(key) && typeof value === 'string' ? value.replace(/\p{L}/gu, '0') : value,
   )
+}
 
 /** Goes there without a page load and reads what stands outside ⟦…⟧, and placeholders that nobody filled. */
 async function looseWords(path: string) {

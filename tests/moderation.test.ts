@@ -116,10 +116,40 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   expect((await fetch(link)).headers.get('content-type')).toBe('video/mp4')
   await player.close()
 
+  // What arrives late moves no button away from under the pointer.
+  let answer = () => {}
+  const held = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/mod_report_media', async route => {
+    await held
+    await route.continue().catch(() => {})
+  })
+  await page.reload()
+  await page.bringToFront()
+  const aimed = card(page, 'Bob Hart').nth(1).getByRole('button', { name: 'For 7 days' })
+  await aimed.hover()
+  const { y } = (await aimed.boundingBox())!
+  answer()
+  await page.getByRole('button', { name: 'Video' }).nth(1).waitFor()
+  await expect.poll(async () => (await aimed.boundingBox())!.y).toBeCloseTo(y, 0)
+
+  // The answer is lost, and the next press finds it done.
+  await page.route('**/mod_delete_message', async route => {
+    await route.fetch().catch(() => {})
+    await route.abort().catch(() => {})
+  })
+  await pill(page, 'My children', 'Take down').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
+  await page.unroute('**/mod_delete_message')
   await pill(page, 'My children', 'Take down').click()
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
   await first.getByRole('button', { name: 'Take down', pressed: true }).waitFor()
+  // Links from before are dead, and both cards about it have new ones.
+  expect((await fetch(link)).status).toBe(404)
+  const poster = page.getByRole('button', { name: 'Video' }).nth(1).locator('img')
+  await expect.poll(async () => (await fetch((await poster.getAttribute('src'))!)).status).toBe(200)
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
   await chats[0]!.reload()
@@ -143,7 +173,7 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await other.close()
   await page.reload()
   await card(page, 'Bob Hart').first().waitFor()
-  expect(page.errors.filter(each => !/status of 40/.test(each))).toEqual([])
+  expect(page.errors.filter(each => !/status of 40|ERR_FAILED/.test(each))).toEqual([])
 }, 120_000)
 
 test('the entry shows what the server says of this very session, and all is done by keyboard', async () => {
@@ -194,7 +224,8 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
   const start = Date.now()
-  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
+  const three = await openOnline(server, bob)
+  for (const page of [one, two, three]) await page.getByRole('button', { name: 'I already have' }).waitFor()
   expect(Date.now() - start).toBeLessThan(3000)
   await one.getByRole('button', { name: 'I already have' }).click()
   await one.locator('input[name=username]:focus').fill('bobby')

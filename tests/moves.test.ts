@@ -68,6 +68,16 @@ test('a screen that could not load leaves the others usable, and comes with the 
   await front(page, 'sounds').waitFor()
 })
 
+test('a screen that lacked the network opens by itself once it is back', async () => {
+  const page = await openMoves()
+  await page.route('**/*.js', route => route.abort().catch(() => {}))
+  await inFront(page, '[data-open="sounds"]').click()
+  await inFront(page, 'text=This screen did not open').waitFor()
+  await page.unroute('**/*.js')
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await front(page, 'sounds').waitFor()
+})
+
 test('who is not signed in is sent to the start, but may follow a link', async () => {
   const context = await newPerson({ storage: { 'velmo.cache.owner': '-' } })
   const page = await openApp({ context, path: '/chat/1' })

@@ -155,7 +155,7 @@ begin
   return app.give_handle(place.id, app.clean_id(p_handle));
 end $$;
 
--- Answers the address of what is open now, and the standing link's token of what is closed.
+-- Answers the address of what is open now, and to those who may invite the standing link's token of what is closed.
 create function set_conversation_privacy(p_conversation uuid, p_public boolean, p_handle text default null) returns text
 language plpgsql security definer as $$
 declare
@@ -171,5 +171,5 @@ begin
     return wanted;
   end if;
   update conversations set is_public = false, handle = case kind when 'group' then handle end where id = place.id;
-  return (app.standing_invite(place.id)).token;
+  return case when app.has_right(place.id, 'invite') then (app.standing_invite(place.id)).token end;
 end $$;

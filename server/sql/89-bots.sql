@@ -62,13 +62,19 @@ create table app.bot_updates (
   n bigint not null,
   at timestamptz not null default app.now(),
   content jsonb not null,
+  -- Deleted before the bot has fetched it, its words are not kept here either.
+  message_id uuid references messages on delete cascade,
   primary key (bot_id, n)
 );
+create index on app.bot_updates (message_id) where message_id is not null;
 
-create function app.tell_bot(bot uuid, kind text, content jsonb) returns void language sql as $$
+create function app.erase_bot_updates(ids uuid[]) returns void language sql as
+$$ delete from app.bot_updates where message_id = any (ids) $$;
+
+create function app.tell_bot(bot uuid, kind text, content jsonb, message uuid default null) returns void language sql as $$
   with told as (update app.bots set last_update = last_update + 1 where id = bot returning last_update)
-  insert into app.bot_updates (bot_id, n, content)
-  select bot, last_update, jsonb_build_object('update_id', last_update, kind, content) from told
+  insert into app.bot_updates (bot_id, n, content, message_id)
+  select bot, last_update, jsonb_build_object('update_id', last_update, kind, content), message from told
 $$;
 
 -- Owners -------------------------------------------------------------------------------------------------
@@ -247,7 +253,7 @@ begin
     join conversation_members m on m.user_id = b.id and m.conversation_id = new.conversation_id
     where app.runs(b) and (kind = 'dm' or not b.privacy or app.means_bot(new, b.id, p.velmo_id)) order by b.id
   loop
-    perform app.tell_bot(listener.id, 'message', app.bot_message(new, listener.id));
+    perform app.tell_bot(listener.id, 'message', app.bot_message(new, listener.id), new.id);
   end loop;
   return null;
 end $$;
@@ -299,14 +305,18 @@ begin
 end $$;
 
 create function press_bot_button(p_message uuid, p_data text) returns uuid language plpgsql security definer as $$
-declare m constant messages := app.my_message(p_message, 'BT010');
+declare
+  m constant messages := app.my_message(p_message, 'BT010');
+  -- What a bot has found is sent by a person, and its buttons are still the bot's.
+  bot constant uuid := coalesce(m.via_bot, m.sender_id);
 begin
   perform app.need(jsonb_path_exists(m.reply_markup, '$.inline_keyboard[*][*] ? (@.callback_data == $data)',
     jsonb_build_object('data', p_data)), 'BT010');
-  perform app.need(exists (select from app.bots b where id = m.sender_id and app.runs(b)), 'BT012');
+  perform app.need(exists (select from app.bots b where id = bot and app.runs(b)), 'BT012');
   perform app.need(app.may_try('bot_presses', app.me()::text), 'BT011');
-  return app.ask_bot(m.sender_id, 'callback_query',
-    jsonb_build_object('data', p_data, 'message', app.bot_message(m, m.sender_id, false)));
+  -- Of a chat between people the bot learns nothing.
+  return app.ask_bot(bot, 'callback_query', jsonb_strip_nulls(jsonb_build_object('data', p_data,
+    'message', case when m.sender_id = bot then app.bot_message(m, bot, false) end)));
 end $$;
 
 create function bot_callback_answer(p_id uuid) returns jsonb language sql security definer as $$

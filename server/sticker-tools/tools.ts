@@ -11,7 +11,7 @@ const SOURCE_BYTES = 25 * 1024 * 1024
 const PICTURE_BYTES = 12 * 1024 * 1024
 const MOST_JOBS = 10
 const KEPT_MS = 3_600_000
-const MOST_KEPT = 200
+const MOST_KEPT = 100
 
 const PICTURES = ['image/jpeg', 'image/png', 'image/webp', 'image/avif']
 

@@ -282,6 +282,7 @@ export const en: UiDictionary = {
     import_daily_limit: 'Today’s import limit is used up — continue tomorrow, nothing will be duplicated',
     import_bad_row: 'The archive has a line we could not read — import stopped',
     import_photo_quota: 'Photo storage is full for today',
+    import_no_room: 'This device has no room for more messages. What has been imported stays',
     import_unknown_file:
       'This is not a chat export. Choose a .zip or _chat.txt from WhatsApp, or result.json (or its folder zipped) from Telegram Desktop',
     import_too_big: 'The chat file is too large',

@@ -18,7 +18,7 @@ export function ScreenView({ place, focused, file = place.route }: Props) {
   return (
     <PlaceContext value={place}>
       <FocusContext value={focused}>
-        <Boundary beforeRetry={() => loadAgain(file)}>{content}</Boundary>
+        <Boundary beforeRetry={asked => loadAgain(file, asked)}>{content}</Boundary>
       </FocusContext>
     </PlaceContext>
   )

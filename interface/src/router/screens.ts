@@ -3,7 +3,7 @@ import { createStore, useStore } from '@/lib/store'
 import { isTab, type RouteName } from './routes'
 
 type Load = () => Promise<{ default: ComponentType }>
-export type BoundaryProps = { children: ReactNode; beforeRetry: () => Promise<void> }
+export type BoundaryProps = { children: ReactNode; beforeRetry: (asked: boolean) => Promise<void> }
 
 type Loaded = { Screen: ComponentType } | { error: unknown }
 
@@ -66,11 +66,12 @@ export function useScreen(file: string): ComponentType | undefined {
 
 const hasFailed = (file: string) => 'error' in (loaded.get()[file] ?? {})
 
-/** Before a screen is tried again: a file that failed is asked for once more. */
-export async function loadAgain(file: string): Promise<void> {
+/** Before a screen is tried again: a file that failed is asked for once more. `asked`: by a person. */
+export async function loadAgain(file: string, asked: boolean): Promise<void> {
   if (!hasFailed(file)) return
   note(file)
   await load(file)
-  // A newer build has other file names. The reload finds them and comes back to this screen.
-  if (hasFailed(file) && navigator.onLine) location.reload()
+  // A newer build has other file names. The reload finds them and comes back to this screen; on a line that only seems to
+  // be back it would take the page away.
+  if (asked && hasFailed(file) && navigator.onLine) location.reload()
 }

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { miniAppUrl, openMiniApp } from '@/features/mini-app/entry'
 import { commitDrafts } from '@/lib/drafts/texts'
+import { haptics } from '@/lib/haptics'
 import { useComposerInsets } from '@/lib/layout'
 import { isDraft } from '@/lib/messenger/ids'
 import { botPlaceholder, pendingForceReply } from '@/lib/messenger/reply-markup'
@@ -19,15 +20,13 @@ import { BotStartCard } from './chat/BotStartCard'
 import { chatBotsOf, commandsToPick, commandText } from './chat/chat-bots'
 import { pressButton } from './chat/press-button'
 import { botCommandsOf, botInfoOf, botsForgotten } from './known'
+import { useMyBots } from './manage/my-bots'
 
-/** Of a direct chat with a bot. An older backend says nothing, and only the handle gives it away. */
-function useBotPeer(body: ChatBody) {
-  return body.use(({ conversation }) => {
-    if (conversation?.kind !== 'dm' || !conversation.peerId) return null
-    const { peerId, peerIsBot, peerKivId = '' } = conversation
-    return (peerIsBot ?? /bot$/i.test(peerKivId)) ? peerId : null
-  })
-}
+/** The bot that one talks to. */
+const useBotPeer = (body: ChatBody) =>
+  body.use(({ conversation }) =>
+    conversation?.kind === 'dm' && conversation.peerIsBot ? (conversation.peerId ?? null) : null,
+  )
 
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
@@ -69,13 +68,15 @@ function useComposer(body: ChatBody, before: ComposerProps): Partial<ComposerPro
         peer && info?.menuButton && url
           ? {
               label: info.menuButton.text,
-              onOpen: () =>
+              onOpen() {
+                haptics.tap()
                 openMiniApp({
                   botId: peer,
                   title: title || info.menuButton!.text,
                   url,
                   conversationId: body.id,
-                }),
+                })
+              },
             }
           : undefined,
     }),
@@ -155,6 +156,9 @@ function Follow() {
     }
   }, [api, body, bots, peer, isGroup, forgotten])
 
+  const ownBot = useMyBots(peer !== null).value?.some(({ id }) => id === peer) ?? false
+  useEffect(() => bots.change({ ownBot }), [bots, ownBot])
+
   const writes = body.use(({ canCompose, editing }) => canCompose && !editing)
   const attends = focused && writes
   useEffect(() => (attends ? bots.attend() : undefined), [bots, attends])
@@ -187,6 +191,7 @@ export const part: ChatPart = {
     onBotButton: (id, row, column) => void pressButton(body, id, row, column),
   }),
   allowed: { onBotButton: ({ message }) => !message.mine && !isDraft(message.id) },
+  chatRows: body => ({ ownBot: chatBotsOf(body).state.get().ownBot }),
   useBubble(row, body) {
     const botBusy = useStore(chatBotsOf(body).state, ({ busy }) =>
       busy?.messageId === row.message.id ? busy.key : null,

@@ -3,9 +3,10 @@ import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
-import { router, useParams } from '@/router/router'
+import { useParams } from '@/router/router'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { useConversation } from '@/ui/conversation/useConversation'
+import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { Screen } from '@/ui/kit/Screen'
 import { createImport } from './import-flow'
@@ -28,6 +29,7 @@ function Import({ id }: { id: string }) {
   const { text } = useI18n()
   const { conversation } = useConversation(id)
   const titleOf = useChatTitle()
+  const openConversation = useOpenConversation()
   const [flow] = useState(() => createImport(id, { api, text }))
   useInsertionEffect(() => {
     flow.around = { api, text }
@@ -38,7 +40,7 @@ function Import({ id }: { id: string }) {
       step={useStore(flow.step)}
       title={conversation ? titleOf(conversation) : ''}
       on={flow}
-      onOpenChat={() => router.replace({ pathname: '/chat/[id]', params: { id } })}
+      onOpenChat={() => openConversation(id)}
     />
   )
 }

@@ -4,10 +4,11 @@ import { pickImportFile, pickImportFolder } from '@/lib/chat-import/pick'
 import { type ReaderAside, readAside } from '@/lib/chat-import/read-aside'
 import type { ImportProgress, ImportRow } from '@/lib/chat-import/records'
 import { runImport } from '@/lib/chat-import/run'
-import { errorText } from '@/lib/errors/errors'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { onNetworkBack } from '@/lib/net-wake'
 import { createStore } from '@/lib/store'
 
 export type ImportStep =
@@ -15,7 +16,8 @@ export type ImportStep =
   | { at: 'reading' }
   | { at: 'choose'; chats: { name: string; count: number }[] }
   | { at: 'preview'; preview: ChatPreview; me: string | null }
-  | { at: 'running'; done: number; total: number }
+  /** Stopping: only the call that is on its way is still waited for. */
+  | { at: 'running'; done: number; total: number; isStopping?: boolean }
   | { at: 'done'; progress: ImportProgress; stopped: boolean }
   | { at: 'error'; message: string; canResume: boolean }
 
@@ -31,6 +33,7 @@ export function createImport(conversationId: string, around: Around) {
   let isCancelled = false
   let isRunning = false
   let isOpen = false
+  let stopWaiting = () => {}
 
   const go = (next: ImportStep) => {
     if (isOpen) step.set(next)
@@ -39,6 +42,8 @@ export function createImport(conversationId: string, around: Around) {
   function fail(error: unknown, canResume: boolean) {
     const { failed } = flow.around.text.chatImport
     go({ at: 'error', message: errorText(error, failed) || failed, canResume })
+    // As the message promises.
+    if (isOpen && canResume && isNetworkError(error)) stopWaiting = onNetworkBack(() => flow.resume())
   }
 
   function show(preview: ChatPreview) {
@@ -87,11 +92,12 @@ export function createImport(conversationId: string, around: Around) {
     requestAnimationFrame(() => {
       const { done, total } = latest!
       latest = null
-      if (step.get().at === 'running') go({ at: 'running', done, total })
+      if (step.get().at === 'running') go({ at: 'running', done, total, isStopping: isCancelled })
     })
   }
 
   async function run(prepare: () => Promise<ImportRow[]>, total: number) {
+    stopWaiting()
     const stillMine = accountScope(flow.around.api)
     isCancelled = false
     isRunning = true
@@ -112,7 +118,7 @@ export function createImport(conversationId: string, around: Around) {
         cancelled: () => isCancelled || !stillMine(),
         onProgress: draw,
       })
-      haptics.success()
+      if (isOpen) haptics.success()
       go({ at: 'done', progress, stopped: progress.cancelled === true })
     } catch (error) {
       fail(error, rows.length > 0)
@@ -142,14 +148,21 @@ export function createImport(conversationId: string, around: Around) {
     resume: () => void run(async () => rows, rows.length),
     cancel(): void {
       isCancelled = true
+      const now = step.get()
+      if (now.at === 'running') go({ ...now, isStopping: true })
     },
-    another: () => go({ at: 'pick' }),
+    another(): void {
+      stopWaiting()
+      reader?.close()
+      go({ at: 'pick' })
+    },
     /** While the screen is there; the answer ends a run after the call that is on its way. */
     enter() {
       isOpen = true
       return () => {
         isOpen = false
         isCancelled = true
+        stopWaiting()
         if (!isRunning) reader?.close()
       }
     },

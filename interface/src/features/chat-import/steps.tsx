@@ -146,7 +146,9 @@ function Choose({ chats, onChoose }: ChooseProps) {
   )
 }
 
-function Running({ done, total, onCancel }: { done: number; total: number; onCancel: () => void }) {
+type RunningProps = Extract<ImportStep, { at: 'running' }> & { onCancel: () => void }
+
+function Running({ done, total, isStopping, onCancel }: RunningProps) {
   const { text, fill } = useI18n()
   const { chatImport } = text
   const percent = total ? Math.round((100 * done) / total) : 0
@@ -165,7 +167,7 @@ function Running({ done, total, onCancel }: { done: number; total: number; onCan
           <div className={css.bar} style={{ '--done': `${percent}%` } as CSSProperties} />
         </div>
       </Card>
-      <PrimaryButton tone="danger" label={chatImport.cancel} onPress={onCancel} />
+      <PrimaryButton tone="danger" label={chatImport.cancel} loading={isStopping} onPress={onCancel} />
     </>
   )
 }

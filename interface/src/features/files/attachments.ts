@@ -2,19 +2,22 @@ import { isSpreadsheet, openChatSheet } from '@/features/space/entry'
 import { fill } from '@/i18n/fill'
 import { attempt } from '@/lib/attempt'
 import { liveFileUrl, objectFileUrl, refreshFileUrl } from '@/lib/backend/files'
-import { askConfirm } from '@/lib/dialogs'
 import { isPlayableVideoFile } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { saveKindOf } from '@/lib/media-kinds/save-kind'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { openPaneFile, paneHostReady } from '@/lib/pane-host'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
+import { router, stack } from '@/router/router'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
-import { fileName, isDangerous, mediaName } from './names'
+import { handFile } from './handed'
+import { fileName, mediaName, viewKindOf } from './names'
 import { checkLink, openFile, saveFile } from './saving'
+import { unlessDangerous } from './warning'
 
 /** The message whose file is being opened or saved: one at a time. */
 export const fetchingIn = perChat(() => createStore<string | null>(null))
@@ -76,22 +79,33 @@ async function openSheet(body: ChatBody, id: string, file: Attachment) {
   })
 }
 
+/** Beside the list of chats where there is room, else as a screen. Whoever has gone on meanwhile stays there. */
+async function view(body: ChatBody, id: string, file: Attachment) {
+  const place = stack.get()
+  const address = addressOf(file)
+  await alone(body, id, async () => {
+    const url = (await refreshFileUrl(address).catch(() => null)) ?? address
+    if (stack.get() !== place) return
+    const key = handFile({ url, name: file.name || 'file', mime: file.mime })
+    if (paneHostReady()) openPaneFile(key)
+    else router.push({ pathname: '/file-view', params: { key } })
+  })
+}
+
 export function openAttachment(body: ChatBody, message: MessageView) {
   const file = fileOf(message)
   if (!file) return
-  const { chat, common, fileView } = body.text()
+  const { chat, common } = body.text()
   const name = file.name ?? ''
   if (isSpreadsheet(name, file.mime)) return void openSheet(body, message.id, file)
+  if (file.kind === 'file' && viewKindOf(name)) return void view(body, message.id, file)
   const open = () =>
     withLink(file, refreshFileUrl(addressOf(file)), async url => {
       await checkLink(url)
       openFile(url, name)
     })
-  const tryToOpen = () =>
-    void alone(body, message.id, () => attempt(open, { title: chat.fileOpenFailed, otherwise: common.retry }))
-  if (!isDangerous(name)) return tryToOpen()
-  const anyway = { label: fileView.openAnyway, danger: true, onPress: tryToOpen }
-  askConfirm(fileView.dangerTitle, fileView.dangerCopy, anyway, common.cancel)
+  const failure = { title: chat.fileOpenFailed, otherwise: common.retry }
+  unlessDangerous(name, body.text(), () => void alone(body, message.id, () => attempt(open, failure)))
 }
 
 /** Says what `work` answers. */

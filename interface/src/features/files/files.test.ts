@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Attachment } from '@/lib/messenger/records/message'
-import { fileName, isDangerous, mediaName } from './names'
+import { fileOf, handFile } from './handed'
+import { fileName, isDangerous, mediaName, viewKindOf } from './names'
 import { checkLink, saveFile } from './saving'
 
 afterEach(() => vi.restoreAllMocks())
@@ -54,4 +55,19 @@ it('takes a link that has run out for a failure, and leaves one without an answe
 
   await saveFile(photo)
   expect(pressed).toEqual([{ href: `${photo.url}&download=a+b.jpg`, download: 'a b.jpg', target: '_blank' }])
+})
+
+it('knows what the app can show by the name alone, and keeps the newest files handed to it', () => {
+  const names = [
+    'Report.PDF',
+    'a.tar.gz',
+    'gradle.properties',
+    'README',
+    'a.zip ',
+    'x.heic',
+    'notes.markdown',
+  ]
+  expect(names.map(viewKindOf)).toEqual(['pdf', null, 'text', null, 'zip', 'image', 'markdown'])
+  const keys = Array.from({ length: 21 }, (_, n) => handFile({ url: '', name: `${n}`, mime: '' }))
+  expect([keys[0]!, keys[1]!, ''].map(key => fileOf(key)?.name)).toEqual([undefined, '1', undefined])
 })

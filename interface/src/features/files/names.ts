@@ -1,6 +1,9 @@
 import { voiceExt } from '@/lib/media/voices'
-import { extOf, isVideoNote } from '@/lib/media-kinds/media-kinds'
+import { isVideoNote } from '@/lib/media-kinds/media-kinds'
 import type { Attachment } from '@/lib/messenger/records/message'
+
+/** In small letters; empty without one. */
+export const extOfName = (name: string) => /\.([a-z\d]{1,10})$/i.exec(name.trim())?.[1]?.toLowerCase() ?? ''
 
 const DANGEROUS = new Set(
   (
@@ -10,7 +13,25 @@ const DANGEROUS = new Set(
 )
 
 /** Whether opening it may start a program. */
-export const isDangerous = (name: string) => DANGEROUS.has(extOf(name))
+export const isDangerous = (name: string) => DANGEROUS.has(extOfName(name))
+
+export type FileViewKind = 'markdown' | 'text' | 'zip' | 'pdf' | 'image'
+
+const VIEWED: Record<FileViewKind, string> = {
+  markdown: 'md markdown',
+  text:
+    'txt log json xml yaml yml ini conf cfg toml env srt vtt tsv js mjs cjs ts tsx jsx py java kt swift c h cpp hpp ' +
+    'cs go rs rb php sh bash zsh sql html htm css scss lua dart gradle properties',
+  zip: 'zip',
+  pdf: 'pdf',
+  image: 'jpg jpeg png gif webp heic heif bmp',
+}
+const KINDS = new Map(
+  Object.entries(VIEWED).flatMap(([kind, all]) => all.split(' ').map(ext => [ext, kind as FileViewKind])),
+)
+
+/** How the app itself shows a file; null: it can't. */
+export const viewKindOf = (name: string): FileViewKind | null => KINDS.get(extOfName(name)) ?? null
 
 const BY_MIME: Record<string, string> = {
   'image/jpeg': 'jpg',

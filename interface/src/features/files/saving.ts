@@ -45,6 +45,12 @@ export async function checkLink(url: string) {
   if (isWeb(url)) await (await fetchFile(url))?.body?.cancel()
 }
 
+export function saveBlob(blob: Blob, name: string) {
+  const address = URL.createObjectURL(blob)
+  press({ href: address, download: name })
+  later(WRITTEN_MS, () => URL.revokeObjectURL(address))
+}
+
 /** Fails when there is no such file any more. */
 export async function saveFile(item: SaveItem) {
   const answer = await fetchFile(item.url)
@@ -52,9 +58,7 @@ export async function saveFile(item: SaveItem) {
     if (!isWeb(item.url)) throw new Error('save: local copy is gone')
     return openFile(named(item), item.name)
   }
-  const address = URL.createObjectURL(await answer.blob())
-  press({ href: address, download: item.name })
-  later(WRITTEN_MS, () => URL.revokeObjectURL(address))
+  saveBlob(await answer.blob(), item.name)
 }
 
 /** Bytes that a page may read, behind an address that the caller revokes unless it is the given one. */

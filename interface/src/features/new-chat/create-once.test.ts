@@ -35,8 +35,13 @@ it('finds the group whose answer got lost, and never makes another', async () =>
   server.fail({ on: 'list_conversations', loseAnswer: true })
   await expect(later(fresh, tour)).rejects.toThrow()
   server.heal()
-  const second = await later(fresh, tour)
+  // That form may have been closed meanwhile.
+  const second = await createOnce(ann.api, () => known)(fresh, tour)
   expect(await ann.api.getConversation(second)).toMatchObject({ title: 'Tour', myRole: 'owner' })
   expect((await ann.api.listConversations()).filter(({ title }) => title === 'Tour')).toHaveLength(1)
   expect(asked).toBe(2)
+
+  // An older one isn't taken for it where the list was not there yet.
+  const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+  await expect(createOnce(ann.api, () => null)(fresh, lost)).rejects.toThrow('Failed to fetch')
 }, 60_000)

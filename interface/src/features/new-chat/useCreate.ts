@@ -22,10 +22,10 @@ type Wish = {
 export function useCreate() {
   const api = useMessenger()
   const { privacy } = useI18n().text
-  const { items } = useConversations()
-  const rows = useRef(items)
-  rows.current = items
-  const once = useMemo(() => createOnce(api, () => rows.current), [api])
+  const { items, loading, error } = useConversations()
+  const known = useRef<typeof items | null>(null)
+  known.current = loading || error !== null ? null : items
+  const once = useMemo(() => createOnce(api, () => known.current), [api])
   const { attempt, busy } = useAttempt()
   const open = useOpenConversation()
 

@@ -93,3 +93,26 @@ it('makes up for what a lost connection kept back', async () => {
   expect(view.now().found.map(({ message }) => message.id)).toEqual(['late 69'])
   await view.close()
 })
+
+it('shows what an import has brought, between and before what was read', async () => {
+  const { api, messages, live } = openChat()
+  const view = await openHook(api, () => useSharedMedia('chat', 1))
+  const old = (id: string, createdAt: string) => ({ id, body: 'example.org', createdAt }) as MessageView
+  messages.splice(245, 0, old('between', '1244+'))
+  messages.unshift(old('before', '0900'))
+  await act(async () => live()[5]?.('imported'))
+  const found = () => view.now().found.map(({ message }) => message.id)
+  expect(found().slice(0, 7)).toEqual(['290', '280', '270', '260', '250', 'between', '240'])
+  await act(async () => view.now().dig())
+  await act(async () => view.now().dig())
+  expect([found().length, found().at(-1), view.now().done]).toEqual([32, 'before', true])
+  await view.close()
+
+  const empty = openChat()
+  empty.messages.length = 0
+  const other = await openHook(empty.api, () => useSharedMedia('chat'))
+  empty.messages.push(old('first', '0900'))
+  await act(async () => empty.live()[5]?.('imported'))
+  expect(other.now().found).toHaveLength(1)
+  await other.close()
+})

@@ -11,6 +11,8 @@ import { pickMedia, type SharedMediaItem } from './items'
 /** A shorter page is the chat's first one. */
 const WHOLE_PAGE = 60
 const PAGES = 4
+/** What lies further back is read by scrolling there. */
+const PAGES_ANEW = 10
 
 type SharedMedia = {
   /** Newest first. */
@@ -54,11 +56,14 @@ function createReader(api: MessengerApi, chatId: string) {
   let cursor: string | undefined
   /** When the newest message was written that the first page had. */
   let newest = ''
+  /** Another one after an import: pages that were on their way would leave a gap. */
+  let stretch = 0
   let stop = () => {}
 
   async function readPage() {
+    const asked = stretch
     const page = await api.listMessages(chatId, cursor ? { before: cursor } : undefined)
-    if (!views) return
+    if (!views || asked !== stretch) return
     if (!cursor) newest = page.at(-1)?.createdAt ?? ''
     cursor = page[0]?.createdAt ?? cursor
     const { found } = state.get()
@@ -102,6 +107,24 @@ function createReader(api: MessengerApi, chatId: string) {
     set({ found: [...onlyNew(newer, fresh), ...fresh, ...older] })
   }
 
+  /** An import lies between and before all that was read. */
+  async function readAnew() {
+    const until = cursor ?? ''
+    const since = new Set(state.get().found)
+    let messages: MessageView[] = []
+    let isFirst = false
+    for (let n = 0; n < PAGES_ANEW && !isFirst && !(messages[0] && messages[0].createdAt <= until); n++) {
+      const page = await api.listMessages(chatId, messages[0] && { before: messages[0].createdAt })
+      messages = [...page, ...messages]
+      isFirst = page.length < WHOLE_PAGE
+    }
+    stretch += 1
+    cursor = messages[0]?.createdAt
+    const fresh = pickMedia(messages.toReversed())
+    const arrived = state.get().found.filter(item => !since.has(item) && item.message.createdAt > newest)
+    set({ found: [...onlyNew(arrived, fresh), ...fresh], done: isFirst })
+  }
+
   function listen(pages: number) {
     const stops = [
       api.watchMessages(
@@ -114,7 +137,10 @@ function createReader(api: MessengerApi, chatId: string) {
         undefined,
         undefined,
         // Without an answer the connection is lost again, and its return asks anew.
-        () => void (cursor && catchUp().catch(() => {})),
+        why => {
+          if (why === 'imported') void readAnew().catch(() => {})
+          else if (cursor) void catchUp().catch(() => {})
+        },
       ),
       onNetworkBack(() => {
         if (state.get().error !== null) void dig(pages)

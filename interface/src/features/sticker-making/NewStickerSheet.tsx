@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import { type CSSProperties, type ReactNode, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { useWindowSize } from '@/lib/layout'
+import { useSmallCopy } from '@/lib/media/small-copies'
 import type { StickerPack, StickerSoundFile } from '@/lib/messenger/areas/stickers'
 import { playStickerSound } from '@/lib/sticker-sounds/play'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
@@ -13,7 +14,6 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
-import { useTrimTexts } from '@/ui/trim/texts'
 import { gridHeight } from './grid-height'
 import css from './new-sticker.module.css'
 
@@ -21,9 +21,11 @@ const NAME_LENGTH = 64
 const FIRST_EMOJI = '🙂'
 const SHOWN = 3
 
+type ShownPicture = { uri: string; video?: boolean; animated?: boolean }
+
 type FormProps = {
-  /** The stickers, or the pictures that become some. */
-  pictures: readonly string[]
+  /** The sticker, or what becomes some. */
+  pictures: readonly ShownPicture[]
   /** Each becomes a sticker as it is. */
   batch: boolean
   /** How many of a batch are done. */
@@ -117,11 +119,10 @@ function Preview({ pictures, emoji, sound, small }: PreviewProps) {
   const middle = (pictures.length - 1) / 2
   return (
     <div className={css.preview} data-small={small || undefined}>
-      {pictures.map((uri, at) => (
-        <Picture
-          key={uri}
-          src={uri}
-          className={css.picture}
+      {pictures.map((picture, at) => (
+        <Shown
+          key={picture.uri}
+          picture={picture}
           style={
             pictures.length > 1
               ? { translate: `${10 * (at - middle)}px 0`, rotate: `${7 * (at - 1)}deg` }
@@ -142,6 +143,14 @@ function Preview({ pictures, emoji, sound, small }: PreviewProps) {
       )}
     </div>
   )
+}
+
+function Shown({ picture, style }: { picture: ShownPicture; style?: CSSProperties }) {
+  const { uri, video, animated } = picture
+  const looks = { className: css.picture, style }
+  const copy = useSmallCopy(video || animated ? undefined : uri)
+  if (video) return <video {...looks} src={uri} muted loop autoPlay playsInline />
+  return (animated || copy) && <Picture {...looks} src={copy ?? uri} />
 }
 
 type PlaceProps = { chosen: boolean; onPress: () => void; children: ReactNode }
@@ -184,14 +193,16 @@ function PackName({ onCreate }: { onCreate: (title: string) => Promise<void> }) 
 }
 
 function SoundRow({ sound, onSound }: Required<Pick<FormProps, 'sound' | 'onSound'>>) {
-  const { stickerSound } = useI18n().text
-  const { seconds } = useTrimTexts()
+  const { text, fill, locale } = useI18n()
+  const { stickerSound } = text
+  const seconds = (ms: number) =>
+    fill(stickerSound.seconds, { value: (Math.round(ms / 100) / 10).toLocaleString(locale) })
   return (
     <div className={css.sound}>
       <Pressable className={css.choose} onPress={() => onSound('choose')}>
         <Icon name="musical-notes-outline" size={20} />
         <span>{stickerSound.add}</span>
-        <span className={css.value}>{sound ? seconds(sound.ms / 1000) : stickerSound.none}</span>
+        <span className={css.value}>{sound ? seconds(sound.ms) : stickerSound.none}</span>
       </Pressable>
       {sound && (
         <Pressable hitSlop={8} accessibilityLabel={stickerSound.remove} onPress={() => onSound(null)}>

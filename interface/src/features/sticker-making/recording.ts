@@ -1,6 +1,7 @@
 import { setRecordingAudio } from '@/lib/audio/focus'
 import { type Recorder, startRecorder } from '@/lib/audio/microphone'
 import { onLockEngaged } from '@/lib/lock/lock'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { every } from '@/lib/timers'
 
 export const LONGEST_SECONDS = 5
@@ -26,7 +27,7 @@ export function recordTake({ onTick, onEnd, onFail }: Ways) {
   const seconds = () => Math.min(LONGEST_SECONDS, (performance.now() - startedAt) / 1000)
 
   setRecordingAudio('sticker', true)
-  const stops = [onLockEngaged(() => stop())]
+  const stops = [onLockEngaged(() => stop()), onAccountLeft(() => void end('dropped'))]
 
   async function end(next: 'stopped' | 'dropped') {
     if (state !== 'records') return

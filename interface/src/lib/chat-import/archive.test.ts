@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { archiveFromFile, archiveFromFolder, openArchive } from './archive'
+import { createExportReader } from './export-reader'
 import { EXPORT_MAX_BYTES } from './file-error'
 import { fileOf, fixture } from './test-files'
 import { utf8 } from './text'
@@ -140,4 +141,16 @@ test.each([
   const source = { size, read: () => Promise.reject(new Error('was read')) }
   const archive = archiveFromFolder('Chat', [{ path: '_chat.txt', source }])
   await expect(openArchive(archive)).rejects.toThrow(message)
+})
+
+test('What only calls itself a photo is none', async () => {
+  const photo = new Uint8Array([0xff, 0xd8, 0xff, 0xe0])
+  const files = [
+    { path: 'Export/result.json', file: new File([pictures], '') },
+    { path: 'Export/photos/1.jpg', file: new File(['<html>'], '') },
+    { path: 'Export/photos/2.jpg', file: new File([photo], '') },
+  ]
+  const reader = createExportReader({ name: 'Export', isFolder: true, files })
+  await reader.open()
+  expect([await reader.photo('photos/1.jpg'), await reader.photo('photos/2.jpg')]).toEqual([null, photo])
 })

@@ -1,5 +1,6 @@
 import { archiveFromFile, archiveFromFolder, type OpenedExport, openArchive } from './archive'
 import { ImportFileError } from './file-error'
+import { isPicture } from './image-size'
 import type { PickedExport } from './pick'
 import {
   authorsOf,
@@ -80,11 +81,13 @@ export function createExportReader(picked: PickedExport) {
     rows: async (from: number): Promise<ImportRow[]> => rows.slice(from, from + ROWS_AT_ONCE),
     async photo(path: string): Promise<Uint8Array<ArrayBuffer> | null> {
       if (opened.fileSize(path) > PHOTO_MAX_BYTES) return null
-      return opened.readFile(path).catch((error: Error) => {
+      const bytes = await opened.readFile(path).catch((error: Error) => {
         // The file itself is out of reach, with all photos that are still to come: none of them is lost yet.
         if (error.message === 'import_no_file') throw error
         return null
       })
+      // A backend refuses anything else, and the run would end here each time.
+      return bytes && isPicture(bytes) ? bytes : null
     },
   }
 }

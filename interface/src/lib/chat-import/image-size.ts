@@ -40,6 +40,10 @@ function jpegSize(view: DataView): Size | null {
   return null
 }
 
+/** Whatever its name says. */
+export const isPicture = (bytes: Uint8Array) =>
+  /^(\xff\xd8\xff|\x89PNG|GIF8|RIFF.{4}WEBP|.{4}ftyp(hei|hevc|mif1|msf1|avif))/s.test(ascii(bytes, 0, 12))
+
 /** By the first bytes of a picture; null when they don't tell. */
 export function imageSize(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)

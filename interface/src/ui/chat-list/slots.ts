@@ -39,7 +39,7 @@ export type PaneSlots = {
   CommentsView?: ComponentType<CommentsProps>
   AboutView?: ComponentType<Profile>
   PersonView?: ComponentType<Profile>
-  FileView?: ComponentType<Closes & { paneKey: string }>
+  FileView?: ComponentType<Partial<Closes & { paneKey: string }>>
 }
 
 /** And in the list of chats itself. */

@@ -34,6 +34,7 @@ const topicItems = [{ key: 'topic-rename', icon: 'pencil-outline', label: '', on
 
 it.each<[string, Partial<ChatMenuInput>, string]>([
   ['a person', { peerId: 'anna' }, 'auto-delete protect rename note import report block'],
+  ['one’s own bot', { peerId: 'bot', ownBot: true }, 'auto-delete protect rename note import'],
   ['one’s own chat', { saved: true }, 'auto-delete protect import'],
   ['a group’s member', { kind: 'group', myRole: 'member' }, 'import report leave'],
   [

@@ -74,20 +74,22 @@ export function chatMenuItems(input: ChatMenuInput, text: UiDictionary): Popover
           label: chatImport.menu,
           onPress: on.importHistory,
         },
-      !input.saved && {
-        key: 'report',
-        icon: 'flag-outline',
-        label: chat.report,
-        danger: true,
-        onPress: on.report,
-      },
-      peerId && {
-        key: 'block',
-        icon: 'hand-left-outline',
-        label: chat.block,
-        danger: true,
-        onPress: on.block,
-      },
+      !input.saved &&
+        !input.ownBot && {
+          key: 'report',
+          icon: 'flag-outline',
+          label: chat.report,
+          danger: true,
+          onPress: on.report,
+        },
+      peerId &&
+        !input.ownBot && {
+          key: 'block',
+          icon: 'hand-left-outline',
+          label: chat.block,
+          danger: true,
+          onPress: on.block,
+        },
       mayLeave && {
         key: 'leave',
         icon: 'exit-outline',

@@ -59,6 +59,8 @@ export type ChatMenuInput = Pick<ConversationView, 'canPost' | 'suggestionsOn' |
   saved: boolean
   /** The other person of a direct chat. */
   peerId: string | null
+  /** With a bot that I run: it is neither blocked nor reported. */
+  ownBot?: boolean
   hasNote: boolean
   mayInfo: boolean
   privacy: ChatPrivacy | null

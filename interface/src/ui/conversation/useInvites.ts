@@ -22,6 +22,7 @@ export function usePrimaryInvite(conversationId: string, on: boolean) {
   const api = useMessenger()
   const { profile } = useI18n().text
   const { attempt, busy } = useAttempt()
+  const approval = useAttempt()
   const { value, change, reload } = useFollowed(primaries, conversationId, on && canDo(api, 'primaryInvite'))
   const primary = on ? value : null
   return {
@@ -33,7 +34,8 @@ export function usePrimaryInvite(conversationId: string, on: boolean) {
       const needsApproval = !primary.needsApproval
       const request = () => api.updateInvite(primary.id, { title: '', needsApproval })
       const show = (now: Invite) => (now.id === primary.id ? { ...now, needsApproval } : now)
-      await attempt(() => change({ request, show }), { title: profile.saveFailed })
+      // One after the other: two answers could come in the wrong order.
+      await approval.attempt(() => change({ request, show }), { title: profile.saveFailed, mark: 'approve' })
     },
     async reset() {
       if (await attempt(() => api.resetPrimaryInvite(conversationId), { mark: 'reset' })) haptics.tap()

@@ -1,11 +1,14 @@
 import { Component, type ComponentType, type ReactNode } from 'react'
 import { recordCrash } from '@/lib/crash/crash-log'
 
+/** `asked`: a person wants it, and didn't just get the network back. */
+export type Crash = { error: unknown; retry: (asked: boolean) => void }
+
 type Props = {
   /** Noted in the crash log; a view that keeps its own record leaves it out. */
   where?: string
-  View: ComponentType<{ error: unknown; retry: () => void }>
-  beforeRetry?: () => Promise<void>
+  View: ComponentType<Crash>
+  beforeRetry?: (asked: boolean) => Promise<void>
   children: ReactNode
 }
 
@@ -21,8 +24,8 @@ export class Catcher extends Component<Props, { failure: { error: unknown } | nu
     if (this.props.where) recordCrash(error, this.props.where)
   }
 
-  retry = async () => {
-    await this.props.beforeRetry?.()
+  retry = async (asked: boolean) => {
+    await this.props.beforeRetry?.(asked)
     this.setState({ failure: null })
   }
 

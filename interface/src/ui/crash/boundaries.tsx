@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { recordCrash } from '@/lib/crash/crash-log'
+import { isNetworkError } from '@/lib/errors/errors'
+import { onNetworkBack } from '@/lib/net-wake'
 import { router, usePathname } from '@/router/router'
 import type { BoundaryProps } from '@/router/screens'
-import { Catcher } from './Catcher'
+import { Catcher, type Crash } from './Catcher'
 import { CrashView } from './CrashView'
-
-type Crash = { error: unknown; retry: () => void }
 
 // The page's own address and not the router's, which may be what broke.
 function AppCrash({ error }: Crash) {
@@ -29,8 +29,9 @@ export function ScreenCrash({ error, retry }: Crash) {
   const { crash } = useStartI18n().text
   const path = usePathname()
   useEffect(() => void recordCrash(error, 'screen'), [error])
+  useEffect(() => (isNetworkError(error) ? onNetworkBack(() => retry(false)) : undefined), [error, retry])
   const goOut = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/chats'))
-  const again = { label: crash.again, onPress: retry }
+  const again = { label: crash.again, onPress: () => retry(true) }
   const atHome = path === '/' || path === '/chats'
   const out = router.canGoBack() ? crash.back : atHome ? null : crash.home
   return (
@@ -55,7 +56,7 @@ function PaneCrash({ error, retry }: Crash) {
       icon={{ name: 'chatbubble-ellipses-outline', size: 40 }}
       title={crash.paneTitle}
       copy={crash.paneCopy}
-      actions={[{ label: crash.again, onPress: retry }]}
+      actions={[{ label: crash.again, onPress: () => retry(true) }]}
     />
   )
 }

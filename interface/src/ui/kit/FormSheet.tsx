@@ -163,7 +163,7 @@ export function SheetForm(props: FormProps) {
           />
           {props.below}
         </Glass>
-        <SheetCancel onPress={out} />
+        <SheetCancel hidden={busy} onPress={out} />
       </SheetRise>
     )
   return (

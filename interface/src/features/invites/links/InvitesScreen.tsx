@@ -142,7 +142,7 @@ function useLinkActions(id: string, reload: () => Promise<unknown>, scan: (url: 
 
   return (link: Invite): SheetAction[] => [
     { key: 'copy', icon: 'copy-outline', label: invite.copy, onPress: () => copy(link.url) },
-    { key: 'share', icon: 'share-outline', label: invite.share, onPress: () => share(link.url) },
+    { key: 'share', icon: 'share-outline', label: invite.share, onPress: () => void share(link.url) },
     { key: 'qr', icon: 'qr-code', label: joinLinks.qr, onPress: () => scan(link.url) },
     { key: 'edit', icon: 'create-outline', label: chat.editAction, onPress: () => edit(id, link.id) },
     link.primary

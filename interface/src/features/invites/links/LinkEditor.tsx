@@ -46,6 +46,7 @@ function Known(props: Props) {
   const { common } = useI18n().text
   const { conversationId: id, edit } = props
   const [link, setLink] = useState<Invite | null>(null)
+  const stillHere = useStillHere()
 
   useEffect(() => {
     let here = true
@@ -56,13 +57,13 @@ function Known(props: Props) {
     }
     load().catch(error => {
       if (!here) return
-      goBack({ pathname: '/invites/[id]', params: { id } })
+      if (stillHere()) goBack({ pathname: '/invites/[id]', params: { id } })
       notice(common.error, errorText(error, common.retry))
     })
     return () => {
       here = false
     }
-  }, [api, id, edit, common])
+  }, [api, id, edit, common, stillHere])
 
   if (link) return <Form {...props} link={link} />
   return (

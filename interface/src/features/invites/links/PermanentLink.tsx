@@ -28,7 +28,7 @@ export function PermanentLink({ conversation: { id, title } }: { conversation: C
           tint={TILE_COLOR.green}
           title={invite.share}
           chevron={false}
-          onPress={() => share(url)}
+          onPress={() => void share(url)}
         />
         <ListRow
           icon="link"

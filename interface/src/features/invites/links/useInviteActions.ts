@@ -5,6 +5,9 @@ export function useInviteActions() {
   const { copied } = useI18n().text.invite
   return {
     copy: (url: string) => void copyLink(url, copied),
-    share: (url: string) => void shareLink(url, copied),
+    /** Whoever closes the system's sheet has the link copied. */
+    async share(url: string) {
+      if ((await shareLink(url, copied)) === 'cancelled') await copyLink(url, copied)
+    },
   }
 }

@@ -22,6 +22,8 @@ const toChats = () => router.replace('/(tabs)/chats')
 
 const people = createFollowed<Person>({
   async ask(api, handle) {
+    // Each time, also once the network is back; the server decides whether it counts.
+    void api.claimInviter(handle).catch(() => {})
     const found = await api.searchPeople(handle)
     return found.find(({ velmoId }) => velmoId.toLowerCase() === handle) ?? null
   },
@@ -34,14 +36,11 @@ export function PersonLinkScreen({ handle: typed }: { handle: string }) {
   const { profile } = useAuth()
   const handle = typed.toLowerCase()
   const isMine = profile?.velmoId.toLowerCase() === handle
-  const asks = !isMine && !api.placeholder
-  const { value: person, error, loading, reload } = useFollowed(people, handle, asks)
+  const { value: person, error, loading, reload } = useFollowed(people, handle, !isMine && !api.placeholder)
 
   useEffect(() => {
     if (isMine) toChats()
-    // The server decides whether it counts.
-    else if (asks) void api.claimInviter(handle).catch(() => {})
-  }, [api, handle, isMine, asks])
+  }, [isMine])
 
   return (
     <Screen narrow title={texts.title}>

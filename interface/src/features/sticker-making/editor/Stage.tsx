@@ -2,7 +2,6 @@ import { type CSSProperties, memo, type ReactNode, type SyntheticEvent, useId, u
 import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
 import { useWheelZoom } from '@/ui/kit/use-wheel-zoom'
-import type { EditorSource } from '../sources'
 import { type Editing, type EraseStroke, fittedSize, type Size } from './edit'
 import css from './editor.module.css'
 import { createGestures } from './gestures'
@@ -10,14 +9,18 @@ import { Letters } from './Letters'
 
 type Props = {
   edit: Editing
-  source: EditorSource
+  /** What is shown; null until it can be. */
+  uri: string | null
+  video: boolean
   side: number
+  /** It is no picture. */
+  onBroken: () => void
   /** Over all of it, while something is being made. */
   children?: ReactNode
 }
 
 /** The square that becomes the sticker. */
-export function Stage({ edit, source, side, children }: Props) {
+export function Stage({ edit, uri, video, side, onBroken, children }: Props) {
   const { stickerEditor } = useI18n().text
   const square = useRef<HTMLDivElement>(null)
   const [gestures] = useState(() => createGestures(edit, () => square.current!.clientWidth))
@@ -32,7 +35,7 @@ export function Stage({ edit, source, side, children }: Props) {
       style={{ width: side, height: side, '--cell': `${side / 8}px` } as CSSProperties}
     >
       <div ref={square} className={css.stage} {...area} {...gestures}>
-        <Shown {...{ edit, source, side }} />
+        {uri && <Shown {...{ edit, uri, video, side, onBroken }} />}
         <Holes {...{ edit, side }} />
         {texts.map(text => (
           <Letters key={text.id} {...{ edit, text, side }} chosen={text.id === selected} />
@@ -45,7 +48,9 @@ export function Stage({ edit, source, side, children }: Props) {
 
 type LayerProps = { edit: Editing; side: number }
 
-function Shown({ edit, source, side }: LayerProps & Pick<Props, 'source'>) {
+type ShownProps = LayerProps & Pick<Props, 'video' | 'onBroken'> & { uri: string }
+
+function Shown({ edit, uri, video, side, onBroken }: ShownProps) {
   const { scale, x, y } = useStore(edit.state, now => now.view)
   const cutout = useStore(edit.state, now => now.cutout)
   const natural = useStore(edit.state, now => now.natural)
@@ -60,14 +65,16 @@ function Shown({ edit, source, side }: LayerProps & Pick<Props, 'source'>) {
       visibility: cutout || natural ? undefined : ('hidden' as const),
     },
   }
-  if (source.video && !cutout) {
+  if (video && !cutout) {
     const measure = ({ currentTarget: { videoWidth, videoHeight } }: SyntheticEvent<HTMLVideoElement>) =>
       edit.measure({ width: videoWidth || 1, height: videoHeight || 1 })
-    return <video {...looks} src={source.uri} muted loop autoPlay playsInline onLoadedMetadata={measure} />
+    return <video {...looks} src={uri} muted loop autoPlay playsInline onLoadedMetadata={measure} />
   }
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     cutout || edit.measure({ width: naturalWidth, height: naturalHeight })
-  return <img {...looks} alt="" draggable={false} src={cutout?.uri ?? source.uri} onLoad={measure} />
+  return (
+    <img {...looks} alt="" draggable={false} src={cutout?.uri ?? uri} onLoad={measure} onError={onBroken} />
+  )
 }
 
 /** What was erased shows the square's own ground, which stays where it is when the picture moves. */

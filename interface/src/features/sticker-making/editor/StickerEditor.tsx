@@ -53,23 +53,20 @@ function useMaking(edit: Editing, source: EditorSource, onDone: Props['onDone'])
   const { text } = useI18n()
   const [busy, setBusy] = useState<'cuts' | 'makes' | null>(null)
   const here = useRef(true)
-  /** Made small once, for all that follows. */
-  const still = useRef<Promise<Still> | null>(null)
+  /** Made small once, for all that follows: a phone's photo takes 50 MB wherever it is drawn. */
+  const [still, setStill] = useState<Still | null>(null)
   useEffect(() => {
     here.current = true
+    const made = sourceForTools(source)
+    void made.then(each => here.current && setStill(each))
     return () => {
       here.current = false
-      void still.current?.then(made => dropStill(made, source))
-      still.current = null
+      void made.then(each => dropStill(each, source))
     }
   }, [source])
-  const sent = () => {
-    still.current ??= sourceForTools(source)
-    return still.current
-  }
 
   async function run<T>(as: 'cuts' | 'makes', work: () => Promise<T>, use: (made: T) => void) {
-    if (busy) return
+    if (busy || !still) return
     setBusy(as)
     try {
       const made = await work()
@@ -84,7 +81,7 @@ function useMaking(edit: Editing, source: EditorSource, onDone: Props['onDone'])
     if (!stickerToolsAvailable()) return prepareSticker(source)
     const params = edit.params()
     try {
-      return await makeSticker(params.cutout ? null : await sent(), params)
+      return await makeSticker(params.cutout ? null : still, params)
     } catch (error) {
       if (!toolsAreAway(error) || edit.isTouched() || source.video) throw error
       return prepareSticker(source).catch(() => {
@@ -95,7 +92,8 @@ function useMaking(edit: Editing, source: EditorSource, onDone: Props['onDone'])
 
   return {
     busy,
-    cutOut: () => run('cuts', async () => cutoutBackground(await sent()), edit.useCutout),
+    still,
+    cutOut: () => run('cuts', () => cutoutBackground(still!), edit.useCutout),
     finish() {
       if (source.video && !stickerToolsAvailable()) return notice(text.stickerEditor.offline)
       return run('makes', make, onDone)
@@ -109,12 +107,16 @@ function Editor({ source, back, onDone, onClose }: EditorProps) {
   // Whole cells of the ground.
   const side = 8 * Math.floor(Math.min(width - 32, 0.46 * height, 440) / 8)
   const [edit] = useState(createEdit)
-  const { busy, cutOut, finish } = useMaking(edit, source, onDone)
+  const { busy, still, cutOut, finish } = useMaking(edit, source, onDone)
   const [writing, write] = useState<{ id: string | null; text: string } | null>(null)
   const leave = useUnsaved(useStore(edit.state, edit.isTouched) && !busy)
   const close = () => busy !== 'makes' && leave(onClose)
   useImperativeHandle(back, () => close)
   const available = stickerToolsAvailable()
+  function broken() {
+    notice(myStickers.badFile)
+    onClose()
+  }
   return (
     <div className={css.editor}>
       <header className={css.bar}>
@@ -126,11 +128,11 @@ function Editor({ source, back, onDone, onClose }: EditorProps) {
         </Txt>
       </header>
       <div className={css.body}>
-        <Stage {...{ edit, source, side }}>
-          {busy && (
+        <Stage {...{ edit, side }} uri={still?.uri ?? null} video={source.video} onBroken={broken}>
+          {(busy || !still) && (
             <div className={css.busy} role="status">
               <Spinner size={28} />
-              {busy === 'cuts' ? stickerEditor.cutting : stickerEditor.making}
+              {busy && (busy === 'cuts' ? stickerEditor.cutting : stickerEditor.making)}
             </div>
           )}
         </Stage>

@@ -1,5 +1,6 @@
 import type { Cutout } from '@/lib/backend/sticker-tools'
 import { createStore } from '@/lib/store'
+import { cutText } from '@/lib/text/cut'
 import { type Point, thinned } from './thinned'
 
 /** How a picture lies in the square: `x` and `y` are its centre's way from the square's, in sides of it. */
@@ -169,7 +170,7 @@ export function createEdit() {
     select: (selected: string | null) => now().selected === selected || set({ selected }),
     /** Without an `id` a new one; an empty text takes it away. */
     write(id: string | null, typed: string) {
-      const text = [...typed.trim()].slice(0, TEXT_LENGTH).join('').slice(0, TEXT_LENGTH)
+      const text = cutText(typed.trim(), 0, TEXT_LENGTH)
       if (id && text) return change(id, () => ({ text }))
       if (id) return this.remove(id)
       if (!text) return

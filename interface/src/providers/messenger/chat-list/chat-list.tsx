@@ -20,7 +20,8 @@ function createChatList() {
   let followed: ReturnType<typeof followMessenger> | null = null
   let waiting: (() => void)[] = []
   const actions: ChatListActions = {
-    refresh: () => followed?.refresh() ?? Promise.resolve(),
+    // While the page starts, whoever asks waits for the first one.
+    refresh: () => followed?.refresh() ?? new Promise(done => void waiting.push(done)),
     markReadLocally: list.markRead,
     rowOf: list.rowOf,
   }

@@ -4,6 +4,7 @@ import { appActive } from '@/lib/app-active'
 import { nameAccount, passArea } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { readConversations } from '@/lib/messenger/cache/lists'
+import { notReady } from '@/lib/messenger/not-ready'
 import { OPEN } from '@/lib/messenger/open-chats'
 import { holdRead } from '@/lib/messenger/read-holds'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
@@ -116,6 +117,18 @@ it('tells whoever asked for a refresh only after one that began later', async ()
   expect([asked(), done.mock.calls.length]).toEqual([2, 0])
   await pass(200)
   expect([asked(), done.mock.calls.length]).toEqual([2, 1])
+})
+
+it('tells whoever asked before the messenger was there only once it has answered', async () => {
+  list = createShownList()
+  const told = vi.fn(() => shown())
+  const nobody = { ...notReady, placeholder: true } as MessengerApi
+  const waiting = followMessenger(list, nobody, words, [told]).close()
+  await pass(100)
+  expect(told).not.toHaveBeenCalled()
+  followed = followMessenger(list, api, words, waiting)
+  await pass(2000)
+  expect(told).toHaveReturnedWith('ann1 dan1 cid1 bob1')
 })
 
 it('judges what changes during a refresh by the rows that it brings', async () => {

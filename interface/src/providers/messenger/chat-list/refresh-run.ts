@@ -37,6 +37,8 @@ export function createRefreshRun(
   let owed = false
   let doubts: ChangeCheck[] = []
   let startedAt = Number.NEGATIVE_INFINITY
+  /** They wait for what is on its way. */
+  const asked = new Set<() => void>()
   const alarms = createAlarms(later)
 
   const matters = (check: ChangeCheck) => unknown || check(host.rowOf)
@@ -62,6 +64,7 @@ export function createRefreshRun(
     const askedAt = now()
     const stillMine = accountScope(api)
     const resolvers = waiting
+    for (const done of resolvers) asked.add(done)
     startedAt = askedAt
     running = true
     overdue = owed = false
@@ -90,8 +93,12 @@ export function createRefreshRun(
         host.onFailure(error, askedAt)
       }
     }
-    for (const done of resolvers) done()
-    if (closed || number !== latest) return
+    if (closed) return
+    for (const done of resolvers) {
+      asked.delete(done)
+      done()
+    }
+    if (number !== latest) return
     alarms.stop('overdue')
     running = overdue = false
     owed ||= doubts.some(matters)
@@ -144,7 +151,7 @@ export function createRefreshRun(
     close() {
       closed = true
       alarms.stopAll()
-      return waiting
+      return [...asked, ...waiting]
     },
   }
 }

@@ -5,11 +5,14 @@ import type { Attachment } from '@/lib/messenger/records/message'
 import { pause } from '@/lib/timers'
 import { keepMedia } from './core/kept-media'
 import { ME } from './core/records'
+import { hasRoomFor } from './core/saved-state'
 import { type DemoServices, isoOf, letters } from './core/services'
 
 const MOST_ROWS = 200
 const BODY_MAX = 8000
 const AUTHOR_MAX = 64
+/** What a stored message has beside its row, in characters. */
+const MESSAGE_SIZE = 300
 
 export function chatImport(services: DemoServices): ChatImportApi {
   const { messages, conversationOf, timers } = services
@@ -33,6 +36,9 @@ export function chatImport(services: DemoServices): ChatImportApi {
     photo?: Attachment,
   ): number {
     const conversation = target(conversationId, rows.length)
+    // What lives in memory alone would be gone after a reload, and counted as brought in.
+    if (!hasRoomFor(JSON.stringify(rows).length + rows.length * MESSAGE_SIZE))
+      throw new Error('import_no_room')
     const known = keysIn(conversationId)
     // Exports with times by the minute are to be read in their own order.
     const taken = new Set(messages.of(conversationId).map(({ createdAt }) => Date.parse(createdAt)))

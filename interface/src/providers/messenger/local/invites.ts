@@ -76,10 +76,13 @@ export function invites(services: DemoServices): InvitesApi {
     ({ conversationId, userId }) => !conversationOf(conversationId)?.memberIds.includes(userId),
   )
 
-  const requestsTo = (id: string) => requests.filter(({ conversationId }) => conversationId === id)
+  // Whoever is kept out waits no longer.
+  const waiting = () =>
+    requests.filter(each => !conversationOf(each.conversationId)?.bans?.includes(each.userId))
+  const requestsTo = (id: string) => waiting().filter(({ conversationId }) => conversationId === id)
   const viewOf = ({ conversationId: _, ...invite }: DemoInvite): Invite => ({
     ...invite,
-    pending: requests.filter(({ inviteId }) => inviteId === invite.id).length,
+    pending: waiting().filter(({ inviteId }) => inviteId === invite.id).length,
   })
 
   /** Refuses links that are no more, and whoever doesn't run the place. */

@@ -1,5 +1,7 @@
 import { createHmac } from 'node:crypto'
-import { afterEach, expect, it } from 'vitest'
+import { readFileSync } from 'node:fs'
+import { inspect } from 'node:util'
+import { afterEach, expect, it, vi } from 'vitest'
 import { isNetworkError } from '@/lib/errors/errors'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { runBot } from '../../../../../server/sample-bot'
@@ -26,7 +28,7 @@ async function makeBot() {
     () => 'ended',
     error => error.status ?? 'ended',
   )
-  await until(async () => (await here.ann.api.botInfo(bot.id))?.menuButton?.text === 'Games')
+  await until(async () => (await here.ann.api.botInfo(bot.id))?.menuButton?.text === 'Example')
   return { ...bot, program }
 }
 
@@ -110,6 +112,7 @@ it('hears in a group what is meant for it, and all else once its privacy is off'
 
 it('stops within a second when its token is replaced, which is kept nowhere', async () => {
   const { ann, server } = here
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { id, token, program } = await makeBot()
   const next = await ann.api.rotateBotToken(id)
   const began = Date.now()
@@ -118,9 +121,18 @@ it('stops within a second when its token is replaced, which is kept nowhere', as
   expect((await call(token, 'getMe')).status).toBe(401)
   expect((await call(next, 'getMe')).status).toBe(200)
   expect((await call(next, 'flyAway')).status).toBe(404)
+  const rename = (from: string, to: string) =>
+    server.own(query => query(`alter function app.${from} rename to ${to}`))
+  await rename('bot_person', 'lost')
+  expect((await call(next, 'getMe')).said).toMatchObject({ ok: false, error_code: 500 })
+  await rename('lost', 'bot_person')
   await server.own(query => query("insert into app.account_bans values ($1, 'infinity')", [id]))
   expect((await call(next, 'getMe')).status).toBe(401)
   expect((await ann.api.myBots()).find(bot => bot.id === id)?.disabled).toBe(true)
+  const logs = inspect(logged.mock.calls, { depth: 9 }) + readFileSync(`${server.copy.host}/log`, 'utf8')
+  logged.mockRestore()
+  expect(logs).toContain('A bot was not answered')
+  for (const each of [token, next]) expect(logs).not.toContain(each.split(':')[1])
   const tables = await server.own(query =>
     query(
       "select format('%I.%I', schemaname, tablename) as name from pg_tables where schemaname in ('public', 'app')",
@@ -158,6 +170,59 @@ it('writes to nobody first, and two readers don’t share its news', async () =>
     { type: 'bot_command', offset: 0, length: 3 },
     { type: 'mention', offset: 4, length: 4 },
   ])
+})
+
+it('begins at the newest when asked to, and hears nothing of what was deleted', async () => {
+  const { ann } = here
+  const { id, token } = await ann.api.createBot('Late', 'late_bot')
+  const chat = await ann.api.openDm(id)
+  const texts = async (given: object) =>
+    (await call(token, 'getUpdates', given)).said.result.map(({ message }: any) => message.text)
+  for (const text of ['One', 'Two', 'Three']) await ann.api.sendMessage(chat, text)
+  expect(await texts({ offset: -5 })).toEqual(['One', 'Two', 'Three'])
+  expect(await texts({ offset: -2 })).toEqual(['Two', 'Three'])
+  await ann.api.deleteMessage((await ann.api.listMessages(chat)).at(-1)!.id)
+  expect(await texts({})).toEqual(['Two'])
+})
+
+it('answers in its own form whatever it is given', async () => {
+  const { ann } = here
+  const { id, token } = await ann.api.createBot('Form', 'form_bot')
+  await ann.api.sendMessage(await ann.api.openDm(id), 'Hi')
+  const chat_id = (await call(token, 'getUpdates')).said.result[0].message.chat.id
+  const wrong = [
+    { chat_id, text: 'a\u0000b' },
+    { chat_id, text: 'x', reply_parameters: { message_id: 'x' } },
+    { chat_id, text: 'x', reply_parameters: 5 },
+    { chat_id: 1, text: 'x' },
+    { text: 'x' },
+    { chat_id, text: 'x'.repeat(9000) },
+  ]
+  const codes = wrong.map(async given => (await call(token, 'sendMessage', given)).said.error_code)
+  expect(await Promise.all(codes)).toEqual([400, 400, 400, 403, 400, 400])
+  const waiting = call(token, 'getUpdates', { offset: 1000, timeout: 20 })
+  await new Promise(done => setTimeout(done, 200))
+  await call(token, 'setWebhook', { url: 'https://bots.example/' })
+  expect((await waiting).status).toBe(409)
+})
+
+it('hears of its buttons under what people found with it, and nothing of their chat', async () => {
+  const { ann, bob } = here
+  const { id, token } = await ann.api.createBot('Find', 'find_bot')
+  await ann.api.updateMyBot(id, { inline: true })
+  const query = await ann.api.botInlineQuery('find_bot', '', '', here.chat)
+  const [{ update_id, inline_query }] = (await call(token, 'getUpdates')).said.result
+  const reply_markup = { inline_keyboard: [[{ text: 'Vote', callback_data: 'vote' }]] }
+  const results = [{ type: 'article', id: '1', title: 'A vote', reply_markup }]
+  await call(token, 'answerInlineQuery', { inline_query_id: inline_query.id, results })
+  const message = await ann.api.botInlineChoose(query, '1', here.chat)
+  const press = await bob.api.pressBotButton(message, 'vote')
+  const [{ callback_query }] = (await call(token, 'getUpdates', { offset: update_id + 1 })).said.result
+  expect(callback_query).toEqual({
+    id: press,
+    data: 'vote',
+    from: expect.objectContaining({ username: 'bobby' }),
+  })
 })
 
 it('signs what a mini-app starts with', async () => {

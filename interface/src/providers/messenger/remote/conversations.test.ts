@@ -73,6 +73,15 @@ it.each([
   expect(answers.map(({ status }) => status)).toEqual([200, 200])
 })
 
+it('knows a bot by what it tells where the backend doesn’t say who is one', async () => {
+  const { server, ann } = here
+  const { id } = await ann.api.createBot('Weather', 'weather_bot')
+  const chats = [await ann.api.openDm(id), await ann.api.openDm((await server.join('abbot')).id)]
+  server.hide('is_bot of profiles')
+  const views = await Promise.all(chats.map(chat => ann.api.getConversation(chat)))
+  expect(views.map(view => view?.peerIsBot)).toEqual([true, undefined])
+})
+
 it('hears of new messages, and of everything after the line was down', async () => {
   const { server, ann, bob, chat } = here
   const heard: unknown[][] = []

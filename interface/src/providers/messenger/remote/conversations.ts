@@ -1,5 +1,6 @@
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
 import { forgetShown } from '@/lib/messenger/open-chats'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { deviceMark } from '@/lib/push/device-mark'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
@@ -53,6 +54,13 @@ export function conversations({ db, me }: Remote) {
     const mine = { conversation_id: conversationId, user_id: me.id }
     const older = await db.from('conversation_members').select('muted').match(mine).maybeSingle()
     return Boolean(older.data?.muted)
+  }
+
+  /** An older backend doesn't say who is a bot: what ends like one is asked. */
+  async function isBot({ kind, peerId, peerKivId = '', peerIsBot }: ConversationView) {
+    if (kind !== 'dm' || peerIsBot !== undefined || !/bot$/i.test(peerKivId)) return peerIsBot
+    const { data } = await db.rpc('bot_info', { p_bot: peerId })
+    return data ? true : undefined
   }
 
   /** An older backend has chats open on no particular device. */
@@ -109,6 +117,7 @@ export function conversations({ db, me }: Remote) {
         const row = await answerOf(climbDown(rungs, read, extras))
         if (!row) return null
         const view = viewOf(db, me.id, row, await muted)
+        if (view.kind === 'dm') return { ...view, peerIsBot: await isBot(view) }
         if (view.kind !== 'channel' || view.canManage) return view
         // Plain members see a channel's admins alone.
         const { data: count } = await db.rpc('member_count', { p_conversation: conversationId })

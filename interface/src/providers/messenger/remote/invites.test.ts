@@ -92,6 +92,14 @@ it('resets the standing link, which can’t be revoked', async () => {
   ]
   expect(await Promise.all(refused.map(wordOf))).toEqual(Array(5).fill('not_admin'))
   expect(await bob.api.listInvites(group)).toEqual([])
+
+  // Whoever closes a group without the right to invite gets no key to it.
+  await ann.api.updateInvite(id, open)
+  await bob.api.joinByInvite(token)
+  await ann.api.setMemberRole(group, bob.id, 'admin')
+  await ann.api.setMemberRights(group, bob.id, ['info'])
+  expect(await bob.api.setConversationPrivacy(group, false)).toBe('')
+  expect(await ann.api.setConversationPrivacy(group, false)).toBe(token)
 })
 
 it('shows a request to those who decide and its end to whoever asked', async () => {

@@ -134,6 +134,7 @@ it('sends again what is stored already without its bytes', async () => {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, text: string) => kept.set(key, text),
   })
+  vi.stubGlobal('location', { origin: 'https://here' })
   await ann.api.sendVideo(chat, video, '')
   const put = vi.spyOn(PageRequest.prototype, 'send')
   await ann.api.sendVideo(chat, video, '')

@@ -10,6 +10,9 @@ import { seed } from './seed'
 const KEY = 'kiv.demo.state.v2'
 /** Another value with each write. */
 const STAMP_KEY = 'kiv.demo.stamp'
+const ROOM_KEY = 'kiv.demo.room'
+/** Left free for what the person writes later, in characters. */
+const SPARE = 400_000
 
 const LISTS = ['people', 'blocked', 'conversations', 'messages', 'calls'] as const
 
@@ -69,6 +72,13 @@ function wipe() {
   storage.remove(KEY)
   storage.remove(STAMP_KEY)
   current = null
+}
+
+/** Whether the page's storage would take so many characters more. */
+export function hasRoomFor(size: number): boolean {
+  const fits = storage.set(ROOM_KEY, ' '.repeat(size + SPARE))
+  storage.remove(ROOM_KEY)
+  return fits
 }
 
 /** A full storage stops nobody: the state lives on in memory. */

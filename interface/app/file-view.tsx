@@ -1,0 +1,4 @@
+import { FileViewBody } from '@/features/files/entry'
+
+const FileViewRoute = () => <FileViewBody />
+export default FileViewRoute

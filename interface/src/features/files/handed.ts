@@ -1,0 +1,19 @@
+import { onAccountLeft } from '@/lib/messenger/account-scope'
+
+/** A file on its way to the viewer, which knows it by a short key. */
+export type HandedFile = { url: string; name: string; mime: string }
+
+const MOST = 20
+
+const handed = new Map<string, HandedFile>()
+onAccountLeft(() => handed.clear())
+
+/** Answers the key. Only the newest files are kept. */
+export function handFile(file: HandedFile): string {
+  const key = Math.random().toString(36).slice(2, 10).padEnd(8, '0')
+  handed.set(key, file)
+  if (handed.size > MOST) handed.delete(handed.keys().next().value!)
+  return key
+}
+
+export const fileOf = (key: string): HandedFile | null => handed.get(key) ?? null

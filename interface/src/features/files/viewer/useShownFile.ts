@@ -1,0 +1,57 @@
+import { useCallback, useEffect, useState } from 'react'
+import { fill } from '@/i18n/fill'
+import { useI18n } from '@/i18n/i18n'
+import { errorText } from '@/lib/errors/errors'
+import type { Readable } from '@/lib/store'
+import type { HandedFile } from '../handed'
+import { DownloadBroken } from './fetch-whole'
+import { freeShown, loadFile, type ShownFile } from './shown-file'
+
+type State =
+  | { at: 'loading'; percent?: Readable<number> }
+  | { at: 'shown'; shown: ShownFile }
+  | { at: 'failed'; why: string; retry?: boolean }
+
+/** What a file shows; `fail` for what turns out only when it is drawn. */
+export function useShownFile(file: HandedFile | null) {
+  const { fileView } = useI18n().text
+  const [state, setState] = useState<State>({ at: 'loading' })
+  const [run, setRun] = useState(0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each run loads anew
+  useEffect(() => {
+    if (!file) return
+    let gone = false
+    let loaded: ShownFile | undefined
+    const { shown, percent } = loadFile(file)
+    setState({ at: 'loading', percent })
+    shown.then(
+      next => {
+        if (gone) return freeShown(next)
+        loaded = next
+        setState({ at: 'shown', shown: next })
+      },
+      error => gone || setState({ at: 'failed', ...failureOf(error) }),
+    )
+    return () => {
+      gone = true
+      if (loaded) freeShown(loaded)
+    }
+  }, [file, run])
+
+  function failureOf(error: Error) {
+    if (error instanceof DownloadBroken) {
+      const { received, total } = error
+      const percent = total && Math.floor((100 * received) / total)
+      return { why: received && total ? fill(fileView.brokenAt, { percent }) : fileView.broken, retry: true }
+    }
+    if (error.message === 'too_big') return { why: fileView.tooBig }
+    return { why: errorText(error, fileView.loadFailed) }
+  }
+
+  return {
+    state,
+    retry: () => setRun(now => now + 1),
+    fail: useCallback((why: string) => setState({ at: 'failed', why }), []),
+  }
+}

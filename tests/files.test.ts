@@ -1,0 +1,128 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { strToU8, zipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { closeApp } from './support/app'
+import { openOnline } from './support/online'
+import { writingIn } from './support/open-chat'
+import { dropFiles } from './support/pictures'
+
+let server: TestServer
+let ann: Somebody
+let bob: Somebody
+let chat: string
+beforeAll(async () => {
+  server = await startTestServer()
+  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+})
+afterAll(async () => {
+  await closeApp()
+  await server.close()
+})
+
+const archive = Buffer.from(
+  zipSync({
+    ...Object.fromEntries(Array.from({ length: 300 }, (_, n) => [`logs/${n}.log`, strToU8(`${n}`)])),
+    'a/b/readme.md': strToU8('# Keys\n\nWith the *neighbour*.'),
+    'data.bin': [randomBytes(1_000_000), { level: 0 }],
+  }),
+)
+
+async function send(files: Record<string, Buffer>) {
+  const page = await openOnline(server, ann, { path: `/chat/${chat}` })
+  await writingIn(page).waitFor()
+  const given = Object.entries(files).map(([name, bytes]) => ({
+    name,
+    type: '',
+    base64: bytes.toString('base64'),
+  }))
+  await dropFiles(page, given)
+  for (const name of Object.keys(files)) await page.getByText(name).first().waitFor()
+  return page
+}
+
+/** The ranges asked of the file service; an empty one asks for all. */
+function askedBy(page: Page) {
+  const asked: string[] = []
+  page.on('request', request => {
+    if (/\/f\//.test(request.url())) asked.push(request.headers().range ?? '')
+  })
+  return asked
+}
+
+/** The line breaks once the page has read so much. */
+const cutFirstFile = (page: Page, cut: number) =>
+  page.evaluate(cut => {
+    const whole = window.fetch
+    window.fetch = async (address, options) => {
+      const answer = await whole(address, { ...options, cache: 'no-store' })
+      if (!String(address).includes('/f/')) return answer
+      window.fetch = whole
+      const bytes = new Uint8Array(await answer.arrayBuffer())
+      const body = new ReadableStream({
+        start(line) {
+          line.enqueue(bytes.subarray(0, cut))
+          setTimeout(() => line.error(new TypeError('network error')), 300)
+        },
+      })
+      return new Response(body, { headers: answer.headers })
+    }
+  }, cut)
+
+test('a broken download goes on where it broke, and its file is one for the pane, the screen and the disk', async () => {
+  const sender = await send({ 'Moving.zip': archive })
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  const asked = askedBy(page)
+  const cut = Math.ceil(archive.length * 0.4)
+  await cutFirstFile(page, cut)
+  server.fail({ on: 'GET /f/', every: 2, times: 1, answer: { status: 403, json: { code: 'link_expired' } } })
+
+  const file = page.locator('article', { hasText: 'Moving.zip' }).getByText('Moving.zip')
+  await file.click()
+  await page.getByText('Loading 40%').waitFor()
+  await page.getByText('Files in the archive: 302').waitFor()
+  expect(asked).toEqual(['', `bytes=${cut}-`, `bytes=${cut}-`])
+
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save' }).click()
+  const sha = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
+  expect(sha(await readFile(await (await download).path()))).toBe(sha(archive))
+
+  await page.keyboard.press('Escape')
+  await page.setViewportSize({ width: 420, height: 800 })
+  await file.click()
+  await page.getByText('Files in the archive: 302').waitFor()
+  expect(new URL(page.url()).pathname).toBe('/file-view')
+  expect(asked).toHaveLength(3)
+  await Promise.all([page, sender].map(each => each.context().close()))
+})
+
+test('an entry of an archive lies over its list, which stays where it was', async () => {
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  await page.locator('article').getByText('Moving.zip').click()
+  const first = page.getByRole('button', { name: 'logs/0.log' })
+  await first.focus()
+  await page.keyboard.press('End')
+  const readme = page.getByRole('button', { name: 'a/b/readme.md' })
+  await readme.waitFor()
+  const top = async () => Math.round((await readme.boundingBox())!.y)
+  await readme.focus()
+  const before = await top()
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Keys' }).waitFor()
+  expect(await readme.isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  await readme.waitFor()
+  expect(await top()).toBe(before)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'data.bin' }).getByText("can't preview").waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await writingIn(page).waitFor()
+  await page.context().close()
+})
