@@ -157,8 +157,13 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   const handed = await links(bob, film.object, poster.object)
   expect(await statuses(Object.values(handed))).toEqual([200, 200])
 
+  const answer = { conversation_id: group, body: 'No', reply_to: message, reply_quote: 'Look' }
+  const { id } = await good(bob.db.from('messages').insert(answer).select('id').single())
   await good(mod('delete_message', { p_message: message }).then(({ error }) => ({ data: true, error })))
   for (const _ of [1, 2]) expect(await word(mod('erase_message', { p_message: message }))).toBeNull()
+  expect(await good(bob.db.from('messages').select('reply_quote').eq('id', id))).toEqual([
+    { reply_quote: null },
+  ])
   expect(await word(mod('restore_message', { p_message: message }))).toBe('VE006')
   await server.advance(0)
   expect(await statuses(Object.values(handed))).toEqual([404, 404])
