@@ -40,12 +40,16 @@ afterAll(() => server.close())
 const say = async (person: Somebody, body: string, conversation_id = group) =>
   (await good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())).id
 
-const photoOf = async (person: Somebody, name: string) => {
-  const p_path = `${group}/${name}.jpg`
-  await good(person.db.storage.from('attachments').upload(p_path, jpeg))
+const sendPhoto = (person: Somebody, p_path: string) => {
   const given = { p_conversation: group, p_path, p_mime: 'image/jpeg', p_size: 7, p_type: 'image' }
   const sizes = { p_width: 1, p_height: 1, p_duration_ms: null, p_reply_to: null }
-  return { path: p_path, message: await good(person.db.rpc('send_attachment', { ...given, ...sizes })) }
+  return person.db.rpc('send_attachment', { ...given, ...sizes })
+}
+
+const photoOf = async (person: Somebody, name: string) => {
+  const path = `${group}/${name}.jpg`
+  await good(person.db.storage.from('attachments').upload(path, jpeg))
+  return { path, message: await good(sendPhoto(person, path)) }
 }
 
 const report = (person: Somebody, about: { message?: string; user?: string; conversation?: string }) =>
@@ -328,6 +332,9 @@ test('all that a person has written goes, wherever it stands', async () => {
   const { path, message } = await photoOf(bob, 'last')
   const link = (await sign(ann, path))!
   await mod('delete_message', { p_message: message })
+  // Its sender has no other way to it either.
+  expect([(await fetch(link)).status, await sign(bob, path)]).toEqual([404, null])
+  expect(await word(sendPhoto(bob, path))).toBe('files_gone')
   await say(bob, 'More')
   expect(await word(mod('wipe_user', { p_user: bob.id }))).toBeNull()
   await server.advance(0)
