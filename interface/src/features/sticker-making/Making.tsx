@@ -40,6 +40,7 @@ export function Making({ flow, onSaved }: Props) {
 
 function Saving({ flow, step, onSaved }: Props & { step: Step }) {
   const { text } = useI18n()
+  const api = useMessenger()
   const { packs, createPack, create, setSound } = useMyStickers()
   const saveBatch = useBatch(onSaved)
   const [choosing, choose] = useState(false)
@@ -50,9 +51,11 @@ function Saving({ flow, step, onSaved }: Props & { step: Step }) {
   async function save(emoji: string, pack: string | null) {
     if (many) return saveBatch.run(many.sources, emoji, pack)
     if (!one) return
+    const stillMine = accountScope(api)
     const { id } = await create(one.file, emoji, pack).catch(error => {
       throw new Error(stickerFailure(error, text))
     })
+    if (!stillMine()) return
     onSaved(pack)
     if (one.sound) void setSound(id, one.sound).catch(() => notice(text.stickerSound.savedWithout))
   }
