@@ -134,10 +134,22 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await page.getByRole('button', { name: 'Video' }).nth(1).waitFor()
   await expect.poll(async () => (await aimed.boundingBox())!.y).toBeCloseTo(y, 0)
 
+  // The answer is lost, and the next press finds it done.
+  await page.route('**/mod_delete_message', async route => {
+    await route.fetch().catch(() => {})
+    await route.abort().catch(() => {})
+  })
+  await pill(page, 'My children', 'Take down').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
+  await page.unroute('**/mod_delete_message')
   await pill(page, 'My children', 'Take down').click()
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
   await first.getByRole('button', { name: 'Take down', pressed: true }).waitFor()
+  // Links from before are dead, and both cards about it have new ones.
+  expect((await fetch(link)).status).toBe(404)
+  const poster = page.getByRole('button', { name: 'Video' }).nth(1).locator('img')
+  await expect.poll(async () => (await fetch((await poster.getAttribute('src'))!)).status).toBe(200)
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
   await chats[0]!.reload()
@@ -161,7 +173,7 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await other.close()
   await page.reload()
   await card(page, 'Bob Hart').first().waitFor()
-  expect(page.errors.filter(each => !/status of 40/.test(each))).toEqual([])
+  expect(page.errors.filter(each => !/status of 40|ERR_FAILED/.test(each))).toEqual([])
 }, 120_000)
 
 test('the entry shows what the server says of this very session, and all is done by keyboard', async () => {
