@@ -27,6 +27,12 @@ const hookIsSet = () => new Wrong(409, "Conflict: can't use getUpdates method wh
 const longestMarkup = 16_384
 const longestAnswer = 262_144
 
+function markupOf(given: unknown) {
+  const parsed = parseReplyMarkup(given)
+  if (parsed && JSON.stringify(parsed).length > longestMarkup) throw bad('reply_markup is too long')
+  return parsed
+}
+
 /** Arguments come as JSON, or as texts that hold it. */
 function argumentsOf(given: Row) {
   const has = (name: string) => given[name] !== undefined && given[name] !== null && given[name] !== ''
@@ -51,8 +57,7 @@ function argumentsOf(given: Row) {
   }
   function markup() {
     if (!has('reply_markup')) return null
-    const parsed = parseReplyMarkup(json('reply_markup'))
-    if (JSON.stringify(parsed).length > longestMarkup) throw bad('reply_markup is too long')
+    const parsed = markupOf(json('reply_markup'))
     return parsed && JSON.stringify(parsed)
   }
   return { has, json, text, number, markup, flag: (name: string) => String(given[name]) === 'true' }
@@ -70,11 +75,14 @@ const patch = (query: Query, bot: Bot, column: string, value: unknown) =>
     value === null ? null : JSON.stringify(value),
   ])
 
-/** A result as the bot made it, but for its buttons, which are held to what can be shown. */
+/** A result as the bot made it; under what a person sends there may be buttons, but no keyboard. */
 function resultsOf(given: Arguments) {
   const results = given.json('results')
   if (!Array.isArray(results) || results.length > 50 || !results.every(isPlain)) throw bad('results')
-  return results.map(result => ({ ...result, reply_markup: parseReplyMarkup(result.reply_markup) }))
+  return results.map(result => {
+    const { inline_keyboard } = markupOf(result.reply_markup) ?? {}
+    return { ...result, reply_markup: inline_keyboard ? { inline_keyboard } : null }
+  })
 }
 
 async function answerQuestion(query: Query, name: string, kind: string, given: Arguments, answer: Row) {

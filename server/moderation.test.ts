@@ -40,12 +40,16 @@ afterAll(() => server.close())
 const say = async (person: Somebody, body: string, conversation_id = group) =>
   (await good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())).id
 
-const photoOf = async (person: Somebody, name: string) => {
-  const p_path = `${group}/${name}.jpg`
-  await good(person.db.storage.from('attachments').upload(p_path, jpeg))
+const sendPhoto = (person: Somebody, p_path: string) => {
   const given = { p_conversation: group, p_path, p_mime: 'image/jpeg', p_size: 7, p_type: 'image' }
   const sizes = { p_width: 1, p_height: 1, p_duration_ms: null, p_reply_to: null }
-  return { path: p_path, message: await good(person.db.rpc('send_attachment', { ...given, ...sizes })) }
+  return person.db.rpc('send_attachment', { ...given, ...sizes })
+}
+
+const photoOf = async (person: Somebody, name: string) => {
+  const path = `${group}/${name}.jpg`
+  await good(person.db.storage.from('attachments').upload(path, jpeg))
+  return { path, message: await good(sendPhoto(person, path)) }
 }
 
 const report = (person: Somebody, about: { message?: string; user?: string; conversation?: string }) =>
@@ -157,8 +161,13 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   const handed = await links(bob, film.object, poster.object)
   expect(await statuses(Object.values(handed))).toEqual([200, 200])
 
+  const answer = { conversation_id: group, body: 'No', reply_to: message, reply_quote: 'Look' }
+  const { id } = await good(bob.db.from('messages').insert(answer).select('id').single())
   await good(mod('delete_message', { p_message: message }).then(({ error }) => ({ data: true, error })))
   for (const _ of [1, 2]) expect(await word(mod('erase_message', { p_message: message }))).toBeNull()
+  expect(await good(bob.db.from('messages').select('reply_quote').eq('id', id))).toEqual([
+    { reply_quote: null },
+  ])
   expect(await word(mod('restore_message', { p_message: message }))).toBe('VE006')
   await server.advance(0)
   expect(await statuses(Object.values(handed))).toEqual([404, 404])
@@ -323,6 +332,9 @@ test('all that a person has written goes, wherever it stands', async () => {
   const { path, message } = await photoOf(bob, 'last')
   const link = (await sign(ann, path))!
   await mod('delete_message', { p_message: message })
+  // Its sender has no other way to it either.
+  expect([(await fetch(link)).status, await sign(bob, path)]).toEqual([404, null])
+  expect(await word(sendPhoto(bob, path))).toBe('files_gone')
   await say(bob, 'More')
   expect(await word(mod('wipe_user', { p_user: bob.id }))).toBeNull()
   await server.advance(0)

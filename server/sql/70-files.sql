@@ -204,7 +204,7 @@ language sql stable security definer as $$
   left join message_attachments a on a.storage_path = app.whole_path(f.path)
   left join messages m on m.id = a.message_id
   where f.bucket = 'attachments' and f.path = any (paths)
-    and case when m.id is null then f.owner_id = app.me() or app.may_see_waiting(f.path) else app.may_see_media(m) end
+    and case when m.id is null then (f.owner_id = app.me() and not f.held) or app.may_see_waiting(f.path) else app.may_see_media(m) end
   union select * from app.evidence_files(paths) where (select app.on_duty())
 $$;
 

@@ -151,7 +151,9 @@ end $$;
 -- For good: once its attachments are laid back and removed like any others, the files follow.
 create function app.forget_kept(ids uuid[]) returns void language plpgsql as $$ begin
   if ids = '{}' then return; end if;
-  perform app.lay_back(id, '{message_attachments}') from unnest(ids) id;
+  perform app.lay_back(message_id, '{message_attachments}') from (
+    select message_id from app.kept_rows where message_id = any (ids) and name = 'message_attachments'
+    group by message_id) kept;
   perform app.erase_attachments(ids);
   delete from app.kept_rows where message_id = any (ids);
 end $$;
@@ -299,10 +301,16 @@ begin
   perform app.put_back(m.id), app.unmark_reports('delete_message', m.id), app.log_deed('restore_message', m.id);
 end $$;
 
+-- What answers have quoted would outlive it.
+create function app.remove_for_good(ids uuid[]) returns void language plpgsql as $$ begin
+  perform app.erase(ids), app.forget_kept(ids);
+  update messages set reply_quote = null where reply_to = any (ids) and reply_quote is not null;
+end $$;
+
 create function mod_erase_message(p_message uuid) returns void language plpgsql security definer as $$
 declare m constant messages := app.lock_message(p_message);
 begin
-  perform app.erase(array[m.id]), app.forget_kept(array[m.id]);
+  perform app.remove_for_good(array[m.id]);
   perform app.mark_reports('erase_message', m.id), app.log_deed('erase_message', m.id);
 end $$;
 
@@ -359,10 +367,11 @@ create function mod_wipe_user(p_user uuid) returns void language plpgsql securit
   perform app.need_staff();
   perform app.need(p_user <> app.me(), 'self_ban');
   perform from messages where sender_id = p_user and deleted_at is null order by id for no key update;
-  perform app.forget_kept(array(select k.message_id from app.kept_rows k
-    where name = 'messages' and content ->> 'sender_id' = p_user::text));
-  perform app.erase(array(select id from messages
-    where sender_id = p_user and deleted_at is null and message_type <> 'system'));
+  perform app.remove_for_good(array(
+    select id from messages where sender_id = p_user and deleted_at is null and message_type <> 'system'
+    union select message_id from app.kept_rows where name = 'messages' and content ->> 'sender_id' = p_user::text));
+  update post_comments set reply_quote = null
+  where reply_quote is not null and reply_to in (select id from post_comments where author_id = p_user);
   delete from post_comments where author_id = p_user;
   delete from app.kept_rows where name = 'post_comments' and content ->> 'author_id' = p_user::text;
   perform app.mark_reports('wipe_user', p_user), app.log_deed('wipe_user', p_user);
