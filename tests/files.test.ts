@@ -17,6 +17,9 @@ beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const cat = await server.join('catty', 'Cat Fox')
+  const other = await good(cat.db.rpc('open_dm', { p_other: bob.id }))
+  await good(cat.db.from('messages').insert({ conversation_id: other, body: 'Hello' }).select())
 })
 afterAll(async () => {
   await closeApp()
@@ -125,4 +128,52 @@ test('an entry of an archive lies over its list, which stays where it was', asyn
   await page.keyboard.press('Escape')
   await writingIn(page).waitFor()
   await page.context().close()
+})
+
+test('a file whose link comes late opens over no other chat', async () => {
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  const file = page.locator('article').getByText('Moving.zip')
+  await file.waitFor()
+  let answer = () => {}
+  const asked = new Promise<void>(hear =>
+    page.route('**/v1/links', async route => {
+      hear()
+      await new Promise<void>(done => {
+        answer = done
+      })
+      await route.continue().catch(() => {})
+    }),
+  )
+  await file.click()
+  await asked
+  await page.getByText('Cat Fox').click()
+  await page.getByRole('main').getByText('Cat Fox').waitFor()
+  const answered = page.waitForResponse('**/v1/links')
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  expect(await page.getByText('Files in the archive').count()).toBe(0)
+  await page.context().close()
+})
+
+test('a protected chat keeps its files, and one that is deleted leaves the screen', async () => {
+  const sender = await send({ 'Keys.md': Buffer.from('# Under the mat') })
+  const messages = ann.db.from('messages').select('id').eq('conversation_id', chat)
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  await page.locator('article').getByText('Keys.md').click()
+  const text = page.getByRole('heading', { name: 'Under the mat' })
+  await text.waitFor()
+  const save = page.getByRole('button', { name: 'Save' })
+  await save.waitFor()
+
+  const [newest] = await good(messages.order('created_at', { ascending: false }).limit(1))
+  await good(ann.db.rpc('set_protected', { p_conversation: chat, p_on: true }))
+  await save.waitFor({ state: 'detached' })
+  await text.click({ clickCount: 3 })
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
+
+  await good(ann.db.rpc('delete_message', { p_message: newest!.id }))
+  await page.getByText("Couldn't open the file").waitFor()
+  expect(await text.count()).toBe(0)
+  await Promise.all([page, sender].map(each => each.context().close()))
 })
