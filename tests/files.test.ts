@@ -17,9 +17,6 @@ beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-  const cat = await server.join('catty', 'Cat Fox')
-  const other = await good(cat.db.rpc('open_dm', { p_other: bob.id }))
-  await good(cat.db.from('messages').insert({ conversation_id: other, body: 'Hello' }).select())
 })
 afterAll(async () => {
   await closeApp()
@@ -130,9 +127,10 @@ test('an entry of an archive lies over its list, which stays where it was', asyn
   await page.context().close()
 })
 
-test('a file whose link comes late opens over no other chat', async () => {
+test('a file whose link comes late opens over nothing that was opened meanwhile', async () => {
+  const sender = await send({ 'Late.md': Buffer.from('Too late') })
   const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
-  const file = page.locator('article').getByText('Moving.zip')
+  const file = page.locator('article').getByText('Late.md')
   await file.waitFor()
   let answer = () => {}
   const asked = new Promise<void>(hear =>
@@ -146,14 +144,14 @@ test('a file whose link comes late opens over no other chat', async () => {
   )
   await file.click()
   await asked
-  await page.getByText('Cat Fox').click()
-  await page.getByRole('main').getByText('Cat Fox').waitFor()
+  await page.getByTitle('Opens the profile').click()
+  await page.getByText('@annie').waitFor()
   const answered = page.waitForResponse('**/v1/links')
   answer()
   await answered
   await page.waitForTimeout(500)
-  expect(await page.getByText('Files in the archive').count()).toBe(0)
-  await page.context().close()
+  expect(await page.getByText('Too late').count()).toBe(0)
+  await Promise.all([page, sender].map(each => each.context().close()))
 })
 
 test('a protected chat keeps its files, and one that is deleted leaves the screen', async () => {

@@ -85,8 +85,7 @@ async function view(body: ChatBody, message: MessageView, file: Attachment) {
   const address = addressOf(file)
   await alone(body, message.id, async () => {
     const url = (await refreshFileUrl(address).catch(() => null)) ?? address
-    // Another chat beside the list is no other place.
-    if (stack.get() !== place || !body.list.current || body.now().covered) return
+    if (stack.get() !== place || body.now().covered) return
     const from = { body, message }
     const key = handFile({ url, name: file.name || 'file', mime: file.mime, from })
     if (paneHostReady()) openPaneFile(key)
