@@ -54,6 +54,8 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
     const conversation_id = await good(db.rpc('open_dm', { p_other: bot.id }))
     for (const body of ['One', 'Two'])
       await good(db.from('messages').insert({ conversation_id, body }).select('id'))
+    // After a day of failures it still rests no longer.
+    await server.own(query => query('update app.bots set webhook_tries = 2000'))
     await server.advance(0)
     await until(() => heard.length > 0)
     await until(async () => (await good(db.rpc('my_bots')))[0].webhook_error !== null)

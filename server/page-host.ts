@@ -34,7 +34,7 @@ function certificate() {
 }
 
 /** Whether the messenger has signed these launch data for the bot with this token. */
-export function isSigned(data: URLSearchParams, token: string): boolean {
+function isSigned(data: URLSearchParams, token: string): boolean {
   const lines = [...data].filter(([name]) => name !== 'hash').map(([name, value]) => `${name}=${value}`)
   const key = createHmac('sha256', 'WebAppData').update(token).digest()
   const wanted = createHmac('sha256', key).update(lines.sort().join('\n')).digest()

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
 import { openPageHost } from '../server/page-host'
 import { runBot } from '../server/sample-bot'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { good, password, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, openApp, openBrowser } from './support/app'
 import { openOnline } from './support/online'
 
@@ -203,6 +203,26 @@ test('the demo’s bot has a page too, which is quiet while it is covered', asyn
   await expect.poll(() => frame.evaluate(() => (window as any).said)).toBe(false)
   expect(await page.locator('dialog:modal').count()).toBe(0)
   expect(page.url()).toContain('/u/anna')
+})
+
+test('the page goes with the account that opened it', async () => {
+  await server.join('bobby', 'Bob Ray')
+  const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
+  await page.getByRole('button', { name: 'Open the bot app: Example' }).click()
+  await inside(page).getByText('Hello, Ann Lee!').waitFor()
+  await settled(page)
+  await pressInside(page, 'Ask before closing')
+  const other = await openApp({ url: server.url, path: '/settings', context: page.context() })
+  other.setDefaultTimeout(8000)
+  await other.getByText('Add an account').click()
+  await other.getByRole('button', { name: 'I already have' }).press('Enter')
+  await other.locator('input[name=username]:focus').fill('bobby')
+  await other.keyboard.press('Enter')
+  await other.locator('input[name=password]:focus').fill(password)
+  await other.keyboard.press('Enter')
+  await other.getByRole('heading', { name: 'Chats' }).first().waitFor()
+  await expect.poll(() => page.locator('iframe').count()).toBe(0)
+  expect(await page.locator('dialog:modal').count()).toBe(0)
 })
 
 test('the address of no page leads to the chats', async () => {

@@ -58,6 +58,17 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a link to a person', '/u/aigerim'],
   ['a new group', '/new-group'],
   ['a new channel', '/new-channel'],
+  [
+    'what a bot offers',
+    '/chats?chat=c-demobot',
+    async page => {
+      await press('Start')(page)
+      await page.getByRole('main').locator('textarea').fill('/')
+      await page.getByRole('button', { name: /^\/keyboard/ }).waitFor()
+    },
+  ],
+  ['one’s own bots', '/bots'],
+  ['one’s own bot', '/bots/p-demobot'],
   ['the calls', '/calls'],
   ['the contacts', '/people'],
   [

@@ -90,7 +90,7 @@ function MiniApp({ launch }: { launch: MiniAppLaunch }) {
           <EmptyState
             icon="cloud-offline"
             title={text.failedTitle}
-            action={{ label: text.reload, onPress: app.reload }}
+            secondary={{ label: text.reload, onPress: app.reload }}
           />
         ) : (
           app.url && (

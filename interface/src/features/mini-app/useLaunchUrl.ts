@@ -11,8 +11,9 @@ const PATIENCE_MS = 4000
  * It stays as it is when the theme changes: the page is told, and keeps what was typed into it.
  */
 export function useLaunchUrl({ botId, conversationId, url: page }: MiniAppLaunch, theme: ThemeParams) {
-  const api = useMessenger()
-  const [first] = useState(theme)
+  const messenger = useMessenger()
+  // A new name or colour of the person replaces the messenger; other data would load the page again.
+  const [{ api, first }] = useState({ api: messenger, first: theme })
   const [url, setUrl] = useState<string | null>(null)
   useEffect(() => {
     let wanted = true

@@ -1,17 +1,16 @@
-import { useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { isLocked } from '@/lib/lock/lock'
-import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { dropFrameSteps } from '@/router/history'
 import { openWebLink } from '@/router/open-link'
-import { PlaceContext, router, useFocused, useLeaveGuard } from '@/router/router'
+import { useFocused } from '@/router/router'
 import { usePalette } from '@/theme/provider'
 import type { MiniAppLaunch } from './launches'
 import type { FrameHandle } from './MiniAppFrame'
 import { createPopups } from './popups'
 import { MAIN_BUTTON_HIDDEN, type MiniAppEvent, themeParams } from './protocol'
+import { useClosing } from './useClosing'
 import { useLaunchUrl } from './useLaunchUrl'
 
 /** A page may ask for links as often as it likes. */
@@ -24,11 +23,23 @@ const touches = {
   tap: haptics.tap,
 }
 
+/** Takes what was done in a frame out of the browser's history once another one stands there. */
+function useFrameSteps(frame: string | null) {
+  const focused = useFocused()
+  const last = useRef<string>(null)
+  const change = useEffectEvent((next: string) => {
+    if (last.current && focused) dropFrameSteps()
+    last.current = next
+  })
+  useEffect(() => {
+    if (frame) change(frame)
+  }, [frame])
+}
+
 /** Plays the messenger's part towards a bot's page: what the page wishes, and what it hears of. */
 export function useMiniApp(launch: MiniAppLaunch) {
   const { miniApp: text, common } = useI18n().text
   const focused = useFocused()
-  const key = useContext(PlaceContext)!.key
   const frame = useRef<FrameHandle>(null)
   const theme = themeParams(usePalette())
   const url = useLaunchUrl(launch, theme)
@@ -38,7 +49,6 @@ export function useMiniApp(launch: MiniAppLaunch) {
   const [takesBack, setTakesBack] = useState(false)
   const [asksToClose, setAsksToClose] = useState(false)
   const [headerColor, setHeaderColor] = useState<string | null>(null)
-  const leaving = useRef(false)
   const height = useRef(0)
   const linkAt = useRef(Number.NEGATIVE_INFINITY)
 
@@ -57,15 +67,7 @@ export function useMiniApp(launch: MiniAppLaunch) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever a colour has changed
   useEffect(() => tellTheme(), [themeText])
 
-  const frames = useRef(0)
-  const dropSteps = useEffectEvent(() => {
-    if (frames.current > 1 && focused) dropFrameSteps()
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of the two makes another frame
-  useEffect(() => {
-    if (url) frames.current += 1
-    dropSteps()
-  }, [url, loads])
+  useFrameSteps(url && `${loads} ${url}`)
 
   // Another document: what the last one had shown of itself is gone.
   const [shownUrl, setShownUrl] = useState(url)
@@ -79,38 +81,11 @@ export function useMiniApp(launch: MiniAppLaunch) {
     startAnew()
   }
 
-  function leave() {
-    leaving.current = true
-    router.close(key)
-  }
-  useEffect(() => {
-    const go = () => {
-      leaving.current = true
-      router.close(key)
-    }
-    return onAccountLeft(go)
-  }, [key])
-
-  const ask = (go: () => void) =>
-    askConfirm(
-      text.closeTitle,
-      text.closeCopy,
-      { label: text.closeDo, danger: true, onPress: go },
-      common.cancel,
-    )
-
-  // Back and whatever else would close the screen.
-  const guard = (go: () => void) => {
-    if (leaving.current) go()
-    else if (takesBack && focused) send('back_button_pressed')
-    else if (asksToClose)
-      ask(() => {
-        leaving.current = true
-        go()
-      })
-    else go()
-  }
-  useLeaveGuard(takesBack || asksToClose ? guard : null)
+  const { leave, close } = useClosing({
+    takesBack,
+    asks: asksToClose,
+    onBack: () => send('back_button_pressed'),
+  })
 
   /** Something else is in front: another screen, a sheet, a call or the app lock. */
   function isCovered() {
@@ -176,7 +151,7 @@ export function useMiniApp(launch: MiniAppLaunch) {
       send('main_button_pressed')
     },
     pressBack: () => send('back_button_pressed'),
-    close: () => (asksToClose ? ask(leave) : leave()),
+    close,
     reload() {
       popups.drop()
       startAnew()
