@@ -163,7 +163,8 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   const below = await card(page, 'Reports about').nth(1).boundingBox()
   await pill(page, 'My children', 'Erase for good').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
-  await first.getByRole('button', { name: 'Nothing wrong', disabled: true }).waitFor()
+  // The others rest while it runs, this one once the card is closed.
+  await first.getByRole('button', { name: 'Erase for good', disabled: true }).waitFor()
   // The card that was closed keeps its room: the next press must not hit the one below.
   expect(await card(page, 'Bob Hart').nth(1).boundingBox()).toMatchObject({ y: below!.y })
   await server.advance(0)
