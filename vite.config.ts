@@ -9,6 +9,7 @@ import { emoji } from './scripts/vite-emoji.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
 import { licenses } from './scripts/vite-licenses.ts'
 import { online } from './scripts/vite-online.ts'
+import { pageScript } from './scripts/vite-page-script.ts'
 import { startOfDictionaries } from './scripts/vite-texts.ts'
 
 const from = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -50,6 +51,7 @@ export default defineConfig({
     startOfDictionaries(),
     online(),
     callWorker(),
+    pageScript(),
     licenses(),
     start.plugin,
   ],

@@ -4,7 +4,8 @@ import { parseMenuApp } from '../interface/src/lib/messenger/bot-answers'
 import { parseReplyMarkup } from '../interface/src/lib/messenger/reply-markup'
 import { isPlain } from '../interface/src/lib/messenger/untrusted'
 import { botUpdates, withEntities } from './bot-updates'
-import type { Database, Query, Row } from './database'
+import type { Database, Person, Query, Row } from './database'
+import { lostAnswers } from './lost-answers'
 import type { Outside } from './outside'
 import { isSqlError, Refusal, refused, type SqlError } from './refusal'
 import { inTurn } from './turns'
@@ -26,6 +27,12 @@ const hookIsSet = () => new Wrong(409, "Conflict: can't use getUpdates method wh
 
 const longestMarkup = 16_384
 const longestAnswer = 262_144
+
+function markupOf(given: unknown) {
+  const parsed = parseReplyMarkup(given)
+  if (parsed && JSON.stringify(parsed).length > longestMarkup) throw bad('reply_markup is too long')
+  return parsed
+}
 
 /** Arguments come as JSON, or as texts that hold it. */
 function argumentsOf(given: Row) {
@@ -51,8 +58,7 @@ function argumentsOf(given: Row) {
   }
   function markup() {
     if (!has('reply_markup')) return null
-    const parsed = parseReplyMarkup(json('reply_markup'))
-    if (JSON.stringify(parsed).length > longestMarkup) throw bad('reply_markup is too long')
+    const parsed = markupOf(json('reply_markup'))
     return parsed && JSON.stringify(parsed)
   }
   return { has, json, text, number, markup, flag: (name: string) => String(given[name]) === 'true' }
@@ -70,11 +76,14 @@ const patch = (query: Query, bot: Bot, column: string, value: unknown) =>
     value === null ? null : JSON.stringify(value),
   ])
 
-/** A result as the bot made it, but for its buttons, which are held to what can be shown. */
+/** A result as the bot made it; under what a person sends there may be buttons, but no keyboard. */
 function resultsOf(given: Arguments) {
   const results = given.json('results')
   if (!Array.isArray(results) || results.length > 50 || !results.every(isPlain)) throw bad('results')
-  return results.map(result => ({ ...result, reply_markup: parseReplyMarkup(result.reply_markup) }))
+  return results.map(result => {
+    const { inline_keyboard } = markupOf(result.reply_markup) ?? {}
+    return { ...result, reply_markup: inline_keyboard ? { inline_keyboard } : null }
+  })
 }
 
 async function answerQuestion(query: Query, name: string, kind: string, given: Arguments, answer: Row) {
@@ -271,21 +280,24 @@ export function botService(database: Database, outside: Outside, changed: () => 
 }
 
 /** The function `create-bot`. */
-export const createBot =
-  ({ as }: Database) =>
-  async (request: Request, { name, handle }: Row) => {
+export function createBot({ as }: Database) {
+  // Only the first answer has the token.
+  const once = lostAnswers<Row>()
+
+  async function make(person: Person, name: string, handle: string) {
     try {
-      return await as(request.person(), async query => {
+      return await as(person, async query => {
         // In their name, but with the server's rights: nobody makes accounts by themselves.
         await query("select set_config('role', 'none', true)")
-        const [made] = await query('select * from app.create_bot($1, $2)', [
-          String(name ?? ''),
-          String(handle ?? ''),
-        ])
-        return made!
+        return (await query('select * from app.create_bot($1, $2)', [name, handle]))[0]!
       })
     } catch (error) {
       if (isSqlError(error) && error.code === 'P0001') throw refused(error.message)
       throw error
     }
   }
+  return async (request: Request, { name, handle }: Row) => {
+    const asked = [request.person(), String(name ?? ''), String(handle ?? '')] as const
+    return once(JSON.stringify(asked), request, () => make(...asked))
+  }
+}

@@ -32,10 +32,12 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
   execFileSync('openssl', [...request, '-keyout', key, '-out', cert], { stdio: 'ignore' })
   const heard: string[] = []
   let status = 500
+  let meanwhile = async () => {}
   const hook = createServer({ key: readFileSync(key), cert: readFileSync(cert) }, async (asked, answer) => {
     let body = ''
     for await (const part of asked) body += part
     heard.push(`${status} ${JSON.parse(body).message.text}`)
+    await meanwhile()
     answer.writeHead(status).end()
   })
   await new Promise<void>(done => hook.listen(0, 'localhost', done))
@@ -52,6 +54,8 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
     const conversation_id = await good(db.rpc('open_dm', { p_other: bot.id }))
     for (const body of ['One', 'Two'])
       await good(db.from('messages').insert({ conversation_id, body }).select('id'))
+    // After a day of failures it still rests no longer.
+    await server.own(query => query('update app.bots set webhook_tries = 2000'))
     await server.advance(0)
     await until(() => heard.length > 0)
     await until(async () => (await good(db.rpc('my_bots')))[0].webhook_error !== null)
@@ -62,6 +66,17 @@ it('brings a bot its news one by one, and tries again after a failure', async ()
     // Each second it may try once more.
     expect([...new Set(heard)]).toEqual(['500 One', '200 One', '200 Two'])
     await until(async () => (await call('getWebhookInfo')).result.pending_update_count === 0)
+
+    // Shut out while it hears the first, it never hears the second.
+    meanwhile = async () =>
+      void (await server.own(query =>
+        query("insert into app.account_bans values ($1, 'infinity') on conflict do nothing", [bot.id]),
+      ))
+    for (const body of ['Three', 'Four'])
+      await good(db.from('messages').insert({ conversation_id, body }).select('id'))
+    await until(() => heard.at(-1) === '200 Three')
+    await server.advance(60_000)
+    expect(heard.at(-1)).toBe('200 Three')
   } finally {
     await server.close()
     hook.close()

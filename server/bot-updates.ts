@@ -127,7 +127,7 @@ export function botUpdates({ own }: Database, outside: Outside) {
           await query('delete from app.bot_updates where bot_id = $1 and n = $2', [id, content.update_id])
         await query(
           `update app.bots set webhook_tries = case when $3::text is null then 0 else webhook_tries + 1 end,
-            webhook_due = case when $3 is null then app.now() else app.now() + least($4, 2 ^ webhook_tries) * interval '1 s' end,
+            webhook_due = case when $3 is null then app.now() else app.now() + least($4, 2 ^ least(webhook_tries, 6)) * interval '1 s' end,
             webhook_error = coalesce($3, webhook_error),
             webhook_error_at = case when $3 is null then webhook_error_at else app.now() end
           where id = $1 and webhook_url = $2`,

@@ -1,7 +1,11 @@
 import { copyFile, link, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Database } from './database'
 import { Refusal } from './refusal'
+import type { Claims } from './tokens'
 import type { Answer } from './web'
+
+const missing = () => new Refusal(404, { statusCode: '404', error: 'not_found', message: 'Object not found' })
 
 /** Stored files by the id in their row, so that no name from outside becomes a path. */
 export function disk(folder: string) {
@@ -20,7 +24,7 @@ export function disk(folder: string) {
     /** The file, or the part that the request's range names. */
     async send(id: string, mime: string, range = '', headers: Record<string, string> = {}): Promise<Answer> {
       const { size } = await stat(pathOf(id)).catch(() => {
-        throw new Refusal(404, { statusCode: '404', error: 'not_found', message: 'Object not found' })
+        throw missing()
       })
       const all = {
         'content-type': mime,
@@ -46,5 +50,16 @@ export function disk(folder: string) {
     },
   }
 }
+
+/**
+ * By a signed link: it opens its file until it runs out or staff take the message down. `held`: staff got it since.
+ */
+export const linked =
+  ({ own }: Database, disk: Disk) =>
+  async (id: string, { mime, held }: Claims, range?: string, headers?: Record<string, string>) => {
+    const [file] = held ? [] : await own(query => query('select app.is_held($1) as held', [id]))
+    if (file?.held) throw missing()
+    return disk.send(id, String(mime), range, headers)
+  }
 
 export type Disk = ReturnType<typeof disk>

@@ -39,6 +39,9 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
     if (lacksSecondStep(account)) throw refuse(403, 'insufficient_aal')
   }
 
+  const isVerified = ({ factors }: Member, factor: string) =>
+    factors.some(({ id, status }) => id === factor && status === 'verified')
+
   async function enroll(account: Member, request: Request): Promise<Answer> {
     const { factor_type: type, friendly_name: name, issuer = 'Velmo' } = ((await request.json()) ?? {}) as Row
     if (type !== 'totp') throw denied(400, 'validation_failed', 'Only totp factors are known')
@@ -64,6 +67,8 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
   }
 
   async function verify(account: Member, request: Request, factor: string): Promise<Answer> {
+    // One that was begun elsewhere before the account had its first.
+    if (!isVerified(account, factor)) needSecondStep(account)
     const { challenge_id: asked, code } = ((await request.json()) ?? {}) as Row
     if (!(await accounts.mayTry('codes', account.id))) throw hurried()
     const [open] = await own(query =>
@@ -84,8 +89,7 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
   }
 
   async function remove(account: Member, factor: string): Promise<Answer> {
-    if (account.factors.some(({ id, status }) => id === factor && status === 'verified'))
-      needSecondStep(account)
+    if (isVerified(account, factor)) needSecondStep(account)
     await own(query => query('delete from app.factors where id = $1', [factor]))
     return { status: 200, json: { id: factor } }
   }

@@ -3,7 +3,7 @@ import { createWriteStream } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import type { Database, Person, Row } from './database'
-import type { Disk } from './disk'
+import { type Disk, linked } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, notSignedIn, Refusal, sessionEnded } from './refusal'
 import { isInfected } from './scan'
@@ -49,6 +49,7 @@ const resultOf = (file: Row) => ({
 })
 
 export function files(database: Database, tokens: Tokens, disk: Disk, settings: Settings) {
+  const sendLinked = linked(database, disk)
   // Two writers at one offset would mix their bytes.
   const writers = new Map<string, { stop: () => void; done: Promise<void> }>()
 
@@ -187,8 +188,8 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       objects,
     ])
     const expires = nowInSeconds() + settings.linkSeconds
-    const links = found.map(({ id, ext, mime, name, message, once }) => {
-      const token = tokens.sign({ object: id, ext, mime, name, once, exp: expires })
+    const links = found.map(({ id, ext, mime, name, held, message, once }) => {
+      const token = tokens.sign({ object: id, ext, mime, name, held, once, exp: expires })
       return [id, { url: `${settings.url}/f/${id}.${ext}?token=${token}`, expires, message }]
     })
     return { status: 200, json: { links: Object.fromEntries(links) } }
@@ -204,7 +205,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
   async function download(request: Request, name: string): Promise<Answer> {
     const claims = tokens.read(request.query.get('token') ?? '')
     if (!claims || `${claims.object}.${claims.ext}` !== name) throw refused(403, 'link_expired')
-    return disk.send(String(claims.object), String(claims.mime), request.headers.range, {
+    return sendLinked(String(claims.object), claims, request.headers.range, {
       'cache-control': claims.once ? 'no-store' : 'private, max-age=300',
       ...(claims.ext === 'bin' && { 'content-disposition': asDownload(String(claims.name ?? name)) }),
     })

@@ -1,6 +1,8 @@
 import { createServer } from 'node:net'
+import { fileURLToPath } from 'node:url'
 import { copyDatabase } from './cluster'
 import { disk } from './disk'
+import { openPageHost, toTryApps } from './page-host'
 import { runBot } from './sample-bot'
 import { accessCode, isSeeded, people, sampleBot, seed } from './seed'
 import { startServer } from './server'
@@ -37,12 +39,14 @@ export default async function main(options: string[]) {
     if (options.includes('--staff')) await makeStaff(query, options[options.indexOf('--staff') + 1])
   })
   const bot = new AbortController()
-  void server
-    .own(sampleBot)
-    .then(token => runBot(`${server.url}/botapi`, token, bot.signal))
-    .catch(error => {
-      if (!bot.signal.aborted) console.error('The sample bot has ended:', error.message)
-    })
+  const ended = (error: Error) => {
+    if (!bot.signal.aborted) console.error('The sample bot has ended:', error.message)
+  }
+  const token = (await server.own(sampleBot).catch(ended)) ?? undefined
+  const interfaceAt = fileURLToPath(new URL('../build/online', import.meta.url))
+  const pageHost = await openPageHost({ port: port + 10, interfaceAt, token })
+  const apps = pageHost ? `${pageHost.url}/apps` : undefined
+  if (token) void runBot(`${server.url}/botapi`, token, bot.signal, apps).catch(ended)
   const ids = Object.entries(people).map(([id, name]) => `  ${id.padEnd(12)}${name}`)
   console.log(`
 Velmo is open at ${server.url}. Sign in as one of
@@ -50,9 +54,10 @@ Velmo is open at ${server.url}. Sign in as one of
 ${ids.join('\n')}
 
 with the access code "${accessCode}". Two people are two browsers, or a private window.
-`)
+${pageHost ? toTryApps(pageHost.url) : ''}`)
   return async () => {
     bot.abort()
+    await pageHost?.close()
     await server.close()
     await copy.close()
   }

@@ -40,12 +40,16 @@ afterAll(() => server.close())
 const say = async (person: Somebody, body: string, conversation_id = group) =>
   (await good(person.db.from('messages').insert({ conversation_id, body }).select('id').single())).id
 
-const photoOf = async (person: Somebody, name: string) => {
-  const p_path = `${group}/${name}.jpg`
-  await good(person.db.storage.from('attachments').upload(p_path, jpeg))
+const sendPhoto = (person: Somebody, p_path: string) => {
   const given = { p_conversation: group, p_path, p_mime: 'image/jpeg', p_size: 7, p_type: 'image' }
   const sizes = { p_width: 1, p_height: 1, p_duration_ms: null, p_reply_to: null }
-  return { path: p_path, message: await good(person.db.rpc('send_attachment', { ...given, ...sizes })) }
+  return person.db.rpc('send_attachment', { ...given, ...sizes })
+}
+
+const photoOf = async (person: Somebody, name: string) => {
+  const path = `${group}/${name}.jpg`
+  await good(person.db.storage.from('attachments').upload(path, jpeg))
+  return { path, message: await good(sendPhoto(person, path)) }
 }
 
 const report = (person: Somebody, about: { message?: string; user?: string; conversation?: string }) =>
@@ -135,6 +139,10 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
         .single(),
     )
   const before = await read()
+  const early = Object.values(await links(bob, film.object, poster.object)) as { url: string }[]
+  const statuses = (from: { url: string }[]) =>
+    Promise.all(from.map(async ({ url }) => (await fetch(url)).status))
+  expect(await statuses(early)).toEqual([200, 200])
   const [card, again] = await about('message_id', message)
   expect(card).toMatchObject({ same_subject: 2, message_body: 'Look', reported_name: 'Annie' })
 
@@ -142,6 +150,8 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   expect(await word(mod('delete_message', { p_message: message, p_report: card!.id }))).toBe('VE006')
   expect(await read()).toMatchObject({ body: '', message_attachments: [], message_reactions: [] })
   expect(await links(bob, film.object)).toEqual({})
+  expect(await statuses(early)).toEqual([404, 404])
+  expect(await statuses(Object.values(await links(staff, film.object, poster.object)))).toEqual([200, 200])
   // Files that nothing uses are looked for meanwhile.
   await server.advance(3 * day)
   expect(await about('message_id', message)).toMatchObject([{ id: again!.id, same_subject: 1 }])
@@ -149,15 +159,18 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
   expect(await word(mod('restore_message', { p_message: message }))).toBeNull()
   expect(await read()).toEqual(before)
   const handed = await links(bob, film.object, poster.object)
-  expect((await fetch(handed[film.object].url)).status).toBe(200)
-  expect((await fetch(handed[poster.object].url)).status).toBe(200)
+  expect(await statuses(Object.values(handed))).toEqual([200, 200])
 
+  const answer = { conversation_id: group, body: 'No', reply_to: message, reply_quote: 'Look' }
+  const { id } = await good(bob.db.from('messages').insert(answer).select('id').single())
   await good(mod('delete_message', { p_message: message }).then(({ error }) => ({ data: true, error })))
   for (const _ of [1, 2]) expect(await word(mod('erase_message', { p_message: message }))).toBeNull()
+  expect(await good(bob.db.from('messages').select('reply_quote').eq('id', id))).toEqual([
+    { reply_quote: null },
+  ])
   expect(await word(mod('restore_message', { p_message: message }))).toBe('VE006')
   await server.advance(0)
-  for (const { url } of Object.values(handed) as { url: string }[])
-    expect((await fetch(url)).status).toBe(404)
+  expect(await statuses(Object.values(handed))).toEqual([404, 404])
   const left = await server.own(query =>
     query('select from app.service_files where id = any ($1)', [[film.object, poster.object]]),
   )
@@ -183,6 +196,15 @@ test('a poll comes back with its votes, and a post with its comments', async () 
   expect((await read()).slice(0, 2)).toEqual([[], []])
   await mod('restore_message', { p_message: post })
   expect(await read()).toEqual(before)
+})
+
+test('nobody is reported for what others wrote', async () => {
+  const given = { p_message: await say(ann, 'Vile'), p_reason: 'fraud', p_details: '' }
+  const blame = (p_user: string | null, p_conversation: string | null) =>
+    word(ann.db.rpc('report_content', { ...given, p_user, p_conversation }))
+  expect(await blame(bob.id, group)).toBe('no_subject')
+  expect(await blame(null, null)).toBeNull()
+  expect(await about('message_id', given.p_message)).toMatchObject([{ conversation_id: group }])
 })
 
 test('a report stays at hand for a day after something was done, and undoing it opens it again', async () => {
@@ -247,6 +269,19 @@ test('a frozen group is read, and neither written in nor entered', async () => {
   expect(await insert(group)).toBeNull()
 })
 
+test('a post that falls due while its channel is frozen goes out afterwards', async () => {
+  const p_conversation = await server.makeChannel('Slow news', ann, [])
+  const p_publish_at = await server.inTime(day)
+  await good(ann.db.rpc('schedule_post', { p_conversation, p_body: 'Late', p_items: [], p_publish_at }))
+  const posts = () => good(ann.db.from('messages').select('body').eq('conversation_id', p_conversation))
+  await mod('freeze', { p_conversation, p_frozen: true })
+  await server.advance(2 * day)
+  expect(await server.own(query => query('select * from app.due()'))).toEqual([])
+  await mod('freeze', { p_conversation, p_frozen: false })
+  await server.advance(0)
+  expect(await posts()).toEqual([{ body: 'Late' }])
+})
+
 test('staff decide about a channel, over its own admins', async () => {
   const channel = await server.makeChannel('Loud news', ann, [bob])
   const post = await say(ann, 'First', channel)
@@ -297,6 +332,9 @@ test('all that a person has written goes, wherever it stands', async () => {
   const { path, message } = await photoOf(bob, 'last')
   const link = (await sign(ann, path))!
   await mod('delete_message', { p_message: message })
+  // Its sender has no other way to it either.
+  expect([(await fetch(link)).status, await sign(bob, path)]).toEqual([404, null])
+  expect(await word(sendPhoto(bob, path))).toBe('files_gone')
   await say(bob, 'More')
   expect(await word(mod('wipe_user', { p_user: bob.id }))).toBeNull()
   await server.advance(0)

@@ -285,3 +285,42 @@ test.each([
     expect(await whatPasses(there)).toEqual(namesOf(left))
   },
 )
+
+const runner: Reasons = {
+  ...reader,
+  'runs the place': `avatar_remove, avatar_set_main, delete_conversation, pin_message, remove_member,
+    reset_primary_invite, set_auto_delete, set_conversation_handle, set_conversation_privacy, set_member_rights, set_protected,
+    transfer_ownership, unpin_message, update conversations, update_invite`,
+}
+
+test.each([
+  {
+    kind: 'group',
+    left: { ...runner, 'runs its topics': 'delete_topic, set_topic_closed, set_topics, unpin_topic' },
+  },
+  {
+    kind: 'channel',
+    left: {
+      ...runner,
+      'takes away what others said': 'delete comment_reactions, delete post_comments',
+      'runs the channel': 'drop_badge, see_posts',
+      'waits until it opens again': 'schedule_post',
+    },
+  },
+])('in a frozen $kind nobody writes, its owner neither', async ({ kind, left }) => {
+  await good(bob.db.rpc('open_dm', { p_other: ann.id }))
+  const place =
+    kind === 'channel'
+      ? await server.makeChannel('Shut', bob, [ann])
+      : (await good(bob.db.rpc('create_group', { p_title: 'Shut', p_member_ids: [] }))).id
+  await server.own(query =>
+    query(
+      `insert into conversation_members (conversation_id, user_id, role) values ($1, $2, 'admin')
+      on conflict (conversation_id, user_id) do update set role = 'admin'`,
+      [place, ann.id],
+    ),
+  )
+  const there = await furnish(place)
+  await server.own(query => query('insert into app.frozen values ($1)', [place]))
+  expect(await whatPasses(there)).toEqual(namesOf(left))
+})

@@ -2,7 +2,7 @@
 
 type Row = Record<string, any>
 
-const menu = (site: string) => ({ type: 'web_app', text: 'Games', web_app: { url: `${site}/apps/games/` } })
+const menu = (apps: string) => ({ type: 'web_app', text: 'Example', web_app: { url: `${apps}/demo/` } })
 
 const commands = [
   { command: 'start', description: 'Buttons under a message' },
@@ -14,14 +14,14 @@ const commands = [
 const like = '👍 Like'
 const liked = '❤️ Liked'
 
-const buttons = (site: string, label: string) => ({
+const buttons = (apps: string, label: string) => ({
   inline_keyboard: [
     [
       { text: label, callback_data: 'like' },
       { text: '🎲 Roll the die', callback_data: 'dice' },
     ],
-    [{ text: 'Visit Velmo', url: `${site}/` }],
-    [{ text: 'Open an app', web_app: { url: `${site}/apps/demo/` } }],
+    [{ text: 'Visit Velmo', url: 'https://velmo.example/' }],
+    [{ text: 'Open an app', web_app: { url: `${apps}/demo/` } }],
     [{ text: 'Ask in the field', switch_inline_query_current_chat: 'cat' }],
     [{ text: 'Copy a code', copy_text: { text: 'VELMO-2026' } }],
     [
@@ -44,7 +44,7 @@ export async function runBot(
   address: string,
   token: string,
   end: AbortSignal,
-  site = 'https://velmo.example',
+  apps = 'https://velmo.example/apps',
 ) {
   async function call(method: string, given: Row = {}): Promise<any> {
     const answer = await fetch(`${address}/bot${token}/${method}`, {
@@ -60,13 +60,13 @@ export async function runBot(
 
   const { username } = await call('getMe')
   await call('setMyCommands', { commands })
-  await call('setChatMenuButton', { menu_button: menu(site) })
+  await call('setChatMenuButton', { menu_button: menu(apps) })
 
   function answerTo(text: string): { text: string; reply_markup?: Row; replies?: boolean } {
     const word = new RegExp(`^/(\\w+)(?:@${username})?\\b`, 'i').exec(text.trim())?.[1]?.toLowerCase()
     switch (word) {
       case 'start':
-        return { text: 'Hello! These are all **buttons** that I know.', reply_markup: buttons(site, like) }
+        return { text: 'Hello! These are all **buttons** that I know.', reply_markup: buttons(apps, like) }
       case 'keyboard': {
         const looks = {
           one_time_keyboard: true,
@@ -91,6 +91,9 @@ export async function runBot(
 
   async function hear({ message_id, chat, text }: Row) {
     if (!text) return
+    // A group may have other bots.
+    const [, wanted = username] = /^\/\w+@(\w+)/.exec(text.trim()) ?? []
+    if (wanted.toLowerCase() !== username) return
     const { replies, ...said } = answerTo(text)
     await call('sendMessage', {
       chat_id: chat.id,
@@ -110,7 +113,7 @@ export async function runBot(
     const on = !shownLiked.has(message.message_id)
     if (on) shownLiked.add(message.message_id)
     else shownLiked.delete(message.message_id)
-    await call('editMessageReplyMarkup', { ...place, reply_markup: buttons(site, on ? liked : like) })
+    await call('editMessageReplyMarkup', { ...place, reply_markup: buttons(apps, on ? liked : like) })
   }
   const shownLiked = new Set<number>()
 

@@ -2,7 +2,7 @@
 // stickers for everybody.
 import { writeFile } from 'node:fs/promises'
 import type { Database, Person, Row } from './database'
-import type { Disk } from './disk'
+import { type Disk, linked } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, Refusal, sessionEnded } from './refusal'
 import { nowInSeconds, type Tokens } from './tokens'
@@ -47,6 +47,7 @@ async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: 
 }
 
 export function storage(database: Database, tokens: Tokens, disk: Disk) {
+  const sendLinked = linked(database, disk)
   const as = <T>(person: Person, work: Parameters<typeof database.as<T>>[1]) =>
     database.as(person, work).catch(error => {
       if (!isSqlError(error) || error.code === sessionEnded) throw error
@@ -92,7 +93,8 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
 
   function signed(file: Row, seconds: number) {
     const life = Math.min(Math.max(Math.trunc(seconds) || 60, 1), week)
-    const token = tokens.sign({ file: file.file, mime: file.mime, life, exp: nowInSeconds() + life })
+    const { mime, held } = file
+    const token = tokens.sign({ file: file.file, mime, held, life, exp: nowInSeconds() + life })
     return `/object/sign/${file.bucket}/${file.path.split('/').map(encodeURIComponent).join('/')}?token=${token}`
   }
 
@@ -151,7 +153,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     // A short-lived link is for a single look.
     const cache = Number(claims.life) > 60 ? `private, max-age=${claims.life}` : 'no-store'
     const name = request.query.get('download')
-    return disk.send(String(claims.file), String(claims.mime), request.headers.range, {
+    return sendLinked(String(claims.file), claims, request.headers.range, {
       'cache-control': cache,
       ...(name !== null && { 'content-disposition': asDownload(name) }),
     })

@@ -32,7 +32,8 @@ test('the demo’s bot shows what buttons and commands can do', async () => {
   const said = (words: string | RegExp) => page.locator('article').getByText(words).waitFor()
   const field = page.getByRole('main').locator('textarea')
 
-  await press('Start')
+  await page.getByRole('button', { name: 'Start', exact: true }).press('Enter')
+  await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
   await press('🎲 Бросить кубик')
   await page
     .getByRole('dialog')
@@ -134,6 +135,31 @@ test('a bot on the server is asked once for what was typed, and not at all once 
   await page.waitForTimeout(1000)
   expect(asked).toEqual([])
   expect(page.errors).toEqual([])
+})
+
+test('a bot whose answer was lost on the way stands there, with its token or ready for a new one', async () => {
+  const page = await openOnline(server, ann, { path: '/bots' })
+  page.setDefaultTimeout(6000)
+  async function create(handle: string) {
+    await page.getByPlaceholder('For example, Helper').fill('Lost')
+    await page.getByPlaceholder('helper_bot').fill(handle)
+    await page.getByRole('button', { name: 'Create a bot' }).click()
+    await page.getByRole('heading', { name: `@${handle}` }).waitFor()
+  }
+  // The browser asks again by itself.
+  server.fail({ on: 'create-bot', loseAnswer: true, times: 1 })
+  await create('lost_bot')
+  await page.getByText(/^\d+:\w{35}$/).waitFor()
+
+  // Another server doesn't know that it was asked before.
+  await page.route('**/create-bot', async route => {
+    await route.fetch()
+    await route.fulfill({ status: 400, json: { code: 'BT002', error: 'BT002' } })
+  })
+  await create('gone_bot')
+  await page.getByRole('button', { name: 'Set up bot' }).click()
+  await page.getByRole('button', { name: 'Issue a new token' }).waitFor()
+  await page.context().close()
 })
 
 test('typing in a long chat with a bot’s keyboard draws nothing but the field’s own row', async () => {

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, type Look } from './support/app'
+import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured } from './support/pictures'
@@ -16,36 +17,43 @@ declare global {
 let server: TestServer
 let ann: Somebody
 let bob: Somebody
+let cat: Somebody
 let path: string
-let elsewhere: string
 beforeAll(async () => {
   server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  const cat = await server.join('carla', 'Carla Moe')
+  ;[ann, cat] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('carla', 'Carla Moe')])
+})
+let bobs = 0
+// What came in an earlier test would be new to this one's browsers.
+beforeEach(async () => {
+  bob = await server.join(`bobby${++bobs}`, 'Bob Ray')
   path = `/chat/${await good(ann.db.rpc('open_dm', { p_other: bob.id }))}`
-  elsewhere = `/chat/${await good(bob.db.rpc('open_dm', { p_other: cat.id }))}`
 })
 afterAll(async () => {
   await closeApp()
   await server.close()
 })
 
+const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
+
 const opened: Page[] = []
 afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
 
-async function open(person: Somebody, at = path) {
-  const page = await openOnline(server, person, { path: '/chats' })
+async function open(person: Somebody, at = path, profile: Pick<Look, 'context' | 'storage'> = {}) {
+  const page = await openOnline(server, person, { ...profile, path: '/chats' })
   opened.push(page)
   await page.addInitScript(() => {
     window.begun = []
+    let last: Element | null | undefined
     const look = () => {
-      const count = document.querySelectorAll('[class*=_particle_]').length
-      if (count && count !== window.begun.at(-1)) window.begun.push(count)
+      const shot = document.querySelector('[class*=_particle_]')?.parentElement
+      if (shot && shot !== last) window.begun.push(shot.childElementCount)
+      last = shot
     }
     new MutationObserver(look).observe(document, { childList: true, subtree: true })
   })
   await page.goto(server.url + at)
-  await writingIn(page).waitFor()
+  await writingIn(page).or(lockScreen(page)).waitFor()
   return page
 }
 
@@ -70,6 +78,7 @@ async function send(page: Page, text: string, effect: string) {
 }
 
 test('an effect plays for both, once, when its message is seen, and again from its sign', async () => {
+  const elsewhere = `/chat/${await good(bob.db.rpc('open_dm', { p_other: cat.id }))}`
   const [mine, theirs] = await Promise.all([open(ann), open(bob, elsewhere)])
   await send(mine, 'Happy birthday', 'Party')
   await expect.poll(() => begun(mine)).toEqual([PARTY])
@@ -91,35 +100,67 @@ test('an effect plays for both, once, when its message is seen, and again from i
   expect(Math.abs(first!.x + first!.width / 2 - at.x - at.width / 2)).toBeLessThan(30)
 })
 
-test('an effect waits for whoever looks elsewhere', async () => {
+const look = (away: boolean) => (page: Page) =>
+  page.evaluate(away => {
+    document.hasFocus = () => !away
+    window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
+  }, away)
+
+/** What keeps somebody from seeing an open chat, and how they come back. */
+const ELSEWHERE: Record<
+  string,
+  [leave: (page: Page) => Promise<void>, back: (page: Page) => Promise<unknown>]
+> = {
+  'in another window': [look(true), look(false)],
+  'under another screen': [
+    async page => {
+      await page.getByRole('main').getByText('Ann Lee').first().click()
+      await writingIn(page).waitFor({ state: 'hidden' })
+    },
+    page => page.goBack(),
+  ],
+  'under a sheet': [
+    page => page.getByRole('button', { name: 'Attach' }).click(),
+    page => page.keyboard.press('Escape'),
+  ],
+}
+
+test.each(Object.entries(ELSEWHERE))('%s an effect waits until one is back', async (where, [leave, back]) => {
   const page = await open(bob)
-  await settled(page)
-  await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
-  const look = (away: boolean) =>
-    page.evaluate(away => {
-      window.begun = []
-      document.hasFocus = () => !away
-      window.dispatchEvent(new Event(away ? 'blur' : 'focus'))
-    }, away)
-  await look(true)
-  await good(ann.db.from('messages').insert(messageOf('Surprise', 'money')))
-  await page.getByText('Surprise').last().waitFor()
+  await leave(page)
+  await good(ann.db.from('messages').insert(messageOf(`Come ${where}`, 'money')))
+  await page.getByText(`Come ${where}`).last().waitFor({ state: 'attached' })
   await settled(page)
   expect(await begun(page)).toEqual([])
-  await look(false)
+  await back(page)
   await expect.poll(() => begun(page)).toEqual([MONEY])
+  await settled(page)
+  expect(await begun(page)).toEqual([MONEY])
+})
+
+test('an effect waits for the code of the app lock', async () => {
+  const page = await open(bob, path, { storage: lockedBy('1234', 0) })
+  await good(ann.db.from('messages').insert(messageOf('Secret party', 'party')))
+  await settled(page)
+  expect(await begun(page)).toEqual([])
+  await page.keyboard.type('1234')
+  await expect.poll(() => begun(page)).toEqual([PARTY])
+})
+
+test('of two tabs the one that is looked at plays an effect, and the other never does', async () => {
+  const one = await open(bob)
+  const other = await open(bob, path, { context: one.context() })
+  await look(true)(one)
+  await good(ann.db.from('messages').insert(messageOf('Once', 'money')))
+  await expect.poll(() => begun(other)).toEqual([MONEY])
+  await look(true)(other)
+  await look(false)(one)
+  await settled(one)
+  expect(await begun(one)).toEqual([])
 })
 
 test('photos arrive with the effect that was chosen over them', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
-  // What came before is new to these two browsers.
-  await settled(theirs)
-  for (const page of [mine, theirs]) {
-    await expect.poll(() => page.locator('[class*=_particle_]').count()).toBe(0)
-    await page.evaluate(() => {
-      window.begun = []
-    })
-  }
   const { name, type, base64 } = (await coloured(mine, 1))[0]!
   await mine.getByRole('button', { name: 'Attach' }).click()
   const [picker] = await Promise.all([

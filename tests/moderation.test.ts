@@ -134,10 +134,22 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await page.getByRole('button', { name: 'Video' }).nth(1).waitFor()
   await expect.poll(async () => (await aimed.boundingBox())!.y).toBeCloseTo(y, 0)
 
+  // The answer is lost, and the next press finds it done.
+  await page.route('**/mod_delete_message', async route => {
+    await route.fetch().catch(() => {})
+    await route.abort().catch(() => {})
+  })
+  await pill(page, 'My children', 'Take down').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
+  await page.unroute('**/mod_delete_message')
   await pill(page, 'My children', 'Take down').click()
   for (const chat of chats)
     await chat.getByRole('main').getByText('Watch this').first().waitFor({ state: 'detached' })
   await first.getByRole('button', { name: 'Take down', pressed: true }).waitFor()
+  // Links from before are dead, and both cards about it have new ones.
+  expect((await fetch(link)).status).toBe(404)
+  const poster = page.getByRole('button', { name: 'Video' }).nth(1).locator('img')
+  await expect.poll(async () => (await fetch((await poster.getAttribute('src'))!)).status).toBe(200)
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
   await chats[0]!.reload()
@@ -151,7 +163,8 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   const below = await card(page, 'Reports about').nth(1).boundingBox()
   await pill(page, 'My children', 'Erase for good').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click()
-  await first.getByRole('button', { name: 'Nothing wrong', disabled: true }).waitFor()
+  // The others rest while it runs, this one once the card is closed.
+  await first.getByRole('button', { name: 'Erase for good', disabled: true }).waitFor()
   // The card that was closed keeps its room: the next press must not hit the one below.
   expect(await card(page, 'Bob Hart').nth(1).boundingBox()).toMatchObject({ y: below!.y })
   await server.advance(0)
@@ -161,7 +174,7 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await other.close()
   await page.reload()
   await card(page, 'Bob Hart').first().waitFor()
-  expect(page.errors.filter(each => !/status of 40/.test(each))).toEqual([])
+  expect(page.errors.filter(each => !/status of 40|ERR_FAILED/.test(each))).toEqual([])
 }, 120_000)
 
 test('the entry shows what the server says of this very session, and all is done by keyboard', async () => {
@@ -212,7 +225,8 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
   const start = Date.now()
-  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
+  const three = await openOnline(server, bob)
+  for (const page of [one, two, three]) await page.getByRole('button', { name: 'I already have' }).waitFor()
   expect(Date.now() - start).toBeLessThan(3000)
   await one.getByRole('button', { name: 'I already have' }).click()
   await one.locator('input[name=username]:focus').fill('bobby')

@@ -83,7 +83,7 @@ test('who is not signed in is sent to the start, but may follow a link', async (
   const page = await openApp({ context, path: '/chat/1' })
   await front(page, 'index').waitFor()
   expect(path(page)).toBe('/')
-  for (const open of ['/g', '/browser', '/recovery', '/no/such/place']) {
+  for (const open of ['/g', '/recovery', '/no/such/place']) {
     await page.goto(new URL(open, page.url()).href)
     await front(page).waitFor()
     expect(path(page)).toBe(open)

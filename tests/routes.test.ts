@@ -40,6 +40,9 @@ function addressFor(route: RouteName) {
   return addressOf({ route, params: Object.fromEntries(names.map(name => [name, params[name]])) })
 }
 
+/** Without anything to share or to show. */
+const leaveByThemselves: RouteName[] = ['share', 'browser', 'mini-app']
+
 const elements = (page: Page) => page.evaluate(() => document.body.querySelectorAll('*').length)
 
 test('every address opens its screen cold', async () => {
@@ -62,8 +65,7 @@ test('every screen opens over another one and gives it back', async () => {
   for (const route of routeNames) {
     await inFront(page, `[data-open="${route}"]`).click()
     await inFront(page, markerOf(route)).waitFor()
-    // Without anything to share it leaves by itself.
-    if (route !== 'share') await page.goBack()
+    if (!leaveByThemselves.includes(route)) await page.goBack()
     await inFront(page, 'text=Fifty chats').waitFor()
   }
   expect(page.errors).toEqual([])

@@ -119,7 +119,7 @@ test('a sticker is what its editor showed', async () => {
   await button(page.getByRole('dialog', { name: 'Text' }), 'Done').click()
   await button(editor, 'Delete').waitFor()
 
-  const square = editor.getByRole('group')
+  const square = editor.getByRole('application')
   const box = (await square.boundingBox())!
   const drag = async (x: number, y: number, right: number, down: number) => {
     await page.mouse.move(box.x + x, box.y + y)
@@ -136,15 +136,6 @@ test('a sticker is what its editor showed', async () => {
   await saveAndSend(page)
 
   const sticker = await received(bob)
-  await sharp(shown).resize(512, 512).toFile('/tmp/sticker-making/A.png')
-  await sharp(sticker).png().toFile('/tmp/sticker-making/B.png')
-  await sharp({ create: { width: 1024, height: 512, channels: 4, background: '#8f8' } })
-    .composite([
-      { input: '/tmp/sticker-making/A.png', left: 0, top: 0 },
-      { input: '/tmp/sticker-making/B.png', left: 512, top: 0 },
-    ])
-    .png()
-    .toFile('/tmp/sticker-making/AB.png')
   const { format, width, height } = await sharp(sticker).metadata()
   expect([format, width, height]).toEqual(['webp', SIDE, SIDE])
   const corner = await sharp(sticker).extract({ left: 0, top: 0, width: 40, height: 40 }).raw().toBuffer()
@@ -242,10 +233,12 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
 
   const byItself = { 'velmo.appearance': JSON.stringify({ stickerSound: true }) }
   const context = await newPerson({ storage: { ...sessionOf(bob), ...byItself } })
+  await context.grantPermissions(['microphone'])
   await listenTo(context)
   const theirs = await open(bob, { context })
   const played = () => theirs.evaluate(() => [...window.media].find(each => !each.paused)?.currentSrc ?? '')
-  const sent = theirs.getByRole('article').getByRole('button', { name: 'Sticker with sound' }).last()
+  const all = theirs.getByRole('article').getByRole('button', { name: 'Sticker with sound' })
+  const sent = all.last()
   await sent.click()
   await expect.poll(played).toContain('/stickers/')
   const file = await played()
@@ -268,6 +261,15 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
   await sticker.click()
   await expect.poll(played).toContain('/stickers/')
   expect(await played()).not.toBe(file)
+
+  await theirs.getByRole('article').getByRole('button', { name: 'Stop' }).click()
+  await theirs.getByRole('main').getByRole('button', { name: 'Voice message' }).click()
+  await theirs.getByRole('timer', { name: 'Recording' }).waitFor()
+  await sticker.click()
+  await expect.poll(() => all.count()).toBe(3)
+  await theirs.getByRole('article').getByRole('button', { name: 'Listen' }).last().click()
+  await theirs.getByText('Not now: a call, a recording').waitFor()
+  expect(await played()).toBe('')
   expect([...page.errors, ...theirs.errors]).toEqual([])
 })
 
@@ -302,4 +304,18 @@ test('Escape lets go of the microphone', async () => {
   await sticker.click({ button: 'right' })
   await expect.poll(() => heardAt(page)).toBeGreaterThan(0)
   expect(page.errors).toEqual([])
+})
+
+test('a batch goes on when its panel has closed, and says how it ended', async () => {
+  const page = await open(ann)
+  await openMine(page)
+  await page.route('**/sticker-tools/make', async route => {
+    await page.waitForTimeout(800)
+    await route.continue().catch(() => {})
+  })
+  await pick(page, button(page, 'Make a sticker'), [await photo('1.png'), await photo('2.png')])
+  await button(page, 'Save all (2)').click()
+  await good(bob.db.rpc('delete_conversation', { p_conversation: chat }))
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByText('Saved 2 of 2').waitFor()
 })

@@ -79,6 +79,7 @@ declare
   topic uuid;
 begin
   perform app.need(chat.kind = 'group', 'topics_group_only');
+  perform app.need(app.can_post(chat), 'cannot_post');
   perform app.need((chat.topics_on and not p_closed) or app.has_right(chat.id, 'info'), 'not_admin');
   perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
   perform from conversations where id = chat.id for no key update;

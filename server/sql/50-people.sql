@@ -82,7 +82,9 @@ alter table reports enable row level security;
 create policy report on reports for insert with check (reporter_id = app.me());
 grant insert on reports to authenticated;
 
-create function app.take_report() returns trigger language plpgsql security definer as $$ begin
+create function app.take_report() returns trigger language plpgsql security definer as $$
+declare told messages;
+begin
   new.details := coalesce(new.details, '');
   new.created_at := app.now();
   perform app.need(new.reported_user_id is distinct from new.reporter_id, 'self_report');
@@ -94,9 +96,13 @@ create function app.take_report() returns trigger language plpgsql security defi
   -- Posts of open channels are reported by readers who don't follow them, too.
   perform app.need(new.conversation_id is null
     or exists (select from conversations c where c.id = new.conversation_id and app.may_read(c)), 'no_subject');
-  perform app.need(new.message_id is null or exists (
-    select from app.shown_messages m join conversations c on c.id = m.conversation_id
-    where m.id = new.message_id and app.may_read(c)), 'no_subject');
+  if new.message_id is not null then
+    select m.* into told from app.shown_messages m join conversations c on c.id = m.conversation_id
+    where m.id = new.message_id and app.may_read(c);
+    -- Or somebody could be banned for what others wrote.
+    perform app.need(found and coalesce(new.reported_user_id = told.sender_id, new.reported_user_id is null), 'no_subject');
+    new.conversation_id := told.conversation_id;
+  end if;
   perform app.need(app.may_try('reports', new.reporter_id::text), 'too_many');
   return new;
 end $$;

@@ -70,13 +70,14 @@ end $$;
 
 -- The clock job -----------------------------------------------------------------------------------------
 
--- Posts whose admin has lost the right wait for another one, and whoever is banned from Velmo sends nothing.
+-- Posts whose admin has lost the right wait for another one, those of a frozen channel for its opening, and whoever is
+-- banned from Velmo sends nothing.
 create function app.due() returns table (id uuid, person uuid) language sql stable as $$
   select id, person from (
     select id, author_id as person, send_at as at from scheduled_messages where status = 'pending' and send_at <= app.now()
     union all
-    select id, admin_id, publish_at from scheduled_posts
-    where publish_at <= app.now() and app.has_right(conversation_id, 'post', admin_id)
+    select p.id, admin_id, publish_at from scheduled_posts p join conversations c on c.id = conversation_id
+    where publish_at <= app.now() and app.can_post(c, admin_id)
   ) waiting where not app.banned(person) order by at, id
 $$;
 

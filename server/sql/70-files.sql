@@ -1,5 +1,6 @@
 -- What is stored: photos and recordings in buckets, videos and documents with the file service, and avatars.
--- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it.
+-- A file on the disk bears the name in `file` or `id`; when its row goes, the gateway removes it. While staff hold its
+-- message back, links from before don't open it.
 
 create table app.stored_files (
   bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers', 'gifs')),
@@ -9,9 +10,11 @@ create table app.stored_files (
   size bigint not null,
   file uuid not null default gen_random_uuid(),
   created_at timestamptz not null default app.now(),
+  held boolean not null default false,
   primary key (bucket, path)
 );
 create index on app.stored_files (owner_id);
+create index on app.stored_files (file);
 
 -- What was stored for a conversation and never sent goes with it.
 create function app.drop_folder() returns trigger language plpgsql security definer as $$ begin
@@ -37,7 +40,8 @@ create table app.service_files (
   -- Proof of a finished upload, for its person, conversation and kind; gone once it was used.
   receipt uuid unique,
   ready_at timestamptz,
-  created_at timestamptz not null default app.now()
+  created_at timestamptz not null default app.now(),
+  held boolean not null default false
 );
 create index on app.service_files (owner_id);
 
@@ -200,7 +204,7 @@ language sql stable security definer as $$
   left join message_attachments a on a.storage_path = app.whole_path(f.path)
   left join messages m on m.id = a.message_id
   where f.bucket = 'attachments' and f.path = any (paths)
-    and case when m.id is null then f.owner_id = app.me() or app.may_see_waiting(f.path) else app.may_see_media(m) end
+    and case when m.id is null then (f.owner_id = app.me() and not f.held) or app.may_see_waiting(f.path) else app.may_see_media(m) end
   union select * from app.evidence_files(paths) where (select app.on_duty())
 $$;
 

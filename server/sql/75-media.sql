@@ -19,7 +19,7 @@ returns void language plpgsql as $$
 declare stored app.stored_files;
 begin
   select f.* into stored from app.stored_files f join messages m on m.id = message
-  where f.bucket = 'attachments' and f.path = attach.path and f.owner_id = app.me()
+  where f.bucket = 'attachments' and f.path = attach.path and f.owner_id = app.me() and not f.held
     and split_part(f.path, '/', 1) = m.conversation_id::text and f.path not like '%.p.jpg'
     and not exists (select from message_attachments a where a.storage_path = f.path);
   perform app.need(found, 'files_gone', 'VE004');

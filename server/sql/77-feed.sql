@@ -138,6 +138,7 @@ begin
   where m.id = p_message and m.message_type <> 'system' and c.kind = 'channel' and app.may_read(c);
   perform app.need(found, 'no_subject');
   if p_on then
+    perform app.need(not app.is_frozen(post.conversation_id), 'cannot_post');
     insert into message_reactions (message_id, emoji, conversation_id) values (post.id, '❤️', post.conversation_id)
     on conflict do nothing;
   else

@@ -84,6 +84,25 @@ create function app.kept_tables() returns text[] language sql immutable as $$
     message_translations,app.transcripts}'::text[]
 $$;
 
+create view app.kept_attachments as
+  select (jsonb_populate_record(null::message_attachments, content)).*
+  from app.kept_rows where name = 'message_attachments';
+
+create view app.all_attachments as select * from message_attachments union all select * from app.kept_attachments;
+
+create function app.hold_files(message uuid, held boolean) returns void language sql as $$
+  update app.stored_files f set held = hold_files.held from app.all_attachments a
+  where a.message_id = message and f.bucket = 'attachments' and f.path in (a.storage_path, a.storage_path || '.p.jpg');
+  update app.service_files f set held = hold_files.held from app.all_attachments a
+  where a.message_id = message
+    and f.id in (app.uuid_or_null(substr(a.storage_path, 5, 36)), app.uuid_or_null(substr(a.poster_path, 5, 36)));
+$$;
+
+create function app.is_held(file uuid) returns boolean language sql stable as $$
+  select exists (select from app.stored_files f where f.file = is_held.file and held)
+    or exists (select from app.service_files f where f.id = is_held.file and held)
+$$;
+
 -- Without triggers: the files stay, and nobody hears of each row.
 create function app.keep_aside(message uuid) returns void language plpgsql set session_replication_role = replica as $$
 declare area text;
@@ -93,6 +112,7 @@ begin
     execute format('with gone as (delete from %1$s where message_id = $1 returning *)
       insert into app.kept_rows select message_id, %1$L, to_jsonb(gone) from gone', area) using message;
   end loop;
+  perform app.hold_files(message, true);
 end $$;
 
 -- Whoever has left Velmo meanwhile takes their reactions and votes along, as everywhere.
@@ -113,7 +133,7 @@ declare was messages;
 begin
   select (jsonb_populate_record(null::messages, content)).* into was
   from app.kept_rows where message_id = message and name = 'messages';
-  perform app.lay_back(message, app.kept_tables());
+  perform app.lay_back(message, app.kept_tables()), app.hold_files(message, false);
   update post_comments c set author_id = null
   where message_id = message and not exists (select from app.people where id = c.author_id);
   update post_comments c set reply_to = null
@@ -131,16 +151,12 @@ end $$;
 -- For good: once its attachments are laid back and removed like any others, the files follow.
 create function app.forget_kept(ids uuid[]) returns void language plpgsql as $$ begin
   if ids = '{}' then return; end if;
-  perform app.lay_back(id, '{message_attachments}') from unnest(ids) id;
+  perform app.lay_back(message_id, '{message_attachments}') from (
+    select message_id from app.kept_rows where message_id = any (ids) and name = 'message_attachments'
+    group by message_id) kept;
   perform app.erase_attachments(ids);
   delete from app.kept_rows where message_id = any (ids);
 end $$;
-
-create view app.kept_attachments as
-  select (jsonb_populate_record(null::message_attachments, content)).*
-  from app.kept_rows where name = 'message_attachments';
-
-create view app.all_attachments as select * from message_attachments union all select * from app.kept_attachments;
 
 -- Posts of each channel that staff took down within 30 days. After the third the channel leaves the feed.
 create function app.strikes() returns table (channel uuid, posts int) language sql stable as $$
@@ -195,7 +211,9 @@ create function mod_open_reports(p_limit int default 100) returns table (
   with waiting as (
     select r.*, exists (select from app.report_marks k where k.report_id = r.id) as marked,
       count(*) over (partition by r.message_id, case when r.message_id is null then r.reported_user_id end,
-        case when r.message_id is null then r.conversation_id end)::int as same
+        case when r.message_id is null then r.conversation_id end,
+        -- All that these were about is gone.
+        case when num_nonnulls(r.message_id, r.reported_user_id, r.conversation_id) = 0 then r.id end)::int as same
     from app.open_reports r
   ), placed as (
     select w.*, count(*) filter (where not marked) over (order by w.created_at, w.id) as place from waiting w
@@ -283,10 +301,16 @@ begin
   perform app.put_back(m.id), app.unmark_reports('delete_message', m.id), app.log_deed('restore_message', m.id);
 end $$;
 
+-- What answers have quoted would outlive it.
+create function app.remove_for_good(ids uuid[]) returns void language plpgsql as $$ begin
+  perform app.erase(ids), app.forget_kept(ids);
+  update messages set reply_quote = null where reply_to = any (ids) and reply_quote is not null;
+end $$;
+
 create function mod_erase_message(p_message uuid) returns void language plpgsql security definer as $$
 declare m constant messages := app.lock_message(p_message);
 begin
-  perform app.erase(array[m.id]), app.forget_kept(array[m.id]);
+  perform app.remove_for_good(array[m.id]);
   perform app.mark_reports('erase_message', m.id), app.log_deed('erase_message', m.id);
 end $$;
 
@@ -343,10 +367,11 @@ create function mod_wipe_user(p_user uuid) returns void language plpgsql securit
   perform app.need_staff();
   perform app.need(p_user <> app.me(), 'self_ban');
   perform from messages where sender_id = p_user and deleted_at is null order by id for no key update;
-  perform app.forget_kept(array(select k.message_id from app.kept_rows k
-    where name = 'messages' and content ->> 'sender_id' = p_user::text));
-  perform app.erase(array(select id from messages
-    where sender_id = p_user and deleted_at is null and message_type <> 'system'));
+  perform app.remove_for_good(array(
+    select id from messages where sender_id = p_user and deleted_at is null and message_type <> 'system'
+    union select message_id from app.kept_rows where name = 'messages' and content ->> 'sender_id' = p_user::text));
+  update post_comments set reply_quote = null
+  where reply_quote is not null and reply_to in (select id from post_comments where author_id = p_user);
   delete from post_comments where author_id = p_user;
   delete from app.kept_rows where name = 'post_comments' and content ->> 'author_id' = p_user::text;
   perform app.mark_reports('wipe_user', p_user), app.log_deed('wipe_user', p_user);

@@ -27,7 +27,8 @@ export async function appUrl(): Promise<string> {
   return server.url
 }
 
-export async function openBrowser(): Promise<Browser> {
+/** Whoever needs more of the browser calls it first, with its switches. */
+export async function openBrowser(switches: string[] = []): Promise<Browser> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
     args: [
@@ -37,6 +38,7 @@ export async function openBrowser(): Promise<Browser> {
       '--disable-sync',
       // A camera and a microphone, for whoever may use them.
       '--use-fake-device-for-media-stream',
+      ...switches,
     ],
   })
   return browser
@@ -56,8 +58,8 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
   })
   if (storage) {
     await context.addInitScript(entries => {
-      // Only the first page starts from these; a reload keeps what the app has stored since.
-      if (localStorage.length) return
+      // Only the first page starts from these; a reload keeps what the app has stored since. Frames may have no storage.
+      if (window !== top || localStorage.length) return
       for (const [key, value] of entries) localStorage.setItem(key, value)
     }, Object.entries(storage))
   }

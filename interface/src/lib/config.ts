@@ -22,6 +22,8 @@ export const config = {
   accountsDomain: import.meta.env.VELMO_ACCOUNTS_DOMAIN ?? 'accounts.velmo.example',
   /** The host that serves public links, calls, stickers and the backend's proxy path. */
   webHost,
+  /** The pages that the demo's bot opens. */
+  appsUrl: (import.meta.env.VELMO_APPS_URL ?? `https://${webHost}/apps`).replace(/\/+$/, ''),
   /** The domain under which the makers of the media server host it. */
   mediaCloud: import.meta.env.VELMO_MEDIA_CLOUD ?? '',
   /** The host of the interface in the browser. */

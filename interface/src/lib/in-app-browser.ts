@@ -1,5 +1,6 @@
 import { createSetting } from './storage/setting'
 import { useStore } from './store'
+import type { WebView } from './web-view'
 
 /** No page can be shown inside the app yet, so every link goes to the system. */
 export const inAppBrowserReady: boolean = false
@@ -29,7 +30,7 @@ export const browserUrl = (key: string) => urls.get(key)
 export const forgetBrowserUrl = (key: string) => void urls.delete(key)
 
 /** The view that shows a page inside the app. */
-export const loadWebView = () => undefined
+export const loadWebView = (): WebView | undefined => undefined
 
 /** Run in an embedded page, it keeps the page from camera, microphone and screen. */
 export const DENY_CAPTURE_JS = `(() => {

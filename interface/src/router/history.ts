@@ -66,7 +66,12 @@ function travel(steps: number) {
   if (!steps) return
   travelling = true
   stopWaiting = later(TRAVEL_LIMIT, arrive)
-  history.go(steps)
+  // Links that were followed inside a frame are steps of the browser's history too, and `go` would count them.
+  const { navigation } = window
+  const at = navigation?.currentEntry?.index
+  const goal = at === undefined ? undefined : navigation.entries()[at + steps]
+  if (goal) navigation.traverseTo(goal.key).finished?.catch(() => {})
+  else history.go(steps)
 }
 
 function arrive() {
@@ -87,6 +92,18 @@ export function record(stack: Stack, step: Step) {
   const entry = { stack, trail, number }
   if (at >= 0) waiting.push(() => travel(steps))
   waiting.push(() => write(step === 'push' ? 'pushState' : 'replaceState', entry))
+  next()
+}
+
+/** Once a frame of the front screen has gone: the steps that were made in it would be Backs without effect. */
+export function dropFrameSteps() {
+  if (!window.navigation?.currentEntry?.index) return
+  let entry: Entry
+  waiting.push(() => {
+    entry = history.state
+    travel(-1)
+  })
+  waiting.push(() => write('pushState', entry))
   next()
 }
 

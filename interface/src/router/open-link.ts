@@ -8,16 +8,17 @@ import { router } from './router'
 /** These would open as a page of the app's own, with its rights. */
 const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
 
-/** Leaves the app even where links open in it. */
-export function openInSystem(url: string) {
+/** Leaves the app even where links open in it. False: no other app takes this address. */
+export function openInSystem(url: string): boolean {
   const scheme = schemeOf(url)
-  if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return
+  if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return false
   try {
     // A new tab for a mail or telephone address would stay empty.
     if (/^https?$/.test(scheme)) window.open(url, '_blank', 'noopener')
     else window.location.assign(url)
+    return true
   } catch {
-    // An address that the system can't open.
+    return false
   }
 }
 

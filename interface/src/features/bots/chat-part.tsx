@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { miniAppUrl, openMiniApp } from '@/features/mini-app/entry'
 import { commitDrafts } from '@/lib/drafts/texts'
+import { haptics } from '@/lib/haptics'
 import { useComposerInsets } from '@/lib/layout'
 import { isDraft } from '@/lib/messenger/ids'
 import { botPlaceholder, pendingForceReply } from '@/lib/messenger/reply-markup'
@@ -67,13 +68,15 @@ function useComposer(body: ChatBody, before: ComposerProps): Partial<ComposerPro
         peer && info?.menuButton && url
           ? {
               label: info.menuButton.text,
-              onOpen: () =>
+              onOpen() {
+                haptics.tap()
                 openMiniApp({
                   botId: peer,
                   title: title || info.menuButton!.text,
                   url,
                   conversationId: body.id,
-                }),
+                })
+              },
             }
           : undefined,
     }),

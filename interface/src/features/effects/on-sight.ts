@@ -2,9 +2,11 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { isHere, watchHere } from '@/lib/here'
 import { markEffectSeen, pickEffect } from '@/lib/messenger/effects'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
+import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
 import type { ChatBody } from '@/ui/chat/chat-body'
+import { topModal } from '@/ui/kit/modal-stack'
 import { playEffect } from './entry'
 
 const SETTLES_MS = 300
@@ -23,11 +25,9 @@ function watchAttention(changed: () => void) {
 function useLooked(body: ChatBody) {
   const focused = useFocused()
   const attentive = useSyncExternalStore(watchAttention, isAttentive)
-  const open = body.use(
-    ({ covered, view, layers }) =>
-      !covered && view === 'messages' && !layers.has('photos') && !layers.has('viewOnce'),
-  )
-  return focused && attentive && open
+  const open = body.use(({ covered, view }) => !covered && view === 'messages')
+  const uncovered = useStore(topModal) === null
+  return focused && attentive && open && uncovered
 }
 
 /** Plays the newest effect that this person hasn't seen yet, as soon as they see its message. */

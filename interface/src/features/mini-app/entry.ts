@@ -1,35 +1,15 @@
-import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { router } from '@/router/router'
+import { lazyView } from '@/ui/kit/lazy-view'
+import { keepLaunch, type MiniAppLaunch } from './launches'
 
-// The pages of bots that run inside the messenger, each on a screen of its own: `mini-app`.
+// The pages of bots that run inside the messenger, each on a screen of its own. `protocol` has what the two say to each
+// other; the page's side of it is `interface/page-script`.
 
-/** What a page is opened with. */
-export type MiniAppLaunch = {
-  botId: string
-  title: string
-  /** As `miniAppUrl` gives it. */
-  url: string
-  /** Null: it wasn't opened from a chat. */
-  conversationId: string | null
-}
+/** The route `mini-app`. */
+export const MiniAppScreen = lazyView(async () => (await import('./MiniAppScreen')).MiniAppScreen)
 
-const launches = new Map<string, MiniAppLaunch>()
-let opened = 0
-onAccountLeft(() => launches.clear())
-
-export function openMiniApp(launch: MiniAppLaunch) {
-  opened += 1
-  const k = `${Date.now().toString(36)}-${opened}`
-  launches.set(k, launch)
-  router.push({ pathname: '/mini-app', params: { k } })
-}
-
-/** By the screen's parameter `k`; nothing after a reload. */
-export const miniAppLaunch = (key: string | undefined) => (key ? launches.get(key) : undefined)
-
-export function forgetMiniApp(key: string | undefined) {
-  if (key) launches.delete(key)
-}
+export const openMiniApp = (launch: MiniAppLaunch) =>
+  router.push({ pathname: '/mini-app', params: { k: keepLaunch(launch) } })
 
 /** The address in its standard form, or null for a page that may not run here. */
 export function miniAppUrl(address: string | null | undefined): string | null {

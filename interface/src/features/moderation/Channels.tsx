@@ -34,10 +34,10 @@ function PlaceCard({ place, again }: Props) {
   /** `mark`: which of the buttons. */
   const run = (mark: string, name: Deed, more: object = {}) => {
     const refresh = again()
-    void deed(mark, async () => {
+    void deed(async () => {
       await act(name, { p_conversation: id, ...more })
       await refresh()
-    })
+    }, mark)
   }
   const rate = (mark: string, p_adult: boolean, p_locked = true) => ({
     busy: busy === mark,

@@ -22,7 +22,7 @@ export function Peek({ conversationId }: { conversationId: string }) {
           label={posts ? mod.peekHide : mod.peek}
           busy={busy !== null}
           aria-expanded={posts !== undefined}
-          onPress={() => (posts ? setPosts(undefined) : void deed('peek', load))}
+          onPress={() => (posts ? setPosts(undefined) : void deed(load, 'peek'))}
         />
       </Pills>
       {posts?.length === 0 && <Txt tone="muted">{mod.peekEmpty}</Txt>}

@@ -41,10 +41,10 @@ function PersonCard({ person, again }: Props) {
 
   function run(name: Deed, more: object = {}) {
     const refresh = again()
-    void deed(name, async () => {
+    void deed(async () => {
       await act(name, { p_user: id, ...more })
       await refresh()
-    })
+    }, name)
   }
   const ban7 = () => run('mod_ban', { p_days: 7, p_reason: REASON })
   const unban = () => ask(mod.unban, name, () => run('mod_unban'))

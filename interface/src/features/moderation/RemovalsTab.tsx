@@ -14,11 +14,11 @@ import { type Removals, read } from './staff'
 export function RemovalsTab() {
   const { mod } = useI18n().text
   const [rows, setRows] = useState<readonly Removals[]>()
-  const { tell } = useDeed()
+  const { deed } = useDeed()
   useEffect(() => {
     const load = async () => setRows(await read('mod_removals', { p_days: 30 }))
-    void tell(load).then(well => well || setRows([]))
-  }, [tell])
+    void deed(load).then(well => well || setRows([]))
+  }, [deed])
 
   if (!rows) return <Loading />
   return (

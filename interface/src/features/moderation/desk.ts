@@ -82,13 +82,13 @@ export type Desk = ReturnType<typeof createDesk>
 export const DeskContext = createContext<Desk | null>(null)
 
 /**
- * `attempt` for what staff ask and do: whoever may no longer do it is led back to the entry. Of one hook's deeds one
- * runs at a time, and `tell` stands beside them.
+ * `attempt` for what staff ask and do: whoever may no longer do it is led back to the entry. Of those with a mark one
+ * runs at a time.
  */
 export function useDeed() {
   const desk = useContext(DeskContext)
   const { attempt, busy } = useAttempt()
-  const tell = useCallback(
+  const deed = useCallback(
     (work: () => Promise<unknown>, mark?: string) => {
       const guarded = async () => {
         try {
@@ -101,6 +101,5 @@ export function useDeed() {
     },
     [desk, attempt],
   )
-  const deed = (mark: string, work: () => Promise<unknown>) => tell(work, mark)
-  return { deed, tell, busy }
+  return { deed, busy }
 }

@@ -14,14 +14,14 @@ export function useSearch<Row>(find: (query: string) => Promise<Row[]>, placehol
   const [rows, setRows] = useState<readonly Row[]>()
   const [searching, setSearching] = useState(0)
   const latest = useRef(0)
-  const { tell } = useDeed()
+  const { deed } = useDeed()
 
   async function search(text: string) {
     const wanted = text.trim()
     if (wanted.length < SHORTEST) return
     const turn = ++latest.current
     setSearching(turn)
-    await tell(async () => {
+    await deed(async () => {
       const found = await find(wanted)
       if (turn === latest.current) setRows(found)
     })

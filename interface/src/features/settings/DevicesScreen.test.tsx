@@ -40,7 +40,10 @@ it('tells of the passkeys that went with the other devices', async () => {
       </I18nProvider>,
     ),
   )
-  setDialogHost(({ choices }) => choices.at(-1)?.onPress?.())
+  setDialogHost(({ choices }) => {
+    choices.at(-1)?.onPress?.()
+    return () => {}
+  })
   const rows = () => [...page.querySelectorAll<HTMLElement>('[data-item]')]
   const others = () => rows().find(row => row.textContent?.includes('everywhere else'))
   await act(async () => others()!.click())

@@ -15,6 +15,7 @@ import { makingFailure } from './failures'
 import type { Flow, Step } from './flow'
 import { NewStickerSheet } from './NewStickerSheet'
 import { StickerSoundSheet } from './SoundSheet'
+import { dropSources } from './sources'
 
 type Props = {
   flow: Flow
@@ -40,6 +41,7 @@ export function Making({ flow, onSaved }: Props) {
 
 function Saving({ flow, step, onSaved }: Props & { step: Step }) {
   const { text } = useI18n()
+  const api = useMessenger()
   const { packs, createPack, create, setSound } = useMyStickers()
   const saveBatch = useBatch(onSaved)
   const [choosing, choose] = useState(false)
@@ -50,9 +52,11 @@ function Saving({ flow, step, onSaved }: Props & { step: Step }) {
   async function save(emoji: string, pack: string | null) {
     if (many) return saveBatch.run(many.sources, emoji, pack)
     if (!one) return
+    const stillMine = accountScope(api)
     const { id } = await create(one.file, emoji, pack).catch(error => {
       throw new Error(stickerFailure(error, text))
     })
+    if (!stillMine()) return
     onSaved(pack)
     if (one.sound) void setSound(id, one.sound).catch(() => notice(text.stickerSound.savedWithout))
   }
@@ -74,7 +78,10 @@ function Saving({ flow, step, onSaved }: Props & { step: Step }) {
         }
         onCreatePack={createPack}
         onSave={save}
-        onClose={() => flow.rest()}
+        onClose={() => {
+          if (many) dropSources(many.sources)
+          flow.rest()
+        }}
       />
       <StickerSoundSheet
         visible={choosing && one !== null}

@@ -34,9 +34,10 @@ export function noteRefresh() {
 
 /** Asks the accounts service who this is. When the session has ended, the client library drops it. */
 function check(db: BackendClient, doubtful = false) {
-  if (checking || running || !authState.get().profile) return
+  if (checking || running) return
   triedAt = Date.now()
-  if (!doubtful && Date.now() - refreshedAt < EVERY_MS) return
+  // A window that is still starting knows nobody yet, and its session may have ended.
+  if (!doubtful && (!authState.get().profile || Date.now() - refreshedAt < EVERY_MS)) return
   checking = db.auth.getUser().catch(() => {})
   void checking.then(() => {
     checking = null

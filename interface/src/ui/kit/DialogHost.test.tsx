@@ -3,11 +3,11 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
 import { I18nProvider, loadStartLanguage } from '@/i18n/start'
-import { askConfirm, notice } from '@/lib/dialogs'
+import { askConfirm, notice, openDialog } from '@/lib/dialogs'
 import { passArea } from '@/lib/messenger/account-scope'
 import { DialogHost } from './DialogHost'
 
-it('drops a question about the account that was left, and keeps what there is to read', async () => {
+it('drops questions about the account that was left, and tells a dialog that another one replaces it', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
   await loadStartLanguage()
@@ -28,6 +28,20 @@ it('drops a question about the account that was left, and keeps what there is to
   await act(async () => notice('Signed out'))
   await act(async () => passArea('ann'))
   expect(open()).toEqual(['Signed out'])
+
+  const onReplaced = vi.fn()
+  const onClose = vi.fn()
+  let close = () => {}
+  const ask = (title: string) =>
+    act(async () => {
+      close = openDialog({ title, copy: '', choices: [{ label: 'Yes' }], onClose, onReplaced })
+    })
+  await ask('First')
+  await ask('Second')
+  expect([open(), onReplaced.mock.calls.length]).toEqual([['Second'], 1])
+  await act(async () => close())
+  await ask('Third')
+  expect([open(), onReplaced.mock.calls.length, onClose.mock.calls.length]).toEqual([['Third'], 1, 0])
   await act(async () => root.unmount())
   passArea(null)
 })

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
@@ -13,11 +13,21 @@ export function DialogHost() {
   const { text } = useStartI18n()
   // The dialog in front, and the one before it, which may still be fading.
   const [dialogs, setDialogs] = useState<readonly Dialog[]>([])
+  const front = useRef<DialogRequest>(null)
+  const close = useCallback((request: DialogRequest) => {
+    if (front.current === request) front.current = null
+    setDialogs(all => all.map(dialog => (dialog.request === request ? closed(dialog) : dialog)))
+  }, [])
   useEffect(() => {
-    let id = 0
-    setDialogHost(request =>
-      setDialogs(all => [...all.slice(-1).map(closed), { id: ++id, request, open: true }]),
-    )
+    let opened = 0
+    setDialogHost(request => {
+      const id = ++opened
+      const before = front.current
+      front.current = request
+      setDialogs(all => [...all.slice(-1).map(closed), { id, request, open: true }])
+      before?.onReplaced?.()
+      return () => close(request)
+    })
     // A question about what belongs to the last account has no answer any more.
     const stop = onAccountLeft(() =>
       setDialogs(all => all.map(dialog => (dialog.request.choices.length ? closed(dialog) : dialog))),
@@ -26,7 +36,7 @@ export function DialogHost() {
       stop()
       setDialogHost(null)
     }
-  }, [])
+  }, [close])
 
   return dialogs.map(({ id, request, open }) => {
     const { title, copy, choices, onClose } = request
@@ -41,7 +51,7 @@ export function DialogHost() {
         copy={copy}
         actions={actions}
         onClose={picked => {
-          setDialogs(all => all.map(dialog => (dialog.id === id ? closed(dialog) : dialog)))
+          close(request)
           if (!picked) onClose?.()
         }}
       />

@@ -153,17 +153,19 @@ export function SheetForm(props: FormProps) {
             {title}
           </Txt>
           {props.children}
-          <PrimaryButton
-            label={label}
-            tone={danger ? 'danger' : 'brand'}
-            disabled={!canSave}
-            loading={busy}
-            progress={props.progress}
-            onPress={save}
-          />
+          <div className={css.save}>
+            <PrimaryButton
+              label={label}
+              tone={danger ? 'danger' : 'brand'}
+              disabled={!canSave}
+              loading={busy}
+              progress={props.progress}
+              onPress={save}
+            />
+          </div>
           {props.below}
         </Glass>
-        <SheetCancel onPress={out} />
+        <SheetCancel hidden={busy} onPress={out} />
       </SheetRise>
     )
   return (

@@ -96,11 +96,17 @@ export function SheetRow({
 
 export const SheetSeparator = () => <div className={styles.separator} />
 
-/** The card under a sheet that closes it. */
-export function SheetCancel({ onPress, label }: { onPress: () => void; label?: string }) {
+type CancelProps = { onPress: () => void; label?: string; hidden?: boolean }
+
+/** The card under a sheet that closes it. Hidden, it keeps its room. */
+export function SheetCancel({ onPress, label, hidden }: CancelProps) {
   const { text } = useStartI18n()
   return (
-    <Pressable className={styles.cancel} onPress={() => onPress()}>
+    <Pressable
+      className={styles.cancel}
+      style={{ visibility: hidden ? 'hidden' : undefined }}
+      onPress={() => onPress()}
+    >
       <Glass strong className={styles.card} contentClassName={styles.cardText}>
         {label ?? text.common.cancel}
       </Glass>

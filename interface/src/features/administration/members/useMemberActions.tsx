@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { forgetBot } from '@/features/bots/entry'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
@@ -9,7 +10,11 @@ import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { isBot } from './AddBotScreen'
 import { type Ban, BanSheet } from './BanSheet'
+
+/** The commands of a bot that was sent away are offered no longer. */
+const left = (member: Member) => isBot(member) && forgetBot(member.id)
 
 /** What one may do with a member, and the sheets for it. */
 export function useMemberActions(
@@ -40,7 +45,7 @@ export function useMemberActions(
     router.push({ pathname: '/rights/[id]', params: promote ? { id, user, promote } : { id, user } })
 
   function askToRemove(member: Member) {
-    const remove = () => void change(member, () => api.removeMember(id, member.id))
+    const remove = () => void change(member, () => api.removeMember(id, member.id).then(() => left(member)))
     askConfirm(
       members.remove,
       members.removeAsk,
@@ -102,6 +107,7 @@ export function useMemberActions(
   async function ban(ban: Ban) {
     if (!chosen) return
     await api.banMember(id, chosen.id, ban)
+    left(chosen)
     haptics.tap()
     void reload()
   }

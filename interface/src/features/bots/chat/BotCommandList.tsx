@@ -22,15 +22,10 @@ export const BotCommandList = ({ items, edge, label, onPick }: Props) => (
     onMouseDown={event => event.preventDefault()}
   >
     {items.map(item => (
-      <Pressable
-        key={`${item.botId} ${item.command}`}
-        className={css.command}
-        accessibilityLabel={`${label(item)} ${item.description}`.trim()}
-        onPress={() => onPick(item)}
-      >
+      <Pressable key={`${item.botId} ${item.command}`} className={css.command} onPress={() => onPick(item)}>
         <Txt className={css.name} variant="calloutStrong" numberOfLines={1}>
           {label(item)}
-        </Txt>
+        </Txt>{' '}
         <Txt className={css.description} variant="callout" tone="muted" numberOfLines={1}>
           {item.description}
         </Txt>

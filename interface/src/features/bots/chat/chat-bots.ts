@@ -1,6 +1,7 @@
 import { attempt } from '@/lib/attempt'
 import { writeDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/messenger/areas/bots'
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
@@ -115,6 +116,11 @@ function createChatBots(body: ChatBody) {
     void body.now().session.send(text, replyTo)
   }
 
+  /** What was pressed goes away, and the focus with it. */
+  function backToField() {
+    if (worksWithoutFinger()) body.composer.current?.takeCaret()
+  }
+
   const bots = {
     state,
     change,
@@ -154,7 +160,10 @@ function createChatBots(body: ChatBody) {
     },
     pressKey(message: MessageView, key: KeyboardKey) {
       haptics.tap()
-      if (message.replyMarkup?.one_time_keyboard) change({ hiddenKeyboard: message.id })
+      if (message.replyMarkup?.one_time_keyboard) {
+        change({ hiddenKeyboard: message.id })
+        backToField()
+      }
       send(keyText(key), body.now().conversation?.kind === 'group' ? message.id : null)
     },
 
@@ -166,10 +175,12 @@ function createChatBots(body: ChatBody) {
       const isGroup = body.now().conversation?.kind === 'group'
       change({ menuOpen: false })
       emptyComposer(body)
+      backToField()
       send(commandText(command, state.get().commands, isGroup))
     },
     start() {
       haptics.tap()
+      backToField()
       send('/start')
     },
 
@@ -180,6 +191,7 @@ function createChatBots(body: ChatBody) {
       haptics.tap()
       emptyComposer(body)
       change({ inline: null })
+      backToField()
       await attempt(() => body.api().botInlineChoose(inline.queryId, id, body.id), {
         title: common.error,
         otherwise: bots.inlineFailed,

@@ -74,12 +74,21 @@ export function BotApiHelp({ token, shown = token }: Props) {
 
 function CodeBox({ title, code, shown = code }: { title?: string; code: string; shown?: string }) {
   const { bots, chat } = useI18n().text
+  const lines = (
+    <pre className={css.code} dir="ltr" lang="en">
+      {shown}
+    </pre>
+  )
   return (
     <div className={css.box}>
       <div className={css.boxHead}>
-        <Txt variant="caption" tone="muted" lang="en">
-          {title}
-        </Txt>
+        {title ? (
+          <Txt variant="caption" tone="muted" lang="en">
+            {title}
+          </Txt>
+        ) : (
+          lines
+        )}
         <Pressable
           className={css.copy}
           hitSlop={6}
@@ -89,9 +98,7 @@ function CodeBox({ title, code, shown = code }: { title?: string; code: string; 
           {bots.copyCode}
         </Pressable>
       </div>
-      <pre className={css.code} dir="ltr" lang="en">
-        {shown}
-      </pre>
+      {title && lines}
     </div>
   )
 }

@@ -3,13 +3,11 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
-import { accountScope } from '@/lib/messenger/account-scope'
-import type { Bot, BotChanges } from '@/lib/messenger/areas/bots'
+import type { Bot } from '@/lib/messenger/areas/bots'
 import { showToast } from '@/lib/toast'
-import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
-import { router, useParams, useStillHere } from '@/router/router'
+import { useParams } from '@/router/router'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { Avatar } from '@/ui/kit/Avatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -24,14 +22,12 @@ import { Screen } from '@/ui/kit/Screen'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
-import { useAttempt } from '@/ui/kit/useAttempt'
-import { usePickAvatar } from '@/ui/kit/usePickAvatar'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
-import { forgetBot } from '../known'
 import { BotApiHelp } from './BotApiHelp'
+import { useBotActions } from './bot-actions'
 import { type BotForm, formOf, maskedToken, parseCommandLines, sameForm, takeSaved } from './bot-form'
 import css from './manage.module.css'
-import { dropToken, freshToken, keepToken, useMyBots } from './my-bots'
+import { useMyBots } from './my-bots'
 import { TokenGroup } from './TokenGroup'
 
 /** The route `bots/[id]`: one of my bots. */
@@ -59,91 +55,9 @@ export function BotScreen() {
   )
 }
 
-/** What can be done with a bot; one thing at a time. */
-function useBotActions(bot: Bot) {
-  const { bots } = useI18n().text
-  const { id } = bot
-  const api = useMessenger()
-  const { change: changeBots } = useMyBots()
-  const { attempt, busy } = useAttempt()
-  const stillHere = useStillHere()
-  const pickAvatar = usePickAvatar()
-  const [token, setToken] = useState(() => freshToken(id))
-  const [revealed, reveal] = useState(false)
-
-  const take = (news: Partial<Bot>) => (list: Bot[]) =>
-    list.map(each => (each.id === id ? { ...each, ...news } : each))
-
-  async function update(changes: BotChanges) {
-    await changeBots({ request: () => api.updateMyBot(id, changes), accept: take(changes) })
-    forgetBot(id)
-  }
-  return {
-    busy,
-    token,
-    revealed,
-    reveal: () => reveal(true),
-    save: (changes: BotChanges) =>
-      attempt(() => update(changes), { otherwise: bots.saveFailed, mark: 'save' }),
-    flip: (name: 'joinGroups' | 'privacy' | 'inline', on: boolean) =>
-      void attempt(() => update({ [name]: on }), { otherwise: bots.saveFailed, mark: name }),
-    changeAvatar: () =>
-      void attempt(
-        async () => {
-          const picked = await pickAvatar({ video: false })
-          if (!picked) return
-          await changeBots({
-            request: () => api.setBotAvatar(id, picked.photo),
-            accept: (list, avatarUrl) => take({ avatarUrl })(list),
-          })
-        },
-        { otherwise: bots.avatarFailed, mark: 'avatar' },
-      ),
-    openChat: () =>
-      void attempt(
-        async () => {
-          const stillMine = accountScope(api)
-          const chat = await api.openDm(id)
-          if (stillMine() && stillHere()) router.push({ pathname: '/chat/[id]', params: { id: chat } })
-        },
-        { mark: 'chat' },
-      ),
-    rotate: () =>
-      void attempt(
-        async () => {
-          const stillMine = accountScope(api)
-          const issued = await changeBots({
-            request: () => api.rotateBotToken(id),
-            accept: (list, next) => take({ tokenHint: next.slice(-4) })(list),
-          })
-          if (!stillMine()) return
-          keepToken(id, issued)
-          setToken(issued)
-          reveal(true)
-          haptics.success()
-        },
-        { otherwise: bots.tokenRotateFailed, mark: 'rotate' },
-      ),
-    remove: () =>
-      attempt(
-        async () => {
-          await changeBots({
-            request: () => api.deleteMyBot(id),
-            accept: list => list.filter(each => each.id !== id),
-          })
-          dropToken(id)
-          forgetBot(id)
-        },
-        { otherwise: bots.deleteFailed, mark: 'delete' },
-      ),
-    stillHere,
-  }
-}
-
 function Settings({ bot }: { bot: Bot }) {
   const { text, fill } = useI18n()
   const { bots, common, dbErrors } = text
-  const { listTime } = useFormat()
   const [saved, setSaved] = useState(() => formOf(bot))
   const [form, setForm] = useState(saved)
   const [gone, setGone] = useState(false)
@@ -200,24 +114,7 @@ function Settings({ bot }: { bot: Bot }) {
 
   return (
     <>
-      <div className={css.face}>
-        <Pressable
-          className={css.avatar}
-          accessibilityLabel={bots.avatar}
-          disabled={busy === 'avatar'}
-          onPress={acts.changeAvatar}
-        >
-          <Avatar size={88} label={letterOf(bot.name)} color="var(--brand)" url={bot.avatarUrl} />
-          <span className={css.camera}>
-            {busy === 'avatar' ? <Spinner size={16} /> : <Icon name="camera" size={16} />}
-          </span>
-        </Pressable>
-        <Txt variant="headline" numberOfLines={2}>
-          {bot.name}
-        </Txt>
-        <Txt tone="muted">@{bot.handle}</Txt>
-        {bot.disabled && <Txt tone="danger">{bots.disabled}</Txt>}
-      </div>
+      <Face bot={bot} busy={busy === 'avatar'} onChange={acts.changeAvatar} />
       <ListGroup>
         <ListRow title={bots.openChat} loading={busy === 'chat'} onPress={acts.openChat} />
       </ListGroup>
@@ -273,21 +170,7 @@ function Settings({ bot }: { bot: Bot }) {
           />
         )}
       </ListGroup>
-      <ListGroup
-        header={bots.webhook}
-        inset={ROW_PAD}
-        footerTone="danger"
-        footer={
-          bot.webhookError &&
-          fill(bots.webhookError, {
-            when: bot.webhookErrorAt ? listTime(bot.webhookErrorAt) : '',
-            error: bot.webhookError,
-          })
-        }
-      >
-        <ListRow title={bot.webhookUrl ?? bots.webhookNone} titleLines={0} />
-        <ListRow title={bots.pending} value={bot.pendingUpdates} />
-      </ListGroup>
+      <Webhook bot={bot} />
       <ListGroup>
         <ListRow
           danger
@@ -299,5 +182,48 @@ function Settings({ bot }: { bot: Bot }) {
       </ListGroup>
       <BotApiHelp token={token} shown={token && !revealed ? maskedToken(token) : token} />
     </>
+  )
+}
+
+type FaceProps = { bot: Bot; busy: boolean; onChange: () => void }
+
+function Face({ bot, busy, onChange }: FaceProps) {
+  const { bots } = useI18n().text
+  return (
+    <div className={css.face}>
+      <Pressable className={css.avatar} accessibilityLabel={bots.avatar} disabled={busy} onPress={onChange}>
+        <Avatar size={88} label={letterOf(bot.name)} color="var(--brand)" url={bot.avatarUrl} />
+        <span className={css.camera}>{busy ? <Spinner size={16} /> : <Icon name="camera" size={16} />}</span>
+      </Pressable>
+      <Txt variant="headline" numberOfLines={2}>
+        {bot.name}
+      </Txt>
+      <Txt tone="muted">@{bot.handle}</Txt>
+      {bot.disabled && <Txt tone="danger">{bots.disabled}</Txt>}
+    </div>
+  )
+}
+
+/** Its program sets it. */
+function Webhook({ bot }: { bot: Bot }) {
+  const { text, fill } = useI18n()
+  const { bots } = text
+  const { listTime } = useFormat()
+  return (
+    <ListGroup
+      header={bots.webhook}
+      inset={ROW_PAD}
+      footerTone="danger"
+      footer={
+        bot.webhookError &&
+        fill(bots.webhookError, {
+          when: bot.webhookErrorAt ? listTime(bot.webhookErrorAt) : '',
+          error: bot.webhookError,
+        })
+      }
+    >
+      <ListRow title={bot.webhookUrl ?? bots.webhookNone} titleLines={0} />
+      <ListRow title={bots.pending} value={bot.pendingUpdates} />
+    </ListGroup>
   )
 }

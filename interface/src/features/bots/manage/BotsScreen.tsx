@@ -50,7 +50,7 @@ export function BotsScreen() {
           {!mine.length && <ListRow title={bots.empty} />}
         </ListGroup>
       )}
-      <Create onCreated={setCreated} reload={reload} />
+      <Create mine={mine} onCreated={setCreated} reload={reload} />
       {mine.length > 0 && <ListFooter>{bots.myBotsCopy}</ListFooter>}
       <BotApiHelp token={created?.token} />
     </Screen>
@@ -90,9 +90,13 @@ function NewToken({ id, handle, token }: Created) {
   )
 }
 
-type CreateProps = { onCreated: (created: Created) => void; reload: () => Promise<void> }
+type CreateProps = {
+  mine: readonly Bot[]
+  onCreated: (created: Created) => void
+  reload: () => Promise<void>
+}
 
-function Create({ onCreated, reload }: CreateProps) {
+function Create({ mine, onCreated, reload }: CreateProps) {
   const { bots } = useI18n().text
   const api = useMessenger()
   const { attempt, busy } = useAttempt()
@@ -101,14 +105,18 @@ function Create({ onCreated, reload }: CreateProps) {
   const handle = cleanHandle(typed)
   const ready = name.trim() !== '' && isBotHandle(handle)
 
-  /** When only the answer was lost, the bot is there and its token gone. */
+  /**
+   * When only the answer was lost, the bot is there and its token gone. A browser may have asked again by itself, and
+   * heard that the name is taken.
+   */
   async function make(): Promise<Created> {
     try {
       return { handle, ...(await api.createBot(name.trim(), handle)) }
     } catch (error) {
-      const wasRefused = error instanceof Error && /^BT\d{3}$/.test(error.message)
-      const known = wasRefused ? [] : await api.myBots().catch(() => [])
-      const found = known.find(bot => bot.handle === handle)
+      const wasRefused =
+        error instanceof Error && /^BT\d{3}$/.test(error.message) && error.message !== 'BT002'
+      const now = wasRefused ? [] : await api.myBots().catch(() => [])
+      const found = now.find(bot => bot.handle === handle && !mine.some(({ id }) => id === bot.id))
       if (!found) throw error
       return { id: found.id, handle, token: null }
     }

@@ -33,11 +33,11 @@ export function Actions({ card, onDone }: Props) {
   /** A button and its work. */
   const way = (mark: string, label: string, work: () => Promise<unknown>) => {
     const run = () =>
-      void deed(mark, async () => {
+      void deed(async () => {
         await work()
         await desk?.load()
         onDone()
-      })
+      }, mark)
     return {
       label,
       busy: busy === mark,
@@ -51,11 +51,13 @@ export function Actions({ card, onDone }: Props) {
     onPress: () => ask(question, copy, onPress),
   })
 
-  async function erase() {
-    await act('mod_delete_message', { p_message, p_report }).catch(error => {
-      // Taken down before.
+  /** It may be gone already: by somebody else, or by a press whose answer was lost. */
+  const takeDown = () =>
+    act('mod_delete_message', { p_message, p_report }).catch(error => {
       if (!hasDbCode(error, 'VE006')) throw error
     })
+  async function erase() {
+    await takeDown()
     await act('mod_erase_message', { p_message })
     await act('mod_resolve', { p_report, p_verdict: 'resolved' })
   }
@@ -67,10 +69,7 @@ export function Actions({ card, onDone }: Props) {
         <Pill {...way('ok', mod.ok, () => act('mod_resolve', { p_report, p_verdict: 'rejected' }))} />
         {p_message && (
           <>
-            <Pill
-              done={card.removed === true}
-              {...way('remove', mod.remove, () => act('mod_delete_message', { p_message, p_report }))}
-            />
+            <Pill done={card.removed === true} {...way('remove', mod.remove, takeDown)} />
             <Pill {...way('restore', mod.restore, () => act('mod_restore_message', { p_message }))} />
           </>
         )}

@@ -25,9 +25,9 @@ function useInView(box: RefObject<HTMLElement | null>) {
 export function useEvidence(card: Card, after: number, box: RefObject<HTMLElement | null>): Found {
   const { mod } = useI18n().text
   const [found, setFound] = useState<Found>({})
-  const asked = useRef({ at: 0, after: -1 })
+  const asked = useRef<{ at: number; state?: unknown }>({ at: 0 })
   const seen = useInView(box)
-  const { id, closed, message_id, message_type: type, conversation_id } = card
+  const { id, closed, removed, message_id, message_type: type, conversation_id } = card
   const kind = message_id
     ? (type ?? 'text') === 'text'
       ? null
@@ -35,11 +35,13 @@ export function useEvidence(card: Card, after: number, box: RefObject<HTMLElemen
     : conversation_id
       ? 'context'
       : null
+  // Links from before a message was taken down open nothing, whichever card about it that was done from.
+  const state = kind === 'media' ? removed : after
 
   useEffect(() => {
     if (!seen || closed || !kind) return
     async function ask() {
-      const mine = { at: Date.now(), after }
+      const mine = { at: Date.now(), state }
       asked.current = mine
       const next = await (kind === 'context'
         ? readContext(id).then(context => ({ context }))
@@ -54,9 +56,9 @@ export function useEvidence(card: Card, after: number, box: RefObject<HTMLElemen
       const media = await readMedia(id, type)
       return media?.length === 0 ? { error: mod.mediaFailed } : { media: media ?? [] }
     }
-    const { at, after: before } = asked.current
-    if (before !== after || Date.now() - at > FRESH_MS) void ask()
+    const { at, state: before } = asked.current
+    if (before !== state || Date.now() - at > FRESH_MS) void ask()
     return every(FRESH_MS, () => void ask())
-  }, [seen, closed, kind, id, type, after, mod])
+  }, [seen, closed, kind, id, type, state, mod])
   return found
 }

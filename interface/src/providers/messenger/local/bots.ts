@@ -190,8 +190,7 @@ export function bots(services: DemoServices) {
         inline,
         inlinePlaceholder,
         joinGroups,
-        menuButton:
-          botId === DEMO_BOT ? { text: 'Игры', url: `https://${config.webHost}/apps/games/` } : null,
+        menuButton: botId === DEMO_BOT ? { text: 'Пример', url: `${config.appsUrl}/demo/` } : null,
       }
     },
     botCommandsIn: async conversationId =>

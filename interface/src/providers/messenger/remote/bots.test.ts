@@ -28,7 +28,7 @@ async function makeBot() {
     () => 'ended',
     error => error.status ?? 'ended',
   )
-  await until(async () => (await here.ann.api.botInfo(bot.id))?.menuButton?.text === 'Games')
+  await until(async () => (await here.ann.api.botInfo(bot.id))?.menuButton?.text === 'Example')
   return { ...bot, program }
 }
 

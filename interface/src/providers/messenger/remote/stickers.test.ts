@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { customStickerUri } from '@/lib/stickers/custom'
 import { twoPeople } from './core/testing'
 
@@ -63,6 +63,15 @@ it('a lost answer costs no sticker its picture, a refusal leaves none behind', a
   await expect(ann.api.createSticker(picture(), '🐻')).rejects.toMatchObject({ code: 'VE054' })
   expect(await exists(`u/${seen.at(-1)}`)).toBe(false)
   ann.db.rpc = rpc
+})
+
+it('gives no sticker to whoever has signed in meanwhile', async () => {
+  const { ann, bob } = here
+  const before = await bob.api.myStickers()
+  vi.spyOn(ann.db.auth, 'getSession').mockImplementation(() => bob.db.auth.getSession())
+  await expect(ann.api.createSticker(picture(), '🐻')).rejects.toThrow('account_left')
+  await expect(ann.api.createStickerPack('Bears')).rejects.toThrow('account_left')
+  expect(await bob.api.myStickers()).toEqual(before)
 })
 
 it('says that the backend has no stickers of people’s own', async () => {

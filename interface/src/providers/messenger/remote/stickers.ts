@@ -9,6 +9,7 @@ import { missingFunction, rpcFailure } from './core/refusals'
 import { register } from './core/register'
 import type { Remote } from './core/remote'
 import { STICKERS } from './core/stickers'
+import { askAs } from './media/sent'
 
 const TITLE_LENGTH = 64
 const MOST_SOUNDS = 300
@@ -43,12 +44,13 @@ function fileOf(stickerId: string): string {
   return customStickerFile(stickerId)
 }
 
-export function stickers({ db }: Remote) {
+export function stickers(remote: Remote) {
+  const { db } = remote
   const bucket = () => db.storage.from(STICKERS)
   const read = (name: string, given?: Row): Promise<Row[] | null> =>
     answerOf(db.rpc(name, given)).catch(where(missingFunction, null))
   const order = (name: string, given: Row) =>
-    answerOf(db.rpc(name, given)).catch(error => {
+    answerOf(askAs(remote, name, given)).catch(error => {
       throw rpcFailure(error)
     })
   const remove = (file: string) =>
@@ -66,7 +68,7 @@ export function stickers({ db }: Remote) {
 
   const use = (file: string, name: string, given: Row) =>
     register(
-      () => db.rpc(name, given),
+      () => askAs(remote, name, given),
       () => remove(file),
     )
 

@@ -19,7 +19,7 @@ const buttons: InlineButton[][] = [
     { text: '🎲 Бросить кубик', callback_data: 'dice' },
   ],
   [{ text: 'Сайт Velmo', url: `${site}/` }],
-  [{ text: 'Открыть приложение', web_app: { url: `${site}/apps/demo/` } }],
+  [{ text: 'Открыть приложение', web_app: { url: `${config.appsUrl}/demo/` } }],
   [{ text: 'Спросить в поле ввода', switch_inline_query_current_chat: 'кот' }],
   [{ text: 'Скопировать промокод', copy_text: { text: 'VELMO-2026' } }],
 ]

@@ -1,0 +1,3 @@
+import { BrowserScreen } from '@/features/browser/entry'
+
+export default BrowserScreen

@@ -1,0 +1,3 @@
+import { MiniAppScreen } from '@/features/mini-app/entry'
+
+export default MiniAppScreen
