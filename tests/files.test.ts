@@ -154,6 +154,46 @@ test('a file whose link comes late opens over nothing that was opened meanwhile'
   await Promise.all([page, sender].map(each => each.context().close()))
 })
 
+test('a link in a document takes nobody out of the app unasked', async () => {
+  const link = '<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(https://e.x/)>>>>'
+  const document = [
+    '%PDF-1.4',
+    '1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj',
+    '2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj',
+    `3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[${link}]>>endobj`,
+    'trailer<</Root 1 0 R/Size 4>>',
+  ]
+  const page = await send({ 'Plan.pdf': Buffer.from(document.join('\n')) })
+  let asked = ''
+  page.on('dialog', dialog => {
+    asked = dialog.type()
+    void dialog.dismiss()
+  })
+  await page.locator('article').getByText('Plan.pdf').click()
+  const frame = page.locator('iframe')
+  const { x, y } = (await frame.boundingBox())!
+  await expect
+    .poll(async () => {
+      // Its reader takes a while to come.
+      if (!asked) await page.mouse.click(x + 300, y + 300)
+      return asked
+    })
+    .toBe('beforeunload')
+  expect(await frame.isVisible()).toBe(true)
+  await page.context().close()
+})
+
+test('a word without an end freezes nothing', async () => {
+  const page = await send({ 'Endless.md': Buffer.from('ش'.repeat(300_000)) })
+  await page.locator('article').getByText('Endless.md').click()
+  const started = Date.now()
+  await page.getByRole('button', { name: 'Save', exact: true }).waitFor()
+  await page.getByText('شششش').waitFor()
+  await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  expect(Date.now() - started).toBeLessThan(6000)
+  await page.context().close()
+})
+
 test('a protected chat keeps its files, and one that is deleted leaves the screen', async () => {
   const sender = await send({ 'Keys.md': Buffer.from('# Under the mat') })
   const messages = ann.db.from('messages').select('id').eq('conversation_id', chat)
