@@ -25,6 +25,18 @@ const options = {
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last().click()
 const rowOf = (page: Page, chat: string) => page.getByRole('button', { name: chat }).first()
 
+async function openPanel(page: Page, ...tabs: string[]) {
+  await page.getByRole('main').getByRole('button', { name: 'Stickers' }).last().click()
+  for (const name of tabs) await page.getByRole('tab', { name, exact: true }).click()
+}
+
+async function makeSticker(page: Page) {
+  await openPanel(page, 'Stickers', 'My stickers')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Make a sticker')(page)])
+  await chooser.setFiles('interface/assets/stickers/axolotl-emotions/angry.webp')
+  await page.getByRole('button', { name: 'Fit' }).waitFor()
+}
+
 test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a group beside the list', '/chats?chat=c-family'],
   ['the menu of a chat', '/chats', page => rowOf(page, 'Семья').click({ button: 'right' })],
@@ -65,6 +77,25 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
       await press('Start')(page)
       await page.getByRole('main').locator('textarea').fill('/')
       await page.getByRole('button', { name: /^\/keyboard/ }).waitFor()
+    },
+  ],
+  ['the GIFs', '/chats?chat=c-family', page => openPanel(page, 'GIFs')],
+  [
+    'a new GIF',
+    '/chats?chat=c-family',
+    async page => {
+      await openPanel(page, 'GIFs', 'Mine')
+      await press('Add a GIF')(page)
+    },
+  ],
+  ['the editor of a sticker', '/chats?chat=c-family', makeSticker],
+  [
+    'a new sticker and its sound',
+    '/chats?chat=c-family',
+    async page => {
+      await makeSticker(page)
+      await press('Done')(page)
+      await page.getByRole('button', { name: 'Sound' }).click()
     },
   ],
   ['one’s own bots', '/bots'],
