@@ -30,13 +30,6 @@ async function openPanel(page: Page, ...tabs: string[]) {
   for (const name of tabs) await page.getByRole('tab', { name, exact: true }).click()
 }
 
-async function makeSticker(page: Page) {
-  await openPanel(page, 'Stickers', 'My stickers')
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Make a sticker')(page)])
-  await chooser.setFiles('interface/assets/stickers/axolotl-emotions/angry.webp')
-  await page.getByRole('button', { name: 'Fit' }).waitFor()
-}
-
 test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a group beside the list', '/chats?chat=c-family'],
   ['the menu of a chat', '/chats', page => rowOf(page, 'Семья').click({ button: 'right' })],
@@ -88,16 +81,9 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
       await press('Add a GIF')(page)
     },
   ],
-  ['the editor of a sticker', '/chats?chat=c-family', makeSticker],
-  [
-    'a new sticker and its sound',
-    '/chats?chat=c-family',
-    async page => {
-      await makeSticker(page)
-      await press('Done')(page)
-      await page.getByRole('button', { name: 'Sound' }).click()
-    },
-  ],
+  ['the editor of a sticker', '/workspace?panel=sticker-making', press('The editor')],
+  ['a new sticker', '/workspace?panel=sticker-making', press('One new sticker')],
+  ['a sticker’s sound', '/workspace?panel=sticker-making', press('A sticker’s sound')],
   ['one’s own bots', '/bots'],
   ['one’s own bot', '/bots/p-demobot'],
   ['the calls', '/calls'],
