@@ -4,7 +4,8 @@ import { parseMenuApp } from '../interface/src/lib/messenger/bot-answers'
 import { parseReplyMarkup } from '../interface/src/lib/messenger/reply-markup'
 import { isPlain } from '../interface/src/lib/messenger/untrusted'
 import { botUpdates, withEntities } from './bot-updates'
-import type { Database, Query, Row } from './database'
+import type { Database, Person, Query, Row } from './database'
+import { lostAnswers } from './lost-answers'
 import type { Outside } from './outside'
 import { isSqlError, Refusal, refused, type SqlError } from './refusal'
 import { inTurn } from './turns'
@@ -279,21 +280,24 @@ export function botService(database: Database, outside: Outside, changed: () => 
 }
 
 /** The function `create-bot`. */
-export const createBot =
-  ({ as }: Database) =>
-  async (request: Request, { name, handle }: Row) => {
+export function createBot({ as }: Database) {
+  // Only the first answer has the token.
+  const once = lostAnswers<Row>()
+
+  async function make(person: Person, name: string, handle: string) {
     try {
-      return await as(request.person(), async query => {
+      return await as(person, async query => {
         // In their name, but with the server's rights: nobody makes accounts by themselves.
         await query("select set_config('role', 'none', true)")
-        const [made] = await query('select * from app.create_bot($1, $2)', [
-          String(name ?? ''),
-          String(handle ?? ''),
-        ])
-        return made!
+        return (await query('select * from app.create_bot($1, $2)', [name, handle]))[0]!
       })
     } catch (error) {
       if (isSqlError(error) && error.code === 'P0001') throw refused(error.message)
       throw error
     }
   }
+  return async (request: Request, { name, handle }: Row) => {
+    const asked = [request.person(), String(name ?? ''), String(handle ?? '')] as const
+    return once(JSON.stringify(asked), request, () => make(...asked))
+  }
+}

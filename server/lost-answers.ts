@@ -1,4 +1,4 @@
-import type { Answer, Request } from './web'
+import type { Request } from './web'
 
 /** They do so at once; whoever asks later means it. */
 const REMEMBERED_MS = 2000
@@ -7,7 +7,7 @@ const REMEMBERED_MS = 2000
  * Browsers repeat a request by themselves when its line breaks before the answer. What was asked for is then done
  * once: the second one gets the first one's answer.
  */
-export function lostAnswers() {
+export function lostAnswers<Answer>() {
   const lost = new Map<string, Promise<Answer>>()
 
   return function once(asked: string, { gone }: Request, work: () => Promise<Answer>): Promise<Answer> {

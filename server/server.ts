@@ -98,7 +98,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const jobs = startJobs(database, channels, stored, 1000, settings.grants, slow)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
-  const once = lostAnswers()
+  const once = lostAnswers<Answer>()
 
   async function data(path: string, request: Request): Promise<Answer> {
     const person = request.person()

@@ -137,14 +137,26 @@ test('a bot on the server is asked once for what was typed, and not at all once 
   expect(page.errors).toEqual([])
 })
 
-test('a bot whose token was lost on the way stands there, ready for a new one', async () => {
+test('a bot whose answer was lost on the way stands there, with its token or ready for a new one', async () => {
   const page = await openOnline(server, ann, { path: '/bots' })
   page.setDefaultTimeout(6000)
-  // The browser asks again by itself, and hears that the name is taken.
+  async function create(handle: string) {
+    await page.getByPlaceholder('For example, Helper').fill('Lost')
+    await page.getByPlaceholder('helper_bot').fill(handle)
+    await page.getByRole('button', { name: 'Create a bot' }).click()
+    await page.getByRole('heading', { name: `@${handle}` }).waitFor()
+  }
+  // The browser asks again by itself.
   server.fail({ on: 'create-bot', loseAnswer: true, times: 1 })
-  await page.getByPlaceholder('For example, Helper').fill('Lost')
-  await page.getByPlaceholder('helper_bot').fill('lost_bot')
-  await page.getByRole('button', { name: 'Create a bot' }).click()
+  await create('lost_bot')
+  await page.getByText(/^\d+:\w{35}$/).waitFor()
+
+  // Another server doesn't know that it was asked before.
+  await page.route('**/create-bot', async route => {
+    await route.fetch()
+    await route.fulfill({ status: 400, json: { code: 'BT002', error: 'BT002' } })
+  })
+  await create('gone_bot')
   await page.getByRole('button', { name: 'Set up bot' }).click()
   await page.getByRole('button', { name: 'Issue a new token' }).waitFor()
   await page.context().close()

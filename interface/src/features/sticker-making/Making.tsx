@@ -15,6 +15,7 @@ import { makingFailure } from './failures'
 import type { Flow, Step } from './flow'
 import { NewStickerSheet } from './NewStickerSheet'
 import { StickerSoundSheet } from './SoundSheet'
+import { dropSources } from './sources'
 
 type Props = {
   flow: Flow
@@ -77,7 +78,10 @@ function Saving({ flow, step, onSaved }: Props & { step: Step }) {
         }
         onCreatePack={createPack}
         onSave={save}
-        onClose={() => flow.rest()}
+        onClose={() => {
+          if (many) dropSources(many.sources)
+          flow.rest()
+        }}
       />
       <StickerSoundSheet
         visible={choosing && one !== null}

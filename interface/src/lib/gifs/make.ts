@@ -5,7 +5,7 @@ import type { TrimWindow } from '@/lib/media/trim'
 import { videoPoster } from '@/lib/media/video'
 import type { GifToSave } from '@/lib/messenger/areas/gifs'
 import type { Attachment } from '@/lib/messenger/records/message'
-import { request } from '@/lib/net/request'
+import { download } from './download'
 import { MY_GIF_MAX_BYTES, MY_GIF_MAX_MS } from './mine'
 import { type GifSource, MyGifError, needsClip, type ProbedGif } from './source'
 
@@ -70,8 +70,7 @@ export async function downloadForSave({ url, size, ...facts }: Film): Promise<Gi
   const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value != null))
   if (!/^https?:/.test(url)) return { ...known, uri: url, size: size ?? undefined }
   const address = (await liveFileUrl(url).catch(() => null)) ?? url
-  const answer = await request(address, { cache: 'no-store', timeout: 120_000 }).catch(() => null)
-  const file = answer?.ok ? await answer.blob().catch(() => null) : null
+  const file = await download(address)
   if (!file) throw new MyGifError('download')
   if (file.size > MY_GIF_MAX_BYTES) throw new MyGifError('too_big')
   return { ...known, uri: URL.createObjectURL(file), size: file.size, file }

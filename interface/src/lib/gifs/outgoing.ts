@@ -1,6 +1,6 @@
 import { drawPicture } from '@/lib/media/picture'
 import type { VideoToSend } from '@/lib/messenger/records/outgoing'
-import { request } from '@/lib/net/request'
+import { download } from './download'
 import { gifBase } from './host'
 import type { GifItem } from './search'
 
@@ -35,9 +35,8 @@ export const isFoundGif = (video?: VideoToSend) => video?.reuseKey?.startsWith(F
 
 const isElsewhere = (uri: string) => uri.startsWith('https:') || uri.startsWith(`${gifBase()}/`)
 
-async function download(address: string, signal?: AbortSignal): Promise<Blob> {
-  const answer = await request(address, { cache: 'no-store', signal }).catch(() => null)
-  const bytes = answer?.ok ? await answer.blob().catch(() => null) : null
+async function bytesAt(address: string, signal?: AbortSignal): Promise<Blob> {
+  const bytes = await download(address, signal)
   signal?.throwIfAborted()
   if (!bytes?.size || bytes.size > MOST_BYTES) throw new GifDownloadError()
   return bytes
@@ -47,7 +46,7 @@ const localCopy = (file: Blob) => ({ uri: URL.createObjectURL(file), size: file.
 
 /** Still pictures come as GIFs, and no film takes those. */
 async function downloadPoster(address: string, signal?: AbortSignal): Promise<Blob> {
-  return (await drawPicture(await download(address, signal), { quality: POSTER_QUALITY })).blob
+  return (await drawPicture(await bytesAt(address, signal), { quality: POSTER_QUALITY })).blob
 }
 
 /** Copies a found GIF into the page, so that it can be uploaded. */
@@ -56,7 +55,7 @@ export async function fetchGif(video: VideoToSend, signal?: AbortSignal): Promis
   const { poster } = video
   const far = poster && isElsewhere(poster.uri)
   const [clip, still] = await Promise.all([
-    download(video.uri, signal),
+    bytesAt(video.uri, signal),
     far ? downloadPoster(poster.uri, signal).catch(() => null) : null,
   ])
   const shown = far ? still && { ...poster, ...localCopy(still) } : poster
