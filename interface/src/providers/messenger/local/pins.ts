@@ -28,8 +28,9 @@ export function pins({ messages, conversationOf, messageChanged }: DemoServices)
     async pinnedMessage(conversationId, topicId) {
       const message = messages.find(pinned.get(placeOf(conversationId, topicId)) ?? '')
       if (!message || message.deleted || !isUnexpired(message)) return null
-      const { id, body, attachment, createdAt } = message
-      return { id, body, type: attachment?.kind === 'image' ? 'image' : 'text', createdAt, canUnpin: true }
+      const { id, body, sticker, attachment, createdAt } = message
+      const type = sticker ? 'sticker' : attachment?.kind === 'image' ? 'image' : 'text'
+      return { id, body, type, createdAt, canUnpin: true }
     },
     async pinMessage(messageId) {
       const message = messages.find(messageId)
