@@ -1,6 +1,6 @@
+import { createEmitter } from '@/lib/emitter'
 import type { PinsApi } from '@/lib/messenger/areas/pins'
 import { chatKey } from '@/lib/messenger/ids'
-import { createEmitter } from './core/emitter'
 import type { StoredMessage } from './core/records'
 import { type DemoServices, isUnexpired } from './core/services'
 
