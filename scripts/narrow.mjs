@@ -47,8 +47,11 @@ const server = await serve()
 const browser = await chromium.launch({ executablePath: findChromium() })
 
 const english = await walk('en')
-/** What people have written is the same in every language. */
-const written = new Set([...english.values()].flatMap(({ texts }) => texts))
+/** What people have written is the same in every language, also behind "Photo · ". */
+const written = new Set(
+  [...english.values()].flatMap(({ texts }) => texts.flatMap(text => text.split(' · '))),
+)
+const isWritten = text => text.split(' · ').some(part => part.length > 20 && written.has(part))
 let found = 0
 for (const code of languages) {
   const names = new Map([...(await textsOf(code))].map(([name, text]) => [text, name]))
@@ -56,7 +59,7 @@ for (const code of languages) {
   for (const [address, { faults }] of await walk(code)) {
     const cutInEnglish = new Set(english.get(address).faults.map(each => each.place))
     for (const { text, place, fault } of faults) {
-      if (written.has(text) || cutInEnglish.has(place) || told.has(text + fault)) continue
+      if (isWritten(text) || cutInEnglish.has(place) || told.has(text + fault)) continue
       told.add(text + fault)
       found++
       console.log(`${code}  ${fault}  ${names.get(text) ?? '?'}  "${text}"  ${address}`)
@@ -116,7 +119,10 @@ async function readScreen(address) {
 
   /** Outside a box that hides it, or over the edge of what is pressed. */
   function isCut(node) {
-    const { left, right, top, bottom } = boxOf(node, 0, node.length).getBoundingClientRect()
+    const range = boxOf(node, 0, node.length)
+    const { left, right, top, bottom } = range.getBoundingClientRect()
+    // The space at which a line breaks hangs over the edge.
+    const slack = range.getClientRects().length > 1 ? 6 : 1
     for (let at = node.parentElement; at && at !== document.body; at = at.parentElement) {
       const style = getComputedStyle(at)
       if (style.position === 'fixed') return false
@@ -125,7 +131,7 @@ async function readScreen(address) {
       const hides = style.overflowX !== 'visible'
       if (!hides && !at.matches('button, [role=button], [role=tab]')) continue
       const box = at.getBoundingClientRect()
-      if (left < box.left - 1 || right > box.right + 1) return true
+      if (left < box.left - slack || right > box.right + slack) return true
       if (hides && (top < box.top - 4 || bottom > box.bottom + 4)) return true
     }
     return false
