@@ -126,3 +126,92 @@ test('an entry of an archive lies over its list, which stays where it was', asyn
   await writingIn(page).waitFor()
   await page.context().close()
 })
+
+test('a file whose link comes late opens over nothing that was opened meanwhile', async () => {
+  const sender = await send({ 'Late.md': Buffer.from('Too late') })
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  const file = page.locator('article').getByText('Late.md')
+  await file.waitFor()
+  let answer = () => {}
+  const asked = new Promise<void>(hear =>
+    page.route('**/v1/links', async route => {
+      hear()
+      await new Promise<void>(done => {
+        answer = done
+      })
+      await route.continue().catch(() => {})
+    }),
+  )
+  await file.click()
+  await asked
+  await page.getByTitle('Opens the profile').click()
+  await page.getByText('@annie').waitFor()
+  const answered = page.waitForResponse('**/v1/links')
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  expect(await page.getByText('Too late').count()).toBe(0)
+  await Promise.all([page, sender].map(each => each.context().close()))
+})
+
+test('a link in a document takes nobody out of the app unasked', async () => {
+  const link = '<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(https://e.x/)>>>>'
+  const document = [
+    '%PDF-1.4',
+    '1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj',
+    '2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj',
+    `3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[${link}]>>endobj`,
+    'trailer<</Root 1 0 R/Size 4>>',
+  ]
+  const page = await send({ 'Plan.pdf': Buffer.from(document.join('\n')) })
+  let asked = ''
+  page.on('dialog', dialog => {
+    asked = dialog.type()
+    void dialog.dismiss()
+  })
+  await page.locator('article').getByText('Plan.pdf').click()
+  const frame = page.locator('iframe')
+  const { x, y } = (await frame.boundingBox())!
+  await expect
+    .poll(async () => {
+      // Its reader takes a while to come.
+      if (!asked) await page.mouse.click(x + 300, y + 300)
+      return asked
+    })
+    .toBe('beforeunload')
+  expect(await frame.isVisible()).toBe(true)
+  await page.context().close()
+})
+
+test('a word without an end freezes nothing', async () => {
+  const page = await send({ 'Endless.md': Buffer.from('ش'.repeat(300_000)) })
+  await page.locator('article').getByText('Endless.md').click()
+  const started = Date.now()
+  await page.getByRole('button', { name: 'Save', exact: true }).waitFor()
+  await page.getByText('شششش').waitFor()
+  await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  expect(Date.now() - started).toBeLessThan(6000)
+  await page.context().close()
+})
+
+test('a protected chat keeps its files, and one that is deleted leaves the screen', async () => {
+  const sender = await send({ 'Keys.md': Buffer.from('# Under the mat') })
+  const messages = ann.db.from('messages').select('id').eq('conversation_id', chat)
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  await page.locator('article').getByText('Keys.md').click()
+  const text = page.getByRole('heading', { name: 'Under the mat' })
+  await text.waitFor()
+  const save = page.getByRole('button', { name: 'Save' })
+  await save.waitFor()
+
+  const [newest] = await good(messages.order('created_at', { ascending: false }).limit(1))
+  await good(ann.db.rpc('set_protected', { p_conversation: chat, p_on: true }))
+  await save.waitFor({ state: 'detached' })
+  await text.click({ clickCount: 3 })
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
+
+  await good(ann.db.rpc('delete_message', { p_message: newest!.id }))
+  await page.getByText("Couldn't open the file").waitFor()
+  expect(await text.count()).toBe(0)
+  await Promise.all([page, sender].map(each => each.context().close()))
+})

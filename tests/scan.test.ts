@@ -25,6 +25,11 @@ const options = {
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last().click()
 const rowOf = (page: Page, chat: string) => page.getByRole('button', { name: chat }).first()
 
+async function openPanel(page: Page, ...tabs: string[]) {
+  await page.getByRole('main').getByRole('button', { name: 'Stickers' }).last().click()
+  for (const name of tabs) await page.getByRole('tab', { name, exact: true }).click()
+}
+
 test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['a group beside the list', '/chats?chat=c-family'],
   ['the menu of a chat', '/chats', page => rowOf(page, 'Семья').click({ button: 'right' })],
@@ -67,6 +72,18 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
       await page.getByRole('button', { name: /^\/keyboard/ }).waitFor()
     },
   ],
+  ['the GIFs', '/chats?chat=c-family', page => openPanel(page, 'GIFs')],
+  [
+    'a new GIF',
+    '/chats?chat=c-family',
+    async page => {
+      await openPanel(page, 'GIFs', 'Mine')
+      await press('Add a GIF')(page)
+    },
+  ],
+  ['the editor of a sticker', '/workspace?panel=sticker-making', press('The editor')],
+  ['a new sticker', '/workspace?panel=sticker-making', press('One new sticker')],
+  ['a sticker’s sound', '/workspace?panel=sticker-making', press('A sticker’s sound')],
   ['one’s own bots', '/bots'],
   ['one’s own bot', '/bots/p-demobot'],
   ['the calls', '/calls'],

@@ -119,7 +119,7 @@ test('a sticker is what its editor showed', async () => {
   await button(page.getByRole('dialog', { name: 'Text' }), 'Done').click()
   await button(editor, 'Delete').waitFor()
 
-  const square = editor.getByRole('group')
+  const square = editor.getByRole('application')
   const box = (await square.boundingBox())!
   const drag = async (x: number, y: number, right: number, down: number) => {
     await page.mouse.move(box.x + x, box.y + y)

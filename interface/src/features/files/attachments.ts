@@ -80,13 +80,14 @@ async function openSheet(body: ChatBody, id: string, file: Attachment) {
 }
 
 /** Beside the list of chats where there is room, else as a screen. Whoever has gone on meanwhile stays there. */
-async function view(body: ChatBody, id: string, file: Attachment) {
+async function view(body: ChatBody, message: MessageView, file: Attachment) {
   const place = stack.get()
   const address = addressOf(file)
-  await alone(body, id, async () => {
+  await alone(body, message.id, async () => {
     const url = (await refreshFileUrl(address).catch(() => null)) ?? address
-    if (stack.get() !== place) return
-    const key = handFile({ url, name: file.name || 'file', mime: file.mime })
+    if (stack.get() !== place || body.now().covered) return
+    const from = { body, message }
+    const key = handFile({ url, name: file.name || 'file', mime: file.mime, from })
     if (paneHostReady()) openPaneFile(key)
     else router.push({ pathname: '/file-view', params: { key } })
   })
@@ -98,7 +99,7 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   const { chat, common } = body.text()
   const name = file.name ?? ''
   if (isSpreadsheet(name, file.mime)) return void openSheet(body, message.id, file)
-  if (file.kind === 'file' && viewKindOf(name)) return void view(body, message.id, file)
+  if (file.kind === 'file' && viewKindOf(name)) return void view(body, message, file)
   const open = () =>
     withLink(file, refreshFileUrl(addressOf(file)), async url => {
       await checkLink(url)

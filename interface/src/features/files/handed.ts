@@ -1,7 +1,15 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
+import type { MessageView } from '@/lib/messenger/records/message'
+import type { ChatBody } from '@/ui/chat/chat-body'
 
 /** A file on its way to the viewer, which knows it by a short key. */
-export type HandedFile = { url: string; name: string; mime: string }
+export type HandedFile = {
+  url: string
+  name: string
+  mime: string
+  /** Where it came from: the viewer keeps to what holds there. */
+  from?: { body: ChatBody; message: MessageView }
+}
 
 const MOST = 20
 

@@ -25,7 +25,7 @@ export function Modes({ mode, withGifs, onMode, onClose }: Props) {
         chosen={mode}
         onChoose={onMode}
       />
-      <Pressable className={css.done} accessibilityLabel={common.cancel} onPress={() => onClose()}>
+      <Pressable className={css.done} onPress={() => onClose()}>
         {common.done}
       </Pressable>
     </div>

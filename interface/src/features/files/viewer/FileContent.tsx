@@ -1,14 +1,18 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { askBeforeClosing } from '@/lib/page-guard'
 import { Picture } from '@/ui/kit/Picture'
 import { Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { Markdown } from './Markdown'
 import type { ShownArchive, ShownFile, ShownText } from './shown-file'
 import css from './viewer.module.css'
+import { Words } from './Words'
 
 type Props = {
   name: string
+  /** Nothing of it may be saved or copied. */
+  locked?: boolean
   /** What can't be drawn, with the reason. */
   onFail: (why: string) => void
 }
@@ -32,7 +36,7 @@ function PictureContent({ uri, name, onFail }: Props & { uri: string }) {
 }
 
 /** Chromium draws no document in a frame with a `sandbox`. */
-function PdfContent({ uri, name, onFail }: Props & { uri: string }) {
+function PdfContent({ uri, name, locked, onFail }: Props & { uri: string }) {
   const { pdfBlocked } = useI18n().text.fileView
   const onBlocked = useEffectEvent((event: SecurityPolicyViolationEvent) => {
     if (event.disposition !== 'enforce') return
@@ -44,8 +48,12 @@ function PdfContent({ uri, name, onFail }: Props & { uri: string }) {
     document.addEventListener('securitypolicyviolation', listen)
     return () => document.removeEventListener('securitypolicyviolation', listen)
   }, [])
-  // The list of pages would take half of a pane.
-  return <iframe className={css.pdf} src={`${uri}#navpanes=0`} title={name} />
+  // A link in a document takes the whole tab with it: a stranger's page could stand there as the app.
+  const frame = useRef<HTMLIFrameElement>(null)
+  useEffect(() => askBeforeClosing(() => frame.current!.matches(':hover')), [])
+  // The list of pages would take half of a pane, and the toolbar saves and prints.
+  const view = locked ? 'navpanes=0&toolbar=0' : 'navpanes=0'
+  return <iframe ref={frame} key={view} className={css.pdf} src={`${uri}#${view}`} title={name} />
 }
 
 function TextContent({ kind, text, cut }: ShownText) {
@@ -56,7 +64,7 @@ function TextContent({ kind, text, cut }: ShownText) {
         <Markdown source={text} />
       ) : (
         <pre className={css.text} dir="auto">
-          {text}
+          <Words text={text} />
         </pre>
       )}
       {cut && (

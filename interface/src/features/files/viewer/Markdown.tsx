@@ -1,25 +1,26 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { inChunks } from '@/lib/chunks'
 import { openWebLink } from '@/router/open-link'
 import { LinkRun } from '@/ui/text/LinkRun'
-import { inlineMarks, type Mark, type MarkdownBlock, parseMarkdown } from './parse-markdown'
+import { inlineMarks, type Mark, type MarkdownBlock, parseMarkdown, piecesOf } from './parse-markdown'
 import css from './viewer.module.css'
+import { Words } from './Words'
 
 const TAGS = { bold: 'b', italic: 'i', code: 'code' } as const
 
 function MarkView({ mark }: { mark: Mark }) {
   const { kind, text } = mark
+  const words = <Words text={text} />
   if (kind === 'link') {
     const isWeb = /^https?:\/\//i.test(mark.target)
     return (
       <LinkRun kind="link" value={mark.target} shown={text} onLink={isWeb ? openWebLink : undefined}>
-        {text}
+        {words}
       </LinkRun>
     )
   }
-  if (kind === 'plain') return text
+  if (kind === 'plain') return words
   const Tag = TAGS[kind]
-  return <Tag>{text}</Tag>
+  return <Tag>{words}</Tag>
 }
 
 const InlineText = ({ text }: { text: string }) =>
@@ -27,7 +28,12 @@ const InlineText = ({ text }: { text: string }) =>
 
 function Block({ block }: { block: MarkdownBlock }) {
   if (block.kind === 'rule') return <hr />
-  if (block.kind === 'code') return <pre>{block.text}</pre>
+  if (block.kind === 'code')
+    return (
+      <pre>
+        <Words text={block.text} />
+      </pre>
+    )
   const text = <InlineText text={block.text} />
   if (block.kind === 'paragraph') return <p>{text}</p>
   if (block.kind === 'quote') return <blockquote>{text}</blockquote>
@@ -43,11 +49,9 @@ function Block({ block }: { block: MarkdownBlock }) {
   )
 }
 
-const TOGETHER = 500
-
 /** Only the start of a long document is drawn at once: each piece in sight brings the next. */
 export function Markdown({ source }: { source: string }) {
-  const pieces = useMemo(() => inChunks(parseMarkdown(source), TOGETHER), [source])
+  const pieces = useMemo(() => piecesOf(parseMarkdown(source)), [source])
   const [drawn, setDrawn] = useState(1)
   const last = useRef<HTMLDivElement>(null)
   useEffect(() => {

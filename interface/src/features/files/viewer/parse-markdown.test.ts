@@ -31,7 +31,7 @@ it.each([
   ['**a *b* c** __d__', 'bold:a *b* c| |bold:d'],
   ['snake_case_name, 2 * 3 * 4', 'snake|italic:case|name, 2 * 3 * 4'],
   ['[x](./a.md) [y](a b) [](c) [z] (d)', 'link:x:./a.md| [y](a b) [](c) [z] (d)'],
-  ['**a\nb**', '**a|\n|b**'],
+  ['**a\nb** [c\nd](e) `f`', '**a\nb** [c\nd](e) |code:f'],
   ['`` ***', '`` |italic:*'],
 ])('finds the marks in %j', (source, marks) =>
   expect(

@@ -103,6 +103,7 @@ function finder(text: string, sign: RegExp) {
 const signsIn = (text: string) => ({
   opening: finder(text, /[*_`[]/g),
   blank: finder(text, /\s/g),
+  lineEnd: finder(text, /\n/g),
   ']': finder(text, /\]/g),
   ')': finder(text, /\)/g),
   '`': finder(text, /`/g),
@@ -112,35 +113,39 @@ const signsIn = (text: string) => ({
   __: finder(text, /__/g),
 })
 
-/** The mark that begins at a place, and where it ends; null: the sign there is one like any other. */
+/**
+ * The mark that begins at a place and ends in its line, and where it ends; null: the sign there is one like any other.
+ */
 function markAt(text: string, at: number, next: ReturnType<typeof signsIn>): [Mark, number] | null {
   const sign = text[at] as '*' | '_' | '`' | '['
+  const lineEnd = next.lineEnd(at)
   if (sign === '[') {
     const middle = next[']'](at + 1)
     if (middle === at + 1 || text[middle + 1] !== '(') return null
     const end = next[')'](middle + 3)
-    if (end >= text.length || next.blank(middle + 2) < end) return null
+    if (end >= lineEnd || next.blank(middle + 2) < end) return null
     const target = text.slice(middle + 2, end)
     return [{ kind: 'link', text: text.slice(at + 1, middle), target }, end + 1]
   }
   if (sign === '`') {
     const end = next[sign](at + 1)
-    const isCode = end > at + 1 && end < text.length
+    const isCode = end > at + 1 && end < lineEnd
     return isCode ? [{ kind: 'code', text: text.slice(at + 1, end) }, end + 1] : null
   }
   if (text[at + 1] === sign) {
     const end = next[sign === '*' ? '**' : '__'](at + 3)
-    if (end < text.length) return [{ kind: 'bold', text: text.slice(at + 2, end) }, end + 2]
+    if (end < lineEnd) return [{ kind: 'bold', text: text.slice(at + 2, end) }, end + 2]
   }
   const end = next[sign](at + 2)
-  const isItalic = end < text.length && /\S/.test(text[at + 1]!)
+  const isItalic = end < lineEnd && /\S/.test(text[at + 1]!)
   return isItalic ? [{ kind: 'italic', text: text.slice(at + 1, end) }, end + 1] : null
 }
 
-/** In one line; nobody writes more, and each costs an element. */
+/** Nobody writes more in one block, and each costs an element. */
 const MOST_MARKS = 5000
 
-function marksOfLine(text: string): Mark[] {
+/** Bold, italic, code and links of a block's text. */
+export function inlineMarks(text: string): Mark[] {
   const next = signsIn(text)
   const marks: Mark[] = []
   let done = 0
@@ -161,8 +166,21 @@ function marksOfLine(text: string): Mark[] {
   return marks
 }
 
-/** Bold, italic, code and links of a block's text. A mark ends with its line. */
-export const inlineMarks = (text: string): Mark[] =>
-  text
-    .split('\n')
-    .flatMap((line, n) => [...(n ? [{ kind: 'plain', text: '\n' } as const] : []), ...marksOfLine(line)])
+const MOST_BLOCKS = 500
+const MOST_LETTERS = 20_000
+
+/** A long document in pieces that are drawn in no time each. */
+export function piecesOf(blocks: readonly MarkdownBlock[]): MarkdownBlock[][] {
+  const pieces: MarkdownBlock[][] = []
+  let letters = 0
+  for (const block of blocks) {
+    const last = pieces.at(-1)
+    if (last && last.length < MOST_BLOCKS && letters < MOST_LETTERS) last.push(block)
+    else {
+      pieces.push([block])
+      letters = 0
+    }
+    letters += 'text' in block ? block.text.length : 0
+  }
+  return pieces
+}

@@ -46,6 +46,9 @@ export function loadFile({ url, name }: HandedFile): Loading {
   const kind = viewKindOf(name)
   if (!kind) return { shown: Promise.reject(new Error('no_view')) }
   if (kind === 'image') return { shown: Promise.resolve({ kind, uri: url }) }
+  // Its frame would save the file in place of showing it.
+  if (kind === 'pdf' && navigator.pdfViewerEnabled === false)
+    return { shown: Promise.reject(new Error('no_pdf')) }
   const isText = kind === 'text' || kind === 'markdown'
   const { bytes, percent } = download(url, isText ? TEXT_MAX_BYTES : DOC_MAX_BYTES)
   return { shown: bytes.then(whole => read(whole, kind)), percent }
@@ -68,8 +71,8 @@ export function closedBy({ encrypted, name, size }: ZipIndexEntry) {
 }
 
 /** Give `freeShown` what it answers. */
-export function openEntry(data: Uint8Array, name: string): ShownAddress | ShownText {
-  const bytes = readZipEntry(data, name)
+export function openEntry(data: Uint8Array, { name, size }: ZipIndexEntry): ShownAddress | ShownText {
+  const bytes = readZipEntry(data, name, size)
   if (!bytes) throw new Error('not_found')
   const kind = viewKindOf(name)
   if (kind !== 'image') return textShown(bytes, kind === 'markdown' ? kind : 'text')

@@ -31,7 +31,7 @@ export function useEntry() {
     if (closed === 'encrypted') return notice(texts.encrypted, texts.encryptedCopy)
     if (closed) return notice(name, texts[closed])
     const show = () => {
-      setEntry({ name, shown: openEntry(data, listed.name) })
+      setEntry({ name, shown: openEntry(data, listed) })
       // Page keys scroll the entry only once nothing beneath it has the focus.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     }

@@ -46,6 +46,7 @@ export function useShownFile(file: HandedFile | null) {
       return { why: received && total ? fill(fileView.brokenAt, { percent }) : fileView.broken, retry: true }
     }
     if (error.message === 'too_big') return { why: fileView.tooBig }
+    if (error.message === 'no_pdf') return { why: fileView.pdfBlocked }
     return { why: errorText(error, fileView.loadFailed) }
   }
 

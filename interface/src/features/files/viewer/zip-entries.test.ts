@@ -39,6 +39,13 @@ it('finds the end of an archive before the longest comment, and no further', () 
   expect(() => readZipIndex(archive.subarray(0, 21))).toThrow('not_zip')
 })
 
+it('tells entries of one name apart', () => {
+  const twins = zipSync({ 'a.txt': strToU8('first'), 'b.txt': strToU8('the second') })
+  twins[strFromU8(twins, true).lastIndexOf('b.txt')] = strToU8('a')[0]!
+  const texts = readZipIndex(twins).map(({ name, size }) => strFromU8(readZipEntry(twins, name, size)!))
+  expect(texts).toEqual(['first', 'the second'])
+})
+
 it('unpacks no more of an entry than it said to hold', () => {
   const directory = new DataView(archive.buffer).getUint32(END + 16, true)
   const second = directory + 46 + 2

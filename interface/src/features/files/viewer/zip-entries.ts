@@ -83,9 +83,11 @@ function inflate(packed: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
   return whole
 }
 
-/** Null: there is none of that name. */
-export function readZipEntry(data: Uint8Array, name: string): Uint8Array<ArrayBuffer> | null {
-  const found = listed(data).find(({ entry }) => entry.name === name)
+/** Null: there is none of that name. `size` tells it from others of the same name, which may hold more. */
+export function readZipEntry(data: Uint8Array, name: string, size?: number): Uint8Array<ArrayBuffer> | null {
+  const found = listed(data).find(
+    ({ entry }) => entry.name === name && (size === undefined || entry.size === size),
+  )
   if (!found) return null
   const { entry, method, at } = found
   const view = viewOf(data)

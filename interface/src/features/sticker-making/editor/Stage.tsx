@@ -27,8 +27,8 @@ export function Stage({ edit, uri, video, side, onBroken, children }: Props) {
   useWheelZoom(square, factor => edit.zoom(factor))
   const texts = useStore(edit.state, now => now.texts)
   const selected = useStore(edit.state, now => now.selected)
-  /** Arrow keys move the picture. */
-  const area = { role: 'group', 'aria-label': stickerEditor.hint, tabIndex: 0 }
+  /** Arrow keys move the picture, and not a screen reader. */
+  const area = { role: 'application', 'aria-label': stickerEditor.hint, tabIndex: 0 }
   return (
     <div
       className={css.square}

@@ -73,6 +73,16 @@ it.each([
   expect(answers.map(({ status }) => status)).toEqual([200, 200])
 })
 
+it('tells one’s own chat from one whose other account is gone', async () => {
+  const { ann } = here
+  const { id } = await ann.api.createBot('Gone', 'gone_bot')
+  const chats = [await ann.api.openDm(id), await ann.api.savedChat()]
+  await ann.api.sendMessage(chats[0]!, 'Hi')
+  await ann.api.deleteMyBot(id)
+  const views = await Promise.all(chats.map(chat => ann.api.getConversation(chat)))
+  expect(views.map(view => view?.selfChat)).toEqual([false, true])
+})
+
 it('knows a bot by what it tells where the backend doesn’t say who is one', async () => {
   const { server, ann } = here
   const { id } = await ann.api.createBot('Weather', 'weather_bot')

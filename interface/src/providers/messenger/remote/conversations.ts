@@ -63,6 +63,18 @@ export function conversations({ db, me }: Remote) {
     return data ? true : undefined
   }
 
+  const ownChats = new Map<string, boolean>()
+
+  /** Where nobody else is: one's own chat, or one whose other account is gone. Only the list tells them apart. */
+  async function isOwnChat(id: string): Promise<boolean | undefined> {
+    if (ownChats.has(id)) return ownChats.get(id)
+    const rows: Row[] = await call('list_conversations').catch(() => [])
+    const selfChat = rows.find(row => row.id === id)?.self_chat
+    if (typeof selfChat !== 'boolean') return undefined
+    ownChats.set(id, selfChat)
+    return selfChat
+  }
+
   /** An older backend has chats open on no particular device. */
   async function tellScreen(name: 'chat_open' | 'chat_closed', conversationId: string) {
     const { error } = await db.rpc(name, { p_conversation: conversationId, p_device: deviceMark() })
@@ -117,6 +129,7 @@ export function conversations({ db, me }: Remote) {
         const row = await answerOf(climbDown(rungs, read, extras))
         if (!row) return null
         const view = viewOf(db, me.id, row, await muted)
+        if (view.kind === 'dm' && !view.peerId) return { ...view, selfChat: await isOwnChat(view.id) }
         if (view.kind === 'dm') return { ...view, peerIsBot: await isBot(view) }
         if (view.kind !== 'channel' || view.canManage) return view
         // Plain members see a channel's admins alone.

@@ -1,9 +1,9 @@
 import { useI18n } from '@/i18n/i18n'
 import { useScreenGuard, useScreenshots } from '@/lib/screen-guard/screen-guard'
-import { useBody } from '@/ui/chat/chat-body'
-import { Veil } from '@/ui/chat/Veil'
 import { Icon } from '@/ui/kit/Icon'
 import { Txt } from '@/ui/kit/Txt'
+import { useBody } from './chat-body'
+import { Veil } from './Veil'
 
 /** Keeps a protected chat, and what can be seen once, out of screenshots. */
 export function Guard() {
