@@ -805,7 +805,7 @@ export const fa: UiDictionary = {
     fallbackTitle: 'گفتگو',
     saved: 'پیام‌های ذخیره‌شده',
     peerGone: 'حساب حذف‌شده',
-    savedCopy: 'یادداشت‌ها و فایل‌هایی که فقط خودتان می‌بینید.',
+    savedCopy: 'یادداشت‌ها و فایل‌هایی برای خودتان. هیچ‌کس دیگری آن‌ها را نمی‌بیند.',
     reply: 'پاسخ',
     copyAction: 'کپی',
     callNumber: 'تماس',
