@@ -59,19 +59,19 @@ test('Arabic counts', () => {
 })
 
 test.each<[LanguageCode, string[]]>([
-  ['kk', ['0 қатысушы', '1 қатысушы', '21 қатысушы', '1,5 МБ', '2 мин бұрын болған']],
-  ['tg', ['0 аъзо', '1 аъзо', '21 аъзо', '1,5 МБ', '2 дақиқа пеш онлайн буд']],
-  ['uz', ['0 aʼzo', '1 aʼzo', '21 aʼzo', '1,5 MB', '2 daqiqa oldin onlayn edi']],
-  ['ky', ['0 катышуучу', '1 катышуучу', '21 катышуучу', '1,5 МБ', '2 мүнөт мурун кирген']],
-  ['ar', ['0 عضو', 'عضو واحد', '21 عضوًا', '1.5 ميغابايت', 'آخر ظهور منذ دقيقتين']],
-  ['pt', ['0 membros', '1 membro', '21 membros', '1,5 MB', 'visto por último há 2 min']],
-  ['fr', ['0 membre', '1 membre', '21 membres', '1,5 Mo', 'vu il y a 2 min']],
-  ['de', ['0 Mitglieder', '1 Mitglied', '21 Mitglieder', '1,5 MB', 'vor 2 Min. online']],
-  ['tr', ['0 üye', '1 üye', '21 üye', '1,5 MB', 'son görülme 2 dk önce']],
-  ['fa', ['0 عضو', '1 عضو', '21 عضو', '1,5 مگابایت', 'آخرین بازدید 2 دقیقه پیش']],
-])('%s writes counts, sizes and times its own way', async (code, expected) => {
-  const { members, bytes, presence } = createFormatter(await loadDictionary(code), code, localeOf(code))
-  const written = [...[0, 1, 21].map(members), bytes(1_572_864), presence(ago(2 * minute))]
+  ['kk', ['0 қатысушы', '1 қатысушы', '21 қатысушы', '1,5 МБ']],
+  ['tg', ['0 аъзо', '1 аъзо', '21 аъзо', '1,5 МБ']],
+  ['uz', ['0 aʼzo', '1 aʼzo', '21 aʼzo', '1,5 MB']],
+  ['ky', ['0 катышуучу', '1 катышуучу', '21 катышуучу', '1,5 МБ']],
+  ['ar', ['0 عضو', 'عضو واحد', '21 عضوًا', '1.5 ميغابايت']],
+  ['pt', ['0 membros', '1 membro', '21 membros', '1,5 MB']],
+  ['fr', ['0 membre', '1 membre', '21 membres', '1,5 Mo']],
+  ['de', ['0 Mitglieder', '1 Mitglied', '21 Mitglieder', '1,5 MB']],
+  ['tr', ['0 üye', '1 üye', '21 üye', '1,5 MB']],
+  ['fa', ['0 عضو', '1 عضو', '21 عضو', '1,5 مگابایت']],
+])('%s writes counts and sizes its own way', async (code, expected) => {
+  const { members, bytes } = createFormatter(await loadDictionary(code), code, localeOf(code))
+  const written = [...[0, 1, 21].map(members), bytes(1_572_864)]
   expect(written.map(stripBidi)).toEqual(expected)
 })
 

@@ -781,7 +781,7 @@ export const fr: UiDictionary = {
       'Envoyer le sticker à la place de l’emoji. Appuyez longuement pour l’attacher à l’emoji',
     stickerAttachHint: 'Attacher le sticker à votre message',
     albumTitleVideo: 'Envoi de vidéo',
-    albumTitleMedia: 'Envoi de photos et de vidéos',
+    albumTitleMedia: 'Photos et vidéos',
     fileSavedTo: 'Enregistré dans « {folder} »',
     translated: 'Traduit',
     showOriginal: 'Voir l’original',
@@ -2436,7 +2436,7 @@ export const fr: UiDictionary = {
     soundBadge: 'Avec son',
   },
   folders: {
-    newTitle: 'Nouveau dossier',
+    newTitle: 'Dossier',
     editTitle: 'Dossier',
     name: 'Nom',
     namePlaceholder: 'Par exemple, Travail',

@@ -1251,7 +1251,7 @@ export const tg: UiDictionary = {
     send: 'Ба чат фиристодан',
     sendFailed: 'Фиристода нашуд',
     share: 'Ман дар Дил-понг {score} хол гирифтам. Аз ман мегузарӣ?',
-    play: 'Бозӣ кардан',
+    play: 'Бозӣ',
     cardYours: 'Ҳисоби шумо',
     cardTheirs: 'Гузашта метавонед?',
     getApp: 'Дар Velmo бо дӯстон бозӣ кунед',
