@@ -161,3 +161,13 @@ test('Dates fall back to a locale that the platform can write', async () => {
   expect([localeOf('tg'), localeOf('pt'), localeOf('en')]).toEqual(['ru-RU', 'en-GB', 'en-GB'])
   vi.restoreAllMocks()
 })
+
+test('Texts that are all there before the start has its own stay', async () => {
+  await start({ stored: {} })
+  vi.resetModules()
+  const { loadAllTexts, loadStartLanguage, shownTexts } = await import('./start')
+  const starting = loadStartLanguage()
+  const all = await loadAllTexts()
+  await starting
+  expect(shownTexts.get()?.all?.text).toBe(all)
+})
