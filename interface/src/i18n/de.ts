@@ -2207,7 +2207,7 @@ export const de: UiDictionary = {
     add: 'Story hinzufügen',
     caption: 'Bildunterschrift (optional)',
     publish: 'Veröffentlichen',
-    publishing: 'Wird veröffentlicht…',
+    publishing: 'Lädt hoch…',
     rotate: 'Drehen',
     cropOriginal: 'Original',
     publishFailed: 'Die Story konnte nicht veröffentlicht werden',

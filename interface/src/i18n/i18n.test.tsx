@@ -141,24 +141,6 @@ test('A refusal is told in every language', async () => {
   expect(told.size).toBe(languageCodes.length)
 })
 
-test('All texts may come before those of the start', async () => {
-  let arrive = () => {}
-  const late = new Promise<void>(done => {
-    arrive = done
-  })
-  vi.doMock('./languages', async load => {
-    const real = await load<typeof import('./languages')>()
-    return { ...real, loadStartTexts: (code: 'en') => late.then(() => real.loadStartTexts(code)) }
-  })
-  const { loadAllTexts, loadStartLanguage, shownTexts } = await import('./start')
-  const started = loadStartLanguage()
-  await loadAllTexts()
-  arrive()
-  await started
-  expect(shownTexts.get()?.all).not.toBeNull()
-  vi.doUnmock('./languages')
-})
-
 test('Of two choices in a row the last one holds', async () => {
   const { last } = await start({ stored: {} })
   const { setLanguage } = last().i18n
@@ -190,4 +172,11 @@ test('Dates fall back to a locale that the platform can write', async () => {
   vi.spyOn(Intl.DateTimeFormat, 'supportedLocalesOf').mockReturnValue([])
   expect([localeOf('tg'), localeOf('pt'), localeOf('en')]).toEqual(['ru-RU', 'en-GB', 'en-GB'])
   vi.restoreAllMocks()
+})
+
+test('Texts that are all there before the start has its own stay', async () => {
+  const { loadAllTexts, loadStartLanguage, shownTexts } = await import('./start')
+  const all = await loadAllTexts()
+  await loadStartLanguage()
+  expect(shownTexts.get()?.all?.text).toBe(all)
 })

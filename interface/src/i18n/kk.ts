@@ -2167,7 +2167,7 @@ export const kk: UiDictionary = {
     add: 'Сторис қосу',
     caption: 'Сипаттама (міндетті емес)',
     publish: 'Жариялау',
-    publishing: 'Жариялануда…',
+    publishing: 'Жүктелуде…',
     rotate: 'Бұру',
     cropOriginal: 'Сол күйінде',
     publishFailed: 'Сторис жарияланбады',

@@ -36,9 +36,9 @@ export const shownTexts = createStore<{ start: StartI18n; all: I18nValue | null 
 /** Await it before the first render, so that the first picture has its words. */
 export async function loadStartLanguage(): Promise<void> {
   const setting = startSetting()
-  const text = await loadStartTexts(languageOf(setting))
-  // All texts may have come first, when the page opens at a screen that needs them.
-  if (!shownTexts.get()) shownTexts.set({ start: inLanguage(setting, text), all: null })
+  const texts = await loadStartTexts(languageOf(setting))
+  // A screen opened by its address may have brought all of them meanwhile.
+  if (!shownTexts.get()) shownTexts.set({ start: inLanguage(setting, texts), all: null })
 }
 
 /** Await it before any view that `useI18n` is part of. */
