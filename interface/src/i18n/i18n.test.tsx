@@ -161,3 +161,10 @@ test('Dates fall back to a locale that the platform can write', async () => {
   expect([localeOf('tg'), localeOf('pt'), localeOf('en')]).toEqual(['ru-RU', 'en-GB', 'en-GB'])
   vi.restoreAllMocks()
 })
+
+test('Texts that are all there before the start has its own stay', async () => {
+  const { loadAllTexts, loadStartLanguage, shownTexts } = await import('./start')
+  const all = await loadAllTexts()
+  await loadStartLanguage()
+  expect(shownTexts.get()?.all?.text).toBe(all)
+})

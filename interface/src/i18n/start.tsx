@@ -37,7 +37,9 @@ export const shownTexts = createStore<{ start: StartI18n; all: I18nValue | null 
 /** Await it before the first render, so that the first picture has its words. */
 export async function loadStartLanguage(): Promise<void> {
   const setting = startSetting()
-  shownTexts.set({ start: inLanguage(setting, await loadStartTexts(languageOf(setting))), all: null })
+  const texts = await loadStartTexts(languageOf(setting))
+  // A screen opened by its address may have brought all of them meanwhile.
+  if (!shownTexts.get()) shownTexts.set({ start: inLanguage(setting, texts), all: null })
 }
 
 /** Await it before any view that `useI18n` is part of. */
