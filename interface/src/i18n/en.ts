@@ -2293,6 +2293,8 @@ export const en: UiDictionary = {
     viewOnceGone: 'Already opened',
     expiring: 'Disappears',
     failed: 'Couldn’t change the setting. Please try again',
+    fileStays:
+      'Velmo can’t show this file, and files from this chat can’t be saved or opened in another app.',
   },
   polls: {
     attach: 'Poll',

@@ -163,11 +163,8 @@ test('Dates fall back to a locale that the platform can write', async () => {
 })
 
 test('Texts that are all there before the start has its own stay', async () => {
-  await start({ stored: {} })
-  vi.resetModules()
   const { loadAllTexts, loadStartLanguage, shownTexts } = await import('./start')
-  const starting = loadStartLanguage()
   const all = await loadAllTexts()
-  await starting
+  await loadStartLanguage()
   expect(shownTexts.get()?.all?.text).toBe(all)
 })
