@@ -1678,7 +1678,7 @@ export const de: UiDictionary = {
     title: 'Passkeys',
     signIn: 'Mit Passkey anmelden',
     signInCancelled:
-      'Es wurde kein Passkey gewählt. Hast du noch keinen, melde dich mit Velmo ID und Zugangscode an und erstelle dann einen unter Einstellungen → Passkeys.',
+      'Es wurde kein Passkey gewählt. Hast du noch keinen, melde dich mit Velmo ID und Zugangscode an und erstelle dann einen unter Einstellungen → Privatsphäre und Sicherheit → Passkeys.',
     intro:
       'Ein Passkey ersetzt Velmo ID und Zugangscode: Du bestätigst die Anmeldung mit Face ID, Touch ID, Windows Hello oder deinem Fingerabdruck. Der Passkey selbst bleibt immer auf deinem Gerät oder in deinem iCloud-Schlüsselbund, Google-Konto oder Passwortmanager – auf dem Server liegt nur der öffentliche Teil, dort gibt es also nichts zu stehlen.',
     create: 'Passkey erstellen',
@@ -1714,7 +1714,7 @@ export const de: UiDictionary = {
     codeShort: 'Es müssen sechs Ziffern sein',
     offerTitle: 'Mit Passkey anmelden?',
     offerCopy:
-      'Nimm beim nächsten Mal Face ID, Touch ID, Windows Hello oder deinen Fingerabdruck statt Velmo ID und Zugangscode. Passkeys findest du unter Einstellungen → Passkeys.',
+      'Nimm beim nächsten Mal Face ID, Touch ID, Windows Hello oder deinen Fingerabdruck statt Velmo ID und Zugangscode. Passkeys findest du unter Einstellungen → Privatsphäre und Sicherheit → Passkeys.',
     offerYes: 'Passkey erstellen',
     offerLater: 'Nicht jetzt',
     removedTitle: 'Passkeys entfernt',
@@ -2344,6 +2344,8 @@ export const de: UiDictionary = {
     viewOnceGone: 'Schon geöffnet',
     expiring: 'Verschwindet',
     failed: 'Die Einstellung konnte nicht geändert werden. Versuch es noch einmal',
+    fileStays:
+      'Velmo kann diese Datei nicht anzeigen, und Dateien aus diesem Chat lassen sich weder sichern noch in einer anderen App öffnen.',
   },
   polls: {
     attach: 'Umfrage',

@@ -1681,7 +1681,7 @@ export const fr: UiDictionary = {
     title: 'Clés d’accès',
     signIn: 'Se connecter avec une clé d’accès',
     signInCancelled:
-      'Aucune clé d’accès n’a été choisie. Si vous n’en avez pas encore, connectez-vous avec votre Velmo ID et votre code d’accès, puis créez-en une dans Paramètres → Clés d’accès.',
+      'Aucune clé d’accès n’a été choisie. Si vous n’en avez pas encore, connectez-vous avec votre Velmo ID et votre code d’accès, puis créez-en une dans Paramètres → Confidentialité et sécurité → Clés d’accès.',
     intro:
       'Une clé d’accès remplace votre Velmo ID et votre code d’accès : vous confirmez la connexion avec Face ID, Touch ID, Windows Hello ou votre empreinte. La clé elle-même reste toujours sur votre appareil ou dans votre trousseau iCloud, votre compte Google ou votre gestionnaire de mots de passe — le serveur n’en garde que la moitié publique, il n’y a donc rien à y voler.',
     create: 'Créer une clé d’accès',
@@ -1718,7 +1718,7 @@ export const fr: UiDictionary = {
     codeShort: 'Il faut six chiffres',
     offerTitle: 'Se connecter avec une clé d’accès ?',
     offerCopy:
-      'La prochaine fois, utilisez Face ID, Touch ID, Windows Hello ou votre empreinte au lieu de votre Velmo ID et de votre code d’accès. Les clés d’accès se trouvent dans Paramètres → Clés d’accès.',
+      'La prochaine fois, utilisez Face ID, Touch ID, Windows Hello ou votre empreinte au lieu de votre Velmo ID et de votre code d’accès. Les clés d’accès se trouvent dans Paramètres → Confidentialité et sécurité → Clés d’accès.',
     offerYes: 'Créer une clé d’accès',
     offerLater: 'Pas maintenant',
     removedTitle: 'Clés d’accès supprimées',
@@ -2350,6 +2350,8 @@ export const fr: UiDictionary = {
     viewOnceGone: 'Déjà ouvert',
     expiring: 'Disparaît',
     failed: 'Impossible de changer le réglage. Veuillez réessayer',
+    fileStays:
+      'Velmo ne peut pas afficher ce fichier, et les fichiers de cette discussion ne peuvent être ni enregistrés ni ouverts dans une autre app.',
   },
   polls: {
     attach: 'Sondage',

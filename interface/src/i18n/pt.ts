@@ -1649,7 +1649,7 @@ export const pt: UiDictionary = {
     title: 'Chaves de acesso',
     signIn: 'Entrar com chave de acesso',
     signInCancelled:
-      'Nenhuma chave de acesso foi escolhida. Se você ainda não tem uma, entre com o Velmo ID e o código de acesso e depois crie a chave em Ajustes → Chaves de acesso.',
+      'Nenhuma chave de acesso foi escolhida. Se você ainda não tem uma, entre com o Velmo ID e o código de acesso e depois crie a chave em Ajustes → Privacidade e segurança → Chaves de acesso.',
     intro:
       'A chave de acesso substitui o Velmo ID e o código de acesso: você confirma com Face ID, Touch ID, Windows Hello ou impressão digital. A chave nunca sai do seu dispositivo nem das Chaves do iCloud, do Google ou do seu gerenciador de senhas — o servidor só guarda a metade pública, então não há nada para roubar.',
     create: 'Criar chave de acesso',
@@ -1685,7 +1685,7 @@ export const pt: UiDictionary = {
     codeShort: 'São seis dígitos',
     offerTitle: 'Entrar com chave de acesso?',
     offerCopy:
-      'Da próxima vez, use Face ID, Touch ID, Windows Hello ou impressão digital no lugar do Velmo ID e do código de acesso. As chaves ficam em Ajustes → Chaves de acesso.',
+      'Da próxima vez, use Face ID, Touch ID, Windows Hello ou impressão digital no lugar do Velmo ID e do código de acesso. As chaves ficam em Ajustes → Privacidade e segurança → Chaves de acesso.',
     offerYes: 'Criar chave de acesso',
     offerLater: 'Agora não',
     removedTitle: 'Chaves de acesso removidas',
@@ -2308,6 +2308,8 @@ export const pt: UiDictionary = {
     viewOnceGone: 'Já foi aberta',
     expiring: 'Vai sumir',
     failed: 'Não foi possível mudar a configuração. Tente de novo',
+    fileStays:
+      'O Velmo não consegue mostrar este arquivo, e os arquivos desta conversa não podem ser salvos nem abertos em outro app.',
   },
   polls: {
     attach: 'Enquete',

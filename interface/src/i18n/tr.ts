@@ -1644,7 +1644,7 @@ export const tr: UiDictionary = {
     title: 'Geçiş anahtarları',
     signIn: 'Geçiş anahtarıyla giriş yap',
     signInCancelled:
-      'Geçiş anahtarı seçilmedi. Henüz yoksa Velmo ID’niz ve erişim kodunuzla giriş yapın, ardından “Ayarlar → Geçiş anahtarları” ekranında bir tane oluşturun.',
+      'Geçiş anahtarı seçilmedi. Henüz yoksa Velmo ID’niz ve erişim kodunuzla giriş yapın, ardından “Ayarlar → Gizlilik ve güvenlik → Geçiş anahtarları” ekranında bir tane oluşturun.',
     intro:
       'Geçiş anahtarı, Velmo ID’nizin ve erişim kodunuzun yerini alır: girişi Face ID, Touch ID, Windows Hello veya parmak izinizle onaylarsınız. Anahtar cihazınızdan, iCloud Anahtar Zinciri’nden, Google’dan veya parola yöneticinizden hiç çıkmaz — sunucuda yalnızca açık yarısı durur, yani orada çalınacak bir şey yoktur.',
     create: 'Geçiş anahtarı oluştur',
@@ -1681,7 +1681,7 @@ export const tr: UiDictionary = {
     codeShort: 'Altı haneli kod gerekli',
     offerTitle: 'Geçiş anahtarı kullanılsın mı?',
     offerCopy:
-      'Bir dahaki sefere Velmo ID ve erişim kodu yerine Face ID, Touch ID, Windows Hello veya parmak izinizi kullanın. Anahtarlar “Ayarlar → Geçiş anahtarları” ekranında.',
+      'Bir dahaki sefere Velmo ID ve erişim kodu yerine Face ID, Touch ID, Windows Hello veya parmak izinizi kullanın. Anahtarlar “Ayarlar → Gizlilik ve güvenlik → Geçiş anahtarları” ekranında.',
     offerYes: 'Geçiş anahtarı oluştur',
     offerLater: 'Şimdi değil',
     removedTitle: 'Geçiş anahtarları kaldırıldı',
@@ -2297,6 +2297,8 @@ export const tr: UiDictionary = {
     viewOnceGone: 'Zaten açıldı',
     expiring: 'Kaybolacak',
     failed: 'Ayar değiştirilemedi. Tekrar deneyin',
+    fileStays:
+      'Velmo bu dosyayı gösteremiyor; bu sohbetteki dosyalar da kaydedilemez veya başka bir uygulamada açılamaz.',
   },
   polls: {
     attach: 'Anket',

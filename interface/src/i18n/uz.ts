@@ -1650,7 +1650,7 @@ export const uz: UiDictionary = {
     title: 'Kirish kalitlari',
     signIn: 'Kalit bilan kirish',
     signInCancelled:
-      'Kalit tanlanmadi. Kalitingiz hali boʻlmasa, Velmo ID va kirish kodi bilan kiring, kalitni esa «Sozlamalar → Kirish kalitlari» boʻlimida yarating.',
+      'Kalit tanlanmadi. Kalitingiz hali boʻlmasa, Velmo ID va kirish kodi bilan kiring, kalitni esa «Sozlamalar → Maxfiylik va xavfsizlik → Kirish kalitlari» boʻlimida yarating.',
     intro:
       'Kirish kaliti Velmo ID va kirish kodi oʻrnini bosadi: kirish Face ID, Touch ID, Windows Hello yoki barmoq izi bilan tasdiqlanadi. Kalitning oʻzi qurilmangizdan yoki iCloud, Google yoxud parol menejeridagi kalitlar toʻplamidan chiqmaydi — serverda faqat uning ochiq yarmi turadi, u yerda oʻgʻirlaydigan narsa yoʻq.',
     create: 'Kalit yaratish',
@@ -1686,7 +1686,7 @@ export const uz: UiDictionary = {
     codeShort: 'Olti raqam kerak',
     offerTitle: 'Kalit bilan kirasizmi?',
     offerCopy:
-      'Keyingi safar Velmo ID va kirish kodi oʻrniga — Face ID, Touch ID, Windows Hello yoki barmoq izi. Kalitlar «Sozlamalar → Kirish kalitlari» boʻlimida.',
+      'Keyingi safar Velmo ID va kirish kodi oʻrniga — Face ID, Touch ID, Windows Hello yoki barmoq izi. Kalitlar «Sozlamalar → Maxfiylik va xavfsizlik → Kirish kalitlari» boʻlimida.',
     offerYes: 'Kalit yaratish',
     offerLater: 'Hozir emas',
     removedTitle: 'Kirish kalitlari oʻchirildi',
@@ -2308,6 +2308,8 @@ export const uz: UiDictionary = {
     viewOnceGone: 'Allaqachon ochilgan',
     expiring: 'Yoʻqoladi',
     failed: 'Sozlamani oʻzgartirib boʻlmadi. Qayta urinib koʻring',
+    fileStays:
+      'Velmo bu faylni koʻrsata olmaydi, bu chatdagi fayllarni esa saqlab ham, boshqa ilovada ochib ham boʻlmaydi.',
   },
   polls: {
     attach: 'Soʻrovnoma',

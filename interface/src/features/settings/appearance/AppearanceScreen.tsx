@@ -127,7 +127,7 @@ function TabsRow() {
       <LinkRow
         title={tabsEdit.entry}
         subtitle={order.map(tab => tabs[tab]).join(' · ')}
-        subtitleLines={2}
+        subtitleLines={0}
         to="/tabs-edit"
       />
     </ListGroup>
