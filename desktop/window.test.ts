@@ -148,3 +148,16 @@ test('the window comes up from wherever it is, and is made anew when it was clos
   showMainWindow(shell)
   expect(shell.mainWindow).not.toBeNull()
 })
+
+test('a page that opens windows without end gets five in ten seconds', () => {
+  const handle = vi.spyOn(WebContents.prototype, 'setWindowOpenHandler')
+  openWindow('darwin')
+  control.opened = []
+  const open = (times: number) => {
+    for (let at = 0; at < times; at++) handle.mock.calls[0]![0]({ url: 'https://example.org/' } as never)
+    return control.opened.length
+  }
+  expect(open(1000)).toBe(5)
+  vi.advanceTimersByTime(10_000)
+  expect(open(2)).toBe(7)
+})

@@ -12,6 +12,9 @@ import { watchRenderer } from './watchdog'
 
 const FULL_SCREEN_LEFT_MS = 300
 const FULL_SCREEN_LIMIT_MS = 2000
+/** The pages of bots may open windows without a press, and here no browser holds them back. */
+const MOST_OPENED = 5
+const OPENED_WITHIN_MS = 10_000
 
 function createBrowserWindow({ host, platform, folder }: Shell) {
   return new host.BrowserWindow({
@@ -53,9 +56,13 @@ export function createWindow(shell: Shell) {
   if (shell.testRun) reportLoad(shell, window)
   wireDownloads(shell, webContents.session)
 
+  let opened: number[] = []
   const leave = (address: string) => {
-    if (isFilesUrl(address)) webContents.downloadURL(address)
-    else openInBrowser(shell, address)
+    if (isFilesUrl(address)) return webContents.downloadURL(address)
+    opened = opened.filter(at => Date.now() - at < OPENED_WITHIN_MS)
+    if (opened.length >= MOST_OPENED) return
+    opened.push(Date.now())
+    openInBrowser(shell, address)
   }
   webContents.setWindowOpenHandler(({ url }) => {
     leave(url)

@@ -4,8 +4,8 @@ import { root } from '../scripts/ensure.mjs'
 import { openPageHost } from '../server/page-host'
 import { runBot } from '../server/sample-bot'
 import { good, password, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp, openBrowser } from './support/app'
-import { openOnline } from './support/online'
+import { closeApp, newPerson, openApp, openBrowser } from './support/app'
+import { openOnline, sessionOf } from './support/online'
 
 let server: TestServer
 let ann: Somebody
@@ -165,6 +165,12 @@ test('a rude page gets nowhere, and can be closed', async () => {
   await expect.poll(() => rows.count()).toBe(3)
   await page.keyboard.press('Escape')
 
+  await pressInside(page, 'Talk without end')
+  await page.getByText("Couldn't open the app").waitFor()
+  await press(page, 'Reload')
+  await inside(page).getByText('What a page may try').waitFor()
+  await settled(page)
+
   await pressInside(page, 'Keep Back')
   await pressInside(page, 'Endless popups')
   const since = Date.now()
@@ -203,6 +209,84 @@ test('the demo’s bot has a page too, which is quiet while it is covered', asyn
   await expect.poll(() => frame.evaluate(() => (window as any).said)).toBe(false)
   expect(await page.locator('dialog:modal').count()).toBe(0)
   expect(page.url()).toContain('/u/anna')
+})
+
+test('where nothing can be stored, each way to another page takes the launch data along', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => {
+    if (window === top) return
+    const get = () => {
+      throw new DOMException('Access is denied', 'SecurityError')
+    }
+    for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { get })
+  })
+  const page = await openApp({ context, path: '/chats?chat=c-demobot' })
+  page.setDefaultTimeout(8000)
+  await page.getByRole('button', { name: /Пример/ }).click()
+  await inside(page).getByText('Nobody has signed this name.').waitFor()
+  const ways = [
+    () => document.getElementById('next')!.click(),
+    () => {
+      const form = Object.assign(document.createElement('form'), { method: 'post', action: '?page=3' })
+      document.body.append(form)
+      form.requestSubmit()
+    },
+    () => location.assign('?page=4'),
+  ]
+  for (const [at, go] of ways.entries()) {
+    const frame = page.frames().find(each => each.url().includes('/apps/demo/'))!
+    await frame.evaluate(go).catch(() => {})
+    await inside(page)
+      .getByText(`Page ${at + 2}.`)
+      .waitFor()
+    await inside(page).getByText('Nobody has signed this name.').waitFor()
+  }
+})
+
+test('links followed inside stay out of the way back without the Navigation API, too', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
+  const page = await openApp({ context, path: '/chats' })
+  page.setDefaultTimeout(8000)
+  await page.goto(new URL('/chats?chat=c-demobot', page.url()).href)
+  await page.getByRole('button', { name: /Пример/ }).click()
+  await inside(page).getByText('Nobody has signed this name.').waitFor()
+  await inside(page).locator('#next').click()
+  await inside(page).getByText('Page 2.').waitFor()
+  await press(page, 'Close')
+  await page.waitForURL('**/chats?chat=c-demobot')
+  await page.evaluate(() => history.back())
+  await page.waitForURL('**/chats')
+})
+
+test('a call comes before whatever a page asks, and the page is there again after it', async () => {
+  const bob = await server.join('robert', 'Bob Ray')
+  const talk = await good(bob.db.rpc('open_dm', { p_other: ann.id }))
+  const callers = await newPerson({
+    storage: { ...sessionOf(bob), 'velmo.call-e2ee-allowed.v2': '1' },
+  })
+  await callers.grantPermissions(['microphone'])
+  const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
+  page.setDefaultTimeout(12_000)
+  await page.context().grantPermissions(['microphone'])
+  await page.getByRole('button', { name: 'Open the bot app: Example' }).click()
+  await inside(page).getByText('Hello, Ann Lee!').waitFor()
+  await settled(page)
+  await inside(page).locator('#field').fill('Half an order')
+  await pressInside(page, 'Confirm')
+  await page.locator('dialog:modal').waitFor()
+
+  const caller = await openOnline(server, bob, { context: callers, path: `/chat/${talk}` })
+  await caller.getByRole('button', { name: 'Voice call' }).click()
+  await page.getByRole('button', { name: 'Accept', exact: true }).click()
+  await expect.poll(() => isOpen(page)).toBe(0)
+  await inside(page).getByText('confirmed: false').waitFor({ state: 'attached' })
+  expect(await page.locator('dialog:modal').count()).toBe(0)
+  await page.getByRole('button', { name: 'End call', exact: true }).click()
+  await expect.poll(() => isOpen(page)).toBe(1)
+  expect(await inside(page).locator('#field').inputValue()).toBe('Half an order')
+  await press(page, 'Close')
+  await expect.poll(() => isOpen(page)).toBe(0)
 })
 
 test('the page goes with the account that opened it', async () => {

@@ -3,11 +3,35 @@ import { readRecord } from './reading'
 const PARAMS = '__velmoWebAppParams'
 const PREFIX = '__velmoCloud:'
 
-/** Where the browser denies storage, links to the page's own site carry the launch data along. */
-function carryByLinks({ defaultPrevented, target }: MouseEvent) {
-  const link = target instanceof Element ? target.closest('a') : null
-  const stays = link && !link.target && !link.hash && link.origin === location.origin
-  if (stays && !defaultPrevented) link.hash = location.hash
+/** Where the browser denies storage, whatever leads to another page of the same site carries the launch data along. */
+function carryAlong() {
+  const { hash } = location
+  /** Null: it leads elsewhere, or has a fragment of its own. */
+  function carried(address: string) {
+    const url = new URL(address, location.href)
+    if (url.origin !== location.origin || url.hash) return null
+    url.hash = hash
+    return url.href
+  }
+  window.addEventListener('click', ({ defaultPrevented, target }) => {
+    const link = target instanceof Element ? target.closest('a') : null
+    if (link?.href && !link.target && !defaultPrevented) link.href = carried(link.href) ?? link.href
+  })
+  window.addEventListener('submit', ({ defaultPrevented, target }) => {
+    const form = target as HTMLFormElement
+    const action = form.getAttribute('action') || location.href.split('#')[0]!
+    if (!defaultPrevented) form.setAttribute('action', carried(action) ?? action)
+  })
+  window.navigation?.addEventListener('navigate', event => {
+    const { cancelable, destination, formData, downloadRequest, navigationType } = event
+    const goes = navigationType === 'push' || navigationType === 'replace'
+    if (!cancelable || !goes || destination.sameDocument || formData || downloadRequest !== null) return
+    const address = carried(destination.url)
+    if (!address) return
+    event.preventDefault()
+    if (navigationType === 'replace') location.replace(address)
+    else location.assign(address)
+  })
 }
 
 /** What the page was launched with. A link inside the page loses it from the address, so it is kept for the tab. */
@@ -18,7 +42,7 @@ export function launchParams(given: Record<string, string>): Record<string, stri
     if (!isLaunch) return readRecord(sessionStorage.getItem(PARAMS)) as Record<string, string>
     sessionStorage.setItem(PARAMS, JSON.stringify(given))
   } catch {
-    if (isLaunch) window.addEventListener('click', carryByLinks)
+    if (isLaunch) carryAlong()
   }
   return given
 }

@@ -9,6 +9,8 @@ type Props = {
   url: string
   onEvent: (event: MiniAppEvent) => void
   onLoaded: () => void
+  /** It talks without end, which would leave no time for anything else, not even to close it. */
+  onFlood: () => void
   ref: Ref<FrameHandle>
 }
 
@@ -17,15 +19,23 @@ const SANDBOX =
 const PERMISSIONS =
   "autoplay; fullscreen; clipboard-write; gamepad; camera 'none'; microphone 'none'; geolocation 'none'; payment 'none'"
 
+const MOST_MESSAGES = 3000
+const WITHIN_MS = 1000
+
 /** A bot's page, which reaches nothing of ours but by messages. */
-export function MiniAppFrame({ url, onEvent, onLoaded, ref }: Props) {
+export function MiniAppFrame({ url, onEvent, onLoaded, onFlood, ref }: Props) {
   const frame = useRef<HTMLIFrameElement>(null)
   const speaks = useRef(false)
+  const heard = useRef({ count: 0, since: 0 })
   const { origin } = new URL(url)
 
   const hear = useEffectEvent(({ source, origin: from, data }: MessageEvent) => {
     if (!source || source !== frame.current?.contentWindow || from !== origin) return
     speaks.current = true
+    const now = performance.now()
+    if (now - heard.current.since > WITHIN_MS) heard.current = { count: 0, since: now }
+    heard.current.count += 1
+    if (heard.current.count > MOST_MESSAGES) return onFlood()
     const event = parseMiniAppEvent(data)
     if (event) onEvent(event)
   })

@@ -48,7 +48,6 @@ function headerStyle(color: string | null) {
 function MiniApp({ launch }: { launch: MiniAppLaunch }) {
   const { miniApp: text, common } = useI18n().text
   const app = useMiniApp(launch)
-  const failed = new URL(launch.url).origin === location.origin
   const area = useHeight(app.onHeight)
 
   function openMenu() {
@@ -86,7 +85,7 @@ function MiniApp({ launch }: { launch: MiniAppLaunch }) {
         />
       </header>
       <div className={css.page} ref={area}>
-        {failed ? (
+        {app.failed ? (
           <EmptyState
             icon="cloud-offline"
             title={text.failedTitle}
@@ -95,15 +94,16 @@ function MiniApp({ launch }: { launch: MiniAppLaunch }) {
         ) : (
           app.url && (
             <MiniAppFrame
-              key={`${app.loads} ${app.url}`}
+              key={app.loaded}
               ref={app.frame}
               url={app.url}
               onEvent={app.onEvent}
               onLoaded={app.onLoaded}
+              onFlood={app.onFlood}
             />
           )
         )}
-        {app.loading && !failed && (
+        {app.loading && !app.failed && (
           <div className={css.cover} role="status">
             <Spinner size={28} />
           </div>

@@ -35,6 +35,7 @@ it.each<[string, PopupButton[], (dialog: DialogRequest) => void, string | undefi
   ['a dismissal without one', [yes, burn], ({ onClose }) => onClose!(), undefined],
   ['what only tells something', [no], ({ onClose }) => onClose!(), 'no'],
   ['a dialog of the messenger in its place', [yes, no], ({ onReplaced }) => onReplaced!(), 'no'],
+  ['another screen in front', [yes, no], () => popups.dismiss(), 'no'],
 ])('answers %s once', (_, buttons, act, wanted) => {
   ask(buttons)
   act(shown[0]!)

@@ -13,7 +13,8 @@ type Words = { title: string; cancel: string; close: string }
 export function createPopups(answer: (id?: string) => void, clock: Clock = pageClock) {
   let asked: number[] = []
   let drop = () => {}
-  let shown = false
+  /** While one is on the screen. */
+  let dismiss: (() => void) | null = null
 
   function labelOf({ type, text }: PopupButton, { cancel, close }: Words) {
     if (text) return text
@@ -33,23 +34,26 @@ export function createPopups(answer: (id?: string) => void, clock: Clock = pageC
     function end(id?: string) {
       if (!waiting) return
       waiting = false
-      shown = false
+      dismiss = null
       stop()
       answer(id)
     }
     const dismissed = () => {
-      shown = false
+      dismiss = null
       stop()
       stop = clock.later(ANSWER_AFTER_MS, () => end(wayOut?.id))
     }
     drop = () => {
       waiting = false
-      shown = false
+      dismiss = null
       stop()
       close()
     }
     if (quiet || asked.length > MOST) return dismissed()
-    shown = true
+    dismiss = () => {
+      close()
+      dismissed()
+    }
     close = openDialog({
       title: title || words.title,
       copy: message,
@@ -66,7 +70,9 @@ export function createPopups(answer: (id?: string) => void, clock: Clock = pageC
   }
   return {
     open,
-    isShown: () => shown,
+    isShown: () => dismiss !== null,
+    /** Something else has come in front of the page. */
+    dismiss: () => dismiss?.(),
     /** The page has gone, and with it whoever waits for an answer. */
     drop: () => drop(),
   }

@@ -43,8 +43,11 @@ export function useMiniApp(launch: MiniAppLaunch) {
   const frame = useRef<FrameHandle>(null)
   const theme = themeParams(usePalette())
   const url = useLaunchUrl(launch, theme)
+  // A page of the interface's own origin could reach everything.
+  const isOwn = new URL(launch.url).origin === location.origin
   const [loads, setLoads] = useState(0)
   const [loading, setLoading] = useState(true)
+  const [failed, setFailed] = useState(isOwn)
   const [mainButton, setMainButton] = useState(MAIN_BUTTON_HIDDEN)
   const [takesBack, setTakesBack] = useState(false)
   const [asksToClose, setAsksToClose] = useState(false)
@@ -60,14 +63,20 @@ export function useMiniApp(launch: MiniAppLaunch) {
   const [popups] = useState(() =>
     createPopups(id => frame.current?.send('popup_closed', id === undefined ? {} : { button_id: id })),
   )
-  useEffect(() => () => popups.drop(), [popups])
+  /** Another one is another frame. */
+  const loaded = url && `${loads} ${url}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asked goes with their document
+  useEffect(() => () => popups.drop(), [popups, loaded])
+  useEffect(() => {
+    if (!focused) popups.dismiss()
+  }, [popups, focused])
 
   const tellTheme = useEffectEvent(sendTheme)
   const themeText = JSON.stringify(theme)
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever a colour has changed
   useEffect(() => tellTheme(), [themeText])
 
-  useFrameSteps(url && `${loads} ${url}`)
+  useFrameSteps(loaded)
 
   // Another document: what the last one had shown of itself is gone.
   const [shownUrl, setShownUrl] = useState(url)
@@ -134,13 +143,20 @@ export function useMiniApp(launch: MiniAppLaunch) {
   return {
     frame,
     url,
-    loads,
+    loaded,
     loading,
+    failed,
     mainButton,
     takesBack,
     headerColor,
     onEvent,
     onLoaded: () => setLoading(false),
+    onFlood() {
+      popups.drop()
+      startAnew()
+      setAsksToClose(false)
+      setFailed(true)
+    },
     onHeight(next: number) {
       if (next === height.current) return
       height.current = next
@@ -153,8 +169,8 @@ export function useMiniApp(launch: MiniAppLaunch) {
     pressBack: () => send('back_button_pressed'),
     close,
     reload() {
-      popups.drop()
       startAnew()
+      setFailed(isOwn)
       setLoads(loads + 1)
     },
   }
