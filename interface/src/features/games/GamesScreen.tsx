@@ -103,7 +103,7 @@ function Tile({ title, about, picture, busy, onPress }: TileProps) {
       <span className={css.picture}>{picture}</span>
       <span className={css.words}>
         <Txt variant="headline">{title}</Txt>
-        <Txt variant="callout" tone="muted" numberOfLines={3}>
+        <Txt variant="callout" tone="muted">
           {about}
         </Txt>
       </span>

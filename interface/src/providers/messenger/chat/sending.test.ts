@@ -393,6 +393,25 @@ describe('media', () => {
     expect([texts(chat), notice.mock.calls.length]).toEqual([[], 0])
   })
 
+  it('of the same GIF twice are one upload', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const begun: (() => void)[] = []
+    now.page.api.sendVideo = () =>
+      new Promise(done => {
+        begun.push(() => done(sent({ id: `gif${begun.length}` })))
+      })
+    const gif = { ...video, gif: true, reuseKey: 'mine:1' }
+    const both = [chat.sendVideo(gif), chat.sendVideo(gif)]
+    await pass(10)
+    expect(begun).toHaveLength(1)
+    begun[0]!()
+    await pass(10)
+    expect(begun).toHaveLength(2)
+    begun[1]!()
+    await Promise.all(both)
+  })
+
   it('that fail say why, wait for a retry and are never sent by themselves', async () => {
     const chat = now.page.open('c')
     await pass(10)
