@@ -11,7 +11,6 @@ import {
   loadDictionary,
   loadStartTexts,
   localeOf,
-  spokenLanguage,
 } from './languages'
 import type { StartTexts } from './start-texts'
 
@@ -89,7 +88,7 @@ function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Te
     rtl,
     setting,
     setLanguage,
-    locale: localeOf(spokenLanguage(uiLanguage)),
+    locale: localeOf(uiLanguage),
   }
 }
 
