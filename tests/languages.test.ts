@@ -67,6 +67,13 @@ test('Another language changes every word and leaves a half-typed text alone', a
   expect(russian.filter(text => english.includes(text) && /\p{L}/u.test(text))).toEqual([])
   expect(await field.inputValue()).toBe('Half a sen')
   expect(await field.getAttribute('placeholder')).toBe('Сообщение')
+
+  const fetched: string[] = []
+  page.on('request', request => fetched.push(new URL(request.url()).pathname))
+  await page.getByText('Deutsch').click()
+  await page.getByText('Sprache', { exact: true }).waitFor()
+  expect(await field.inputValue()).toBe('Half a sen')
+  expect(fetched).toEqual([expect.stringMatching(/^\/assets\/de-/)])
   await page.context().close()
 })
 

@@ -16,6 +16,9 @@ import { Tile } from './Tile'
 import { Txt } from './Txt'
 import { useRowTextStyle } from './text-direction'
 
+// A name and what stands below it begin at the same side, whatever language they are in.
+const besidePicture = { textAlign: 'left' } as const
+
 type Looks = {
   /** With `tint`: a coloured tile at the start. */
   icon?: IconName
@@ -133,7 +136,7 @@ function RowInside(row: RowProps) {
     accessory,
   } = row
   const textStyle = useRowTextStyle()
-  const style = left ? undefined : textStyle
+  const style = left ? besidePicture : textStyle
   const tiled = !left && icon && tint
   const chevron =
     row.chevron ?? (row.onPress && !row.onFlip && row.checked === undefined && accessory === undefined)
