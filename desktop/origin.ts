@@ -20,7 +20,7 @@ export const SCHEME = {
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
 /** The file for a page address; every address that names none is a screen of the interface. Null: a forged path. */
-export function fileFor(web: string, address: string): string | null {
+function fileFor(web: string, address: string): string | null {
   let path = decodeURIComponent(new URL(address).pathname).replace(/^\/+/, '')
   if (path.startsWith(VENDOR_FROM) && existsSync(join(web, VENDOR_TO)))
     path = VENDOR_TO + path.slice(VENDOR_FROM.length)

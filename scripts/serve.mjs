@@ -37,6 +37,8 @@ export function pageFile(folder, path) {
     file,
     headers: {
       'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+      // Otherwise any website could lay the app unseen under what its visitors press.
+      'X-Frame-Options': 'SAMEORIGIN',
       // Built scripts carry their content in their name; everything else is asked for afresh.
       'Cache-Control':
         path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache',
