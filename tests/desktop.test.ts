@@ -76,8 +76,7 @@ test('no script gets hold of the page’s frames before the desktop window can s
 test('a reload in a protected chat leaves no window that can’t be shared any more', async () => {
   const shell = await built.launch({ platform: 'win32' })
   await shell.loaded()
-  const hidden = () =>
-    shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.contentProtected)
+  const hidden = () => shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.contentProtected)
   await until(async () => (await shell.page(`document.body.innerText !== ''`)) && !(await hidden()))
   await shell.page(`velmoDesktop.setContentProtection(true)`)
   await until(hidden)
