@@ -14,7 +14,7 @@ import {
 } from './languages'
 import type { StartTexts } from './start-texts'
 
-export type StartI18n<Texts = StartTexts> = {
+type StartI18n<Texts = StartTexts> = {
   text: Texts
   fill: typeof fill
   /** What the server's content comes in. */

@@ -21,7 +21,7 @@ const LONGEST_TIMER_MS = 2_000_000_000
 type Messages = readonly MessageView[]
 type Change = (shown: Messages, hasOlder: boolean) => Messages
 
-export type RoomState = Pick<
+type RoomState = Pick<
   ChatSession,
   | 'conversation'
   | 'loading'
