@@ -73,6 +73,18 @@ test('no script gets hold of the page’s frames before the desktop window can s
   await context.close()
 })
 
+test('a reload in a protected chat leaves no window that can’t be shared any more', async () => {
+  const shell = await built.launch({ platform: 'win32' })
+  await shell.loaded()
+  const hidden = () => shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.contentProtected)
+  await until(async () => (await shell.page(`document.body.innerText !== ''`)) && !(await hidden()))
+  await shell.page(`velmoDesktop.setContentProtection(true)`)
+  await until(hidden)
+  await shell.page(`location.reload()`)
+  await until(async () => !(await hidden()))
+  await shell.quit()
+})
+
 test('the menu zooms the window, the settings say how far, and it stays so after a restart', async () => {
   const open = async () => {
     const shell = await built.launch({ platform: 'win32' })

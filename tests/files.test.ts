@@ -195,7 +195,11 @@ test('a word without an end freezes nothing', async () => {
 })
 
 test('a protected chat keeps its files, and one that is deleted leaves the screen', async () => {
-  const sender = await send({ 'Keys.md': Buffer.from('# Under the mat') })
+  const sender = await send({
+    'Plan.docx': Buffer.from('PK'),
+    'Costs.csv': Buffer.from('Boat,900'),
+    'Keys.md': Buffer.from('# Under the mat'),
+  })
   const messages = ann.db.from('messages').select('id').eq('conversation_id', chat)
   const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
   await page.locator('article').getByText('Keys.md').click()
@@ -213,5 +217,16 @@ test('a protected chat keeps its files, and one that is deleted leaves the scree
   await good(ann.db.rpc('delete_message', { p_message: newest!.id }))
   await page.getByText("Couldn't open the file").waitFor()
   expect(await text.count()).toBe(0)
+
+  // What the app can't show itself would end up on the disk, or among one's own sheets.
+  await page.getByRole('button', { name: 'Back' }).last().click()
+  const asked = askedBy(page)
+  for (const name of ['Plan.docx', 'Costs.csv']) {
+    await page.locator('article').getByText(name).click()
+    await page.getByText('Velmo can’t show this file').waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByText('Velmo can’t show this file').waitFor({ state: 'detached' })
+  }
+  expect(asked).toEqual([])
   await Promise.all([page, sender].map(each => each.context().close()))
 })

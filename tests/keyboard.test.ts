@@ -174,6 +174,11 @@ const journeys: Journey[] = [
   ['bold', `${open('Семья')} "word" Shift+Home Control+b Enter`, 'article b', /word/],
   ['send with an effect', `${open('Семья')} "wow" Tab*2 ContextMenu ArrowRight Enter`, '[class*=_particle_]'],
   ['send later', `${open('Семья')} "later" Tab*2 ContextMenu End Enter*2`, 'main [class*=_scheduled]'],
+  [
+    'write on after sending later',
+    `${open('Семья')} "later" Tab*2 ContextMenu End Enter*2`,
+    'main [class*=_composer] :is(textarea, [contenteditable]):focus',
+  ],
   ['close the chat', `${open('Семья')} Escape`, FOCUS, /Семья/],
 ]
 

@@ -243,6 +243,22 @@ test('where nothing can be stored, each way to another page takes the launch dat
   }
 })
 
+test('links followed inside stay out of the way back without the Navigation API, too', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
+  const page = await openApp({ context, path: '/chats' })
+  page.setDefaultTimeout(8000)
+  await page.goto(new URL('/chats?chat=c-demobot', page.url()).href)
+  await page.getByRole('button', { name: /Пример/ }).click()
+  await inside(page).getByText('Nobody has signed this name.').waitFor()
+  await inside(page).locator('#next').click()
+  await inside(page).getByText('Page 2.').waitFor()
+  await press(page, 'Close')
+  await page.waitForURL('**/chats?chat=c-demobot')
+  await page.evaluate(() => history.back())
+  await page.waitForURL('**/chats')
+})
+
 test('a call comes before whatever a page asks, and the page is there again after it', async () => {
   const bob = await server.join('robert', 'Bob Ray')
   const talk = await good(bob.db.rpc('open_dm', { p_other: ann.id }))

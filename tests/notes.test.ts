@@ -90,6 +90,29 @@ it('two tabs that make three notes each, in turns, both list six', async () => {
     await expect.poll(() => tab.getByRole('button', { name: / of tab / }).count()).toBe(6)
 })
 
+it('a note that is open in two tabs keeps what each of them writes', async () => {
+  const context = await person({ storage: stored({ Plans: 2 }) })
+  const tabs = [await openApp({ context, path: '/space' }), await openApp({ context, path: '/space' })]
+  for (const tab of tabs) await tab.getByRole('button', { name: /^Plans/ }).click()
+  const [first, second] = tabs as unknown as [Page, Page]
+  const write = async (tab: Page, line: number, words: string) => {
+    await tab.bringToFront()
+    await lines(tab).nth(line).click()
+    await tab.keyboard.press('End')
+    await tab.keyboard.type(words)
+  }
+  await write(first, 0, ' for May')
+  await expect.poll(() => lines(second).nth(0).textContent()).toBe('Plans for May')
+  await write(second, 1, ', and more')
+  await expect.poll(() => lines(first).nth(1).textContent()).toBe('Line 1 of this note, and more')
+  // The caret is where it was.
+  await first.bringToFront()
+  await first.keyboard.type(' or June')
+  await expect
+    .poll(() => lines(second).allTextContents())
+    .toEqual(['Plans for May or June', 'Line 1 of this note, and more'])
+})
+
 it('a word typed right before the tab closes is kept', async () => {
   const context = await person()
   const page = await openApp({ context, path: '/space' })

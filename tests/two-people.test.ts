@@ -8,10 +8,15 @@ import { reachIntoChat, writingIn } from './support/open-chat'
 let server: TestServer
 let ann: Somebody
 let bob: Somebody
+let cat: Somebody
 let chat: string
 beforeAll(async () => {
   server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  ;[ann, bob, cat] = await Promise.all([
+    server.join('annie', 'Ann Lee'),
+    server.join('bobby', 'Bob Ray'),
+    server.join('cathy', 'Cat Low'),
+  ])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
 })
 afterAll(async () => {
@@ -123,6 +128,17 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await theirs.getByText('Conversation unavailable').waitFor()
   await change('insert into conversation_members (conversation_id, user_id) values ($1, $2)')
   await bubble(theirs, 'Is it warm?').waitFor()
+})
+
+test('nobody is written to or called whose account is gone', async () => {
+  const id = await good(bob.db.rpc('open_dm', { p_other: cat.id }))
+  const theirs = await open(bob, `/chat/${id}`)
+  const call = theirs.getByRole('button', { name: 'Voice call' })
+  await Promise.all([call.waitFor(), writingIn(theirs).waitFor()])
+  await server.own(query => query('delete from app.people where id = $1', [cat.id]))
+  await call.waitFor({ state: 'detached', timeout: 45_000 })
+  expect(await theirs.getByText('Account deleted').count()).toBe(2)
+  expect(await writingIn(theirs).count()).toBe(0)
 })
 
 test('stickers arrive, as messages and as reactions', async () => {

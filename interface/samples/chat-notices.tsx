@@ -42,8 +42,9 @@ export default function Notices() {
       <JoinNotice message={said('joined')} waved={waved} canWave onWave={wave} />
       <SayHiBar edge={12} onWave={wave} onHide={wave} />
       <SavedTabs />
-      <ReadOnlyBar isChannel pad={12} edge={12} />
-      <ReadOnlyBar isChannel={false} pad={12} edge={12} />
+      <ReadOnlyBar kind="channel" pad={12} edge={12} />
+      <ReadOnlyBar kind="group" pad={12} edge={12} />
+      <ReadOnlyBar kind="dm" pad={12} edge={12} />
       <JumpToDate
         visible={open}
         initial={new Date()}

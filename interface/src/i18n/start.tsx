@@ -11,11 +11,10 @@ import {
   loadDictionary,
   loadStartTexts,
   localeOf,
-  spokenLanguage,
 } from './languages'
 import type { StartTexts } from './start-texts'
 
-export type StartI18n<Texts = StartTexts> = {
+type StartI18n<Texts = StartTexts> = {
   text: Texts
   fill: typeof fill
   /** What the server's content comes in. */
@@ -37,7 +36,9 @@ export const shownTexts = createStore<{ start: StartI18n; all: I18nValue | null 
 /** Await it before the first render, so that the first picture has its words. */
 export async function loadStartLanguage(): Promise<void> {
   const setting = startSetting()
-  shownTexts.set({ start: inLanguage(setting, await loadStartTexts(languageOf(setting))), all: null })
+  const texts = await loadStartTexts(languageOf(setting))
+  // A screen opened by its address may have brought all of them meanwhile.
+  if (!shownTexts.get()) shownTexts.set({ start: inLanguage(setting, texts), all: null })
 }
 
 /** Await it before any view that `useI18n` is part of. */
@@ -87,7 +88,7 @@ function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Te
     rtl,
     setting,
     setLanguage,
-    locale: localeOf(spokenLanguage(uiLanguage)),
+    locale: localeOf(uiLanguage),
   }
 }
 

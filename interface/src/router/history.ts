@@ -21,6 +21,8 @@ const KEPT = 50
 
 let trail: string[] = []
 let number = 0
+/** How long the browser's history was when the app last wrote into it; frames have added what came since. */
+let written = 0
 let travelling = false
 let stopWaiting = () => {}
 const waiting: (() => void)[] = []
@@ -48,6 +50,7 @@ function findShown(earlier: readonly string[], shown: string) {
 function write(how: 'pushState' | 'replaceState', entry: Entry) {
   try {
     history[how](entry, '', addressOf(topOf(entry.stack)))
+    written = history.length
   } catch {
     // Browsers refuse a page that writes too often; the app itself goes on with its own stack.
   }
@@ -64,14 +67,22 @@ function next() {
 function travel(steps: number) {
   // Without a way to go the page would load anew.
   if (!steps) return
-  travelling = true
-  stopWaiting = later(TRAVEL_LIMIT, arrive)
   // Links that were followed inside a frame are steps of the browser's history too, and `go` would count them.
   const { navigation } = window
   const at = navigation?.currentEntry?.index
   const goal = at === undefined ? undefined : navigation.entries()[at + steps]
-  if (goal) navigation.traverseTo(goal.key).finished?.catch(() => {})
-  else history.go(steps)
+  // A frame with many steps has pushed it out of the history.
+  if (at !== undefined && !goal) return
+  travelling = true
+  if (!goal) return goOver(steps, history.length - written)
+  stopWaiting = later(TRAVEL_LIMIT, arrive)
+  navigation.traverseTo(goal.key).finished?.catch(() => {})
+}
+
+/** Browsers without the Navigation API stop at each step of a frame, and tell nobody. */
+function goOver(steps: number, ofFrames: number) {
+  stopWaiting = later(TRAVEL_LIMIT, () => (ofFrames > 0 ? goOver(steps, ofFrames - 1) : arrive()))
+  history.go(steps)
 }
 
 function arrive() {

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { warmCallRoster } from '@/lib/calls/roster'
-import { isSavedChat } from '@/lib/messenger/chat-title'
+import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
 import type { ChatPart } from '@/ui/chat/parts'
@@ -40,6 +40,7 @@ export const part: ChatPart = {
         conversation !== null &&
         conversation.kind !== 'channel' &&
         !conversation.peerIsBot &&
+        !isGonePeer(conversation) &&
         !isSavedChat(conversation),
       View: CallButtons,
     },

@@ -10,9 +10,9 @@ import { SayHi } from './SayHi'
 
 function ReadOnly() {
   const body = useBody()
-  const isChannel = body.use(({ conversation }) => conversation?.kind === 'channel')
+  const kind = body.use(({ conversation }) => conversation?.kind)
   const { barPad, composerEdge } = useComposerInsets(body.embedded)
-  return <ReadOnlyBar isChannel={isChannel} pad={barPad} edge={composerEdge} />
+  return <ReadOnlyBar kind={kind} pad={barPad} edge={composerEdge} />
 }
 
 export const part: ChatPart = {

@@ -2,6 +2,7 @@ import { isSpreadsheet, openChatSheet } from '@/features/space/entry'
 import { fill } from '@/i18n/fill'
 import { attempt } from '@/lib/attempt'
 import { liveFileUrl, objectFileUrl, refreshFileUrl } from '@/lib/backend/files'
+import { notice } from '@/lib/dialogs'
 import { isPlayableVideoFile } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { saveKindOf } from '@/lib/media-kinds/save-kind'
@@ -96,10 +97,13 @@ async function view(body: ChatBody, message: MessageView, file: Attachment) {
 export function openAttachment(body: ChatBody, message: MessageView) {
   const file = fileOf(message)
   if (!file) return
-  const { chat, common } = body.text()
+  const { chat, common, vanish } = body.text()
   const name = file.name ?? ''
-  if (isSpreadsheet(name, file.mime)) return void openSheet(body, message.id, file)
+  const isProtected = body.now().privacy?.protected
+  if (isSpreadsheet(name, file.mime) && !isProtected) return void openSheet(body, message.id, file)
   if (file.kind === 'file' && viewKindOf(name)) return void view(body, message, file)
+  // Whatever else opens a file first puts it on the disk, or among the person's own sheets.
+  if (isProtected) return notice(vanish.protectedBadge, vanish.fileStays)
   const open = () =>
     withLink(file, refreshFileUrl(addressOf(file)), async url => {
       await checkLink(url)

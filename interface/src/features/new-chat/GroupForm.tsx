@@ -55,10 +55,16 @@ export function GroupForm() {
     },
   })
 
+  async function missingIn(id: string) {
+    const members = await api.listMembers(id).catch(() => null)
+    const wanted = chosen.map(person => person.id)
+    return members ? wanted.filter(each => !members.some(({ id }) => id === each)) : []
+  }
+
   async function create() {
     if (!ready) return
-    let skipped: readonly string[] = []
-    await make({
+    let skipped: readonly string[] | undefined
+    const id = await make({
       kind: 'group',
       title,
       words: [name],
@@ -72,8 +78,11 @@ export function GroupForm() {
       },
       failed: group.createFailed,
     })
+    if (!id) return
+    // The answer that named them was lost, and the group found by itself.
+    skipped ??= await missingIn(id)
     if (!skipped.length) return
-    const known = chosen.filter(({ id }) => skipped.includes(id)).map(({ displayName }) => displayName)
+    const known = chosen.filter(({ id }) => skipped?.includes(id)).map(({ displayName }) => displayName)
     const names = known.join(', ') || String(skipped.length)
     notice(group.skippedTitle, fill(group.skippedCopy, { names }))
   }

@@ -29,9 +29,16 @@ export function useCreate() {
   const { attempt, busy } = useAttempt()
   const open = useOpenConversation()
 
+  /** Answers its id. */
   async function make({ kind, title, words, create, failed }: Wish) {
-    if (words.some(hasObjectionable)) return notice(privacy.rudeName, privacy.rudeNameCopy)
-    await attempt(async () => open(await once({ kind, title }, create)), { title: failed, mark: 'create' })
+    if (words.some(hasObjectionable)) return void notice(privacy.rudeName, privacy.rudeNameCopy)
+    let id: string | undefined
+    const run = async () => {
+      id = await once({ kind, title }, create)
+      open(id)
+    }
+    await attempt(run, { title: failed, mark: 'create' })
+    return id
   }
   return { make, busy: busy !== null }
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { copyPressed } from '@/lib/clipboard'
+import { REFUSALS } from '@/lib/messenger/send-queue'
 import { createStore, useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
@@ -52,6 +53,7 @@ export function NotSentSheet() {
     <ActionSheet
       visible={visible}
       title={chat.notSentTitle}
+      copy={message && REFUSALS.get(message.id)}
       actions={actions}
       onClose={() => failed.set(null)}
     />

@@ -8,17 +8,17 @@ const PAUSE_MS = 500
 const LONGEST_MS = 1000
 
 /** How an editor has a document in mind. */
-type Form<Content> = {
+type Form<Content, View> = {
   read: (doc: SpaceDoc | null, title: string) => Content
   write: (content: Content) => { doc: SpaceDoc; title?: string }
   /** Takes in what another tab has saved, or the next change here would undo it. */
-  follow?: (content: Content, doc: SpaceDoc) => Content
+  follow?: (content: Content, doc: SpaceDoc, view: View | null) => Content
 }
 
 function createOpened<Content, View>(
   owner: string,
   id: string,
-  { read, write, follow }: Form<Content>,
+  { read, write, follow }: Form<Content, View>,
   close: () => void,
 ) {
   const title = spaceSnapshot(owner).docs.find(doc => doc.id === id)?.title ?? ''
@@ -31,7 +31,7 @@ function createOpened<Content, View>(
 
   function hear() {
     const doc = changedAt === null ? readDoc(owner, id) : null
-    if (doc && follow) content.set(follow(content.get(), doc))
+    if (doc && follow) content.set(follow(content.get(), doc, opened.view))
   }
 
   const opened = {
@@ -76,7 +76,7 @@ export type Opened<Content, View> = ReturnType<typeof createOpened<Content, View
  * Keeps documents of a kind for as long as something may still change them; each belongs to whoever opened it. A screen
  * that is on its way out and the next one of the same document share it, or the last words would be missing there.
  */
-export function keeperOf<Content, View>(form: Form<Content>) {
+export function keeperOf<Content, View>(form: Form<Content, View>) {
   const open = new Map<string, Opened<Content, View>>()
   return (owner: string, id: string): Opened<Content, View> => {
     const key = `${owner} ${id}`

@@ -12,6 +12,9 @@ export const DRAFT_SEND_IDS = new Map<string, string>()
 /** Draft id → the message until it is sent or given up, however many chats are opened in between. */
 export const UNSENT = new Map<string, { chatKey: string; message: MessageView }>()
 
+/** Draft id → what the server said when it refused the message. */
+export const REFUSALS = new Map<string, string>()
+
 /** Counts the changes of `UNSENT`. */
 export const unsentChanges = createStore(0)
 const tell = () => unsentChanges.set(unsentChanges.get() + 1)
@@ -24,6 +27,7 @@ export function keepUnsent(chatKey: string, message: MessageView) {
 export function forgetUnsent(draftId: string) {
   forgetUnsentText(draftId)
   forgetUnsentMedia(draftId)
+  REFUSALS.delete(draftId)
   if (UNSENT.delete(draftId)) tell()
 }
 
@@ -74,6 +78,7 @@ export function inOrderFor<T>(chatId: string, task: () => Promise<T>): Promise<T
 onAccountLeft(() => {
   DRAFT_SEND_IDS.clear()
   UNSENT.clear()
+  REFUSALS.clear()
   drafts.clear()
   tell()
 })

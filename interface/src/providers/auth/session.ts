@@ -4,6 +4,7 @@ import { forgetAccount, listAccounts } from '@/lib/accounts/saved'
 import { keysRefused } from '@/lib/accounts/switch'
 import type { BackendClient } from '@/lib/backend/client'
 import { authStorageKey, readStoredSession } from '@/lib/backend/session'
+import { watchHere } from '@/lib/here'
 import { inTurn } from '@/lib/in-turn'
 import { onNetworkBack } from '@/lib/net-wake'
 import { onStoredElsewhere } from '@/lib/storage/storage'
@@ -12,6 +13,7 @@ import { addingFrom, endAdding } from './adding'
 import { claimCacheOwner, PROFILE_KEY, shareStorage, wipeAfterSignOut } from './cache-owner'
 import { checkUserOften, isAtWork, noteRefresh } from './operations'
 import {
+  checkProfile,
   keepAccount,
   keptProfile,
   reloadAccounts,
@@ -126,6 +128,9 @@ export function followSession(db: BackendClient) {
   onNetworkBack(() => {
     if (!followed) void signInSaved(db)
     else if (!authState.get().profile) void requestProfile(db, followed)
+  })
+  watchHere(here => {
+    if (here && followed) checkProfile(db, followed)
   })
   checkUserOften(db)
 }

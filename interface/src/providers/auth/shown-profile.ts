@@ -89,6 +89,11 @@ export function requestProfile(db: BackendClient, userId: string): Promise<void>
   return mine.done
 }
 
+/** It may have been changed on another device. */
+export function checkProfile(db: BackendClient, userId: string) {
+  if (loaded.id === userId && Date.now() - loaded.at >= FRESH_MS) void requestProfile(db, userId)
+}
+
 /** Another tab has changed it. */
 export function showStored(userId: string | null) {
   const { profile } = authState.get()

@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { type Formatter, useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { isSavedChat } from '@/lib/messenger/chat-title'
+import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { useByClock } from '@/lib/today'
 import { usePersonNote } from '@/providers/messenger/person-notes'
@@ -68,6 +68,7 @@ function subtitleOf(
   if (chat.kind === 'channel') return subscribers(chat.membersCount)
   if (chat.kind === 'group') return members(chat.membersCount)
   if (isSavedChat(chat)) return text.saved
+  if (isGonePeer(chat)) return ''
   return chat.peerIsBot ? text.bot : presence(chat.peerLastSeenAt)
 }
 

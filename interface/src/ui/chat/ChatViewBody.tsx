@@ -1,7 +1,7 @@
 import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { historyTapActs } from '@/lib/history-tap'
-import { isSavedChat } from '@/lib/messenger/chat-title'
+import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
 import { useEscapeSteps } from '@/router/back'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { NavHeader } from '@/ui/kit/NavHeader'
@@ -137,6 +137,8 @@ function Empty({ body }: { body: OwnBody }) {
   const { chat } = text
   const titleOf = useChatTitle()
   const conversation = body.use(now => now.conversation)
+  // Nobody would read a first message.
+  if (conversation && isGonePeer(conversation)) return null
   const saved = conversation !== null && isSavedChat(conversation)
   const copies = {
     group: chat.emptyCopyGroup,

@@ -5,6 +5,7 @@ import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
 import type { Topic } from '@/lib/messenger/areas/topics'
+import { isGonePeer } from '@/lib/messenger/chat-title'
 import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { mustSubscribe } from '@/lib/messenger/rights'
@@ -103,7 +104,9 @@ export function useChatBody(props: BodyProps): OwnBody {
   useChatPresence(id)
   useChatOffers(id, session, !topic && !focus)
 
-  const readOnly = conversation?.kind === 'channel' && conversation.canPost === false
+  const isReadOnly =
+    conversation !== null &&
+    (isGonePeer(conversation) || (conversation.kind === 'channel' && conversation.canPost === false))
   const given: Given = {
     session,
     conversation,
@@ -118,7 +121,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     openComments,
     covered,
     privacy,
-    canCompose: !readOnly && !isClosedFor(conversation, shownTopic),
+    canCompose: !isReadOnly && !isClosedFor(conversation, shownTopic),
     rows,
   }
   const { text } = useI18n()

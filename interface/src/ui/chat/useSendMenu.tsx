@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { holdText } from '@/lib/drafts/hold-text'
@@ -31,6 +31,15 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
   )
   const { summary, refresh } = useScheduledSummary(api, body.id, available)
   const [step, go] = useState<Step>('nothing')
+  // Stickers go with a text that is sent now: left behind, they would go with the next one.
+  const offersLater = body.use(({ pinned }) => pinned.length === 0) && available
+  useEffect(() => {
+    if (step !== 'time') return
+    // The send button, which had the focus, goes with the text.
+    return () => {
+      if (worksWithoutFinger()) body.composer.current?.takeCaret()
+    }
+  }, [body, step])
 
   async function schedule(sendAt: string) {
     go('nothing')
@@ -80,7 +89,7 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
 
   return {
     count: summary?.count ?? 0,
-    openMenu: available || tops.length ? () => go('menu') : undefined,
+    openMenu: offersLater || tops.length ? () => go('menu') : undefined,
     sheets: (
       <>
         <ActionSheet
@@ -91,7 +100,7 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
               ? close => tops.map((Top, n) => <Top key={n} send={effect => sendNow(effect, close)} />)
               : undefined
           }
-          actions={available ? [later] : []}
+          actions={offersLater ? [later] : []}
           onClose={() => go('nothing')}
         />
         <WhenPicker

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
@@ -9,6 +9,7 @@ import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
 import { JoinByRequest } from '@/ui/conversation/JoinByRequest'
+import { useInvites } from '@/ui/conversation/useInvites'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -18,6 +19,7 @@ import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
+import { createLinkOnce } from './create-link'
 import { hasExpired, useLinkWords } from './link-words'
 
 const NAME_LENGTH = 32
@@ -80,6 +82,9 @@ function Form({ conversationId, title, link }: Props & { link: Invite | null }) 
   const { until } = useLinkWords()
   const { attempt, busy } = useAttempt()
   const stillHere = useStillHere()
+  const links = useRef<readonly Invite[] | null>(null)
+  links.current = useInvites(conversationId, link === null).value
+  const [create] = useState(() => createLinkOnce(api, conversationId, () => links.current))
 
   const before = {
     name: link?.title ?? '',
@@ -111,9 +116,7 @@ function Form({ conversationId, title, link }: Props & { link: Invite | null }) 
   const save = () =>
     attempt(
       async () => {
-        const made = link
-          ? void (await api.updateInvite(link.id, settings()))
-          : await api.createInvite(conversationId, settings())
+        const made = link ? void (await api.updateInvite(link.id, settings())) : await create(settings())
         haptics.tap()
         if (stillHere()) goBack({ pathname: '/invites/[id]', params: { id: conversationId } })
         if (made) notice(joinLinks.created, shortLink(inviteUrl(made)))

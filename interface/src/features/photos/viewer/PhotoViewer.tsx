@@ -8,7 +8,7 @@ import type { ViewerAlbum } from './album'
 import { useEditing } from './use-editing'
 import { Viewer } from './Viewer'
 
-export type PhotoViewerProps = {
+type PhotoViewerProps = {
   /** Open while there is one. */
   album: ViewerAlbum | null
   onClose: () => void

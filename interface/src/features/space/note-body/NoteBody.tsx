@@ -1,12 +1,17 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
+import type { Blocks } from '../note/blocks'
 import type { Edit } from '../note/edits'
 import { type Body, createBody } from './body'
 import type { Options } from './editor'
 import css from './NoteBody.module.css'
 
-export type NoteBodyHandle = { put: (edit: Edit) => void }
+export type NoteBodyHandle = {
+  put: (edit: Edit) => void
+  /** Shows what another tab has saved. */
+  follow: (blocks: Blocks) => void
+}
 
 /** `blocks` is what it begins with; later changes come by `put`. */
 type Props = Omit<Options, 'words'> & { ref: Ref<NoteBodyHandle> }
@@ -43,7 +48,11 @@ export function NoteBody({ blocks, ref, ...on }: Props) {
     if (root.current!.hasAttribute('data-empty') && worksWithoutFinger()) made.focus()
     return made.end
   }, [])
-  useImperativeHandle(ref, () => ({ put: edit => body.current?.put(edit) }), [])
+  useImperativeHandle(
+    ref,
+    () => ({ put: edit => body.current?.put(edit), follow: blocks => body.current?.follow(blocks) }),
+    [],
+  )
   return (
     <div className={css.paper}>
       {/* biome-ignore lint/a11y/useSemanticElements: no input holds lists and pictures */}

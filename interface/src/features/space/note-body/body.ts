@@ -116,6 +116,10 @@ export function createBody(root: HTMLElement, options: Options) {
       editor.put(edit)
       page.skip()
     },
+    follow(blocks: Parameters<typeof editor.follow>[0]) {
+      editor.follow(blocks)
+      page.skip()
+    },
     focus: () => select(editor.shown(), { line: 0, offset: 0 }),
     end() {
       over.abort()

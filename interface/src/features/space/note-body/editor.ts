@@ -1,6 +1,6 @@
 import type { Blocks, NoteBlock } from '../note/blocks'
 import { isList } from '../note/blocks'
-import type { Edit, Stretch } from '../note/edits'
+import type { Edit, Point, Stretch } from '../note/edits'
 import { createHistory } from '../note/history'
 import type { TextRange } from '../note/mark-nodes'
 import { isPicture } from '../note/marks'
@@ -58,6 +58,14 @@ export function createEditor(root: HTMLElement, options: Options) {
     report()
   }
 
+  /** The same place in other blocks, if its line is still there. */
+  function placeIn(next: Blocks, { line, offset }: Point): Point | null {
+    const at = next.findIndex(({ id }) => id === blocks[line]?.id)
+    return at < 0
+      ? null
+      : { line: at, offset: Math.min(offset, isPicture(next[at]!.type) ? 1 : next[at]!.text.length) }
+  }
+
   const isInLine = ({ from, to }: Stretch) => from.line === to.line && !isPicture(blocks[from.line]!.type)
 
   return {
@@ -97,6 +105,16 @@ export function createEditor(root: HTMLElement, options: Options) {
       blocks = next
       markEmpty()
       options.onBlocks(next)
+    },
+    /** Shows what was written elsewhere; to undo from here would take that away. The caret stays where it is. */
+    follow(next: Blocks) {
+      const held = root.contains(document.activeElement) ? selection.read() : null
+      const from = held && placeIn(next, held.from)
+      const to = held && placeIn(next, held.to)
+      history.forget()
+      show(next)
+      if (from && to) selection.set(from, to)
+      report()
     },
     /** The caret goes to what has changed. */
     travel(step: 'undo' | 'redo') {

@@ -18,6 +18,11 @@ export function createHistory(now = () => Date.now()) {
       typedAt = typing ? now() : 0
       undone = []
     },
+    forget() {
+      done = []
+      undone = []
+      typedAt = 0
+    },
     /** Null: there is nothing to go to. */
     go(step: 'undo' | 'redo', present: Blocks): Blocks | null {
       const [from, to] = step === 'undo' ? [done, undone] : [undone, done]

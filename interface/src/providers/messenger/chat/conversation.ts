@@ -61,7 +61,10 @@ export async function refreshQuietly(room: Room) {
     const person = await api.getPerson(peerId)
     const held = room.now().conversation
     const peerLastSeenAt = person?.lastSeenAt
-    if (!stillMine() || held?.peerId !== peerId || peerLastSeenAt === undefined) return
+    if (!stillMine() || held?.peerId !== peerId) return
+    // Perhaps the account is gone.
+    if (!person) return await refreshConversation(room)
+    if (peerLastSeenAt === undefined) return
     if (held.peerLastSeenAt !== peerLastSeenAt) room.set({ conversation: { ...held, peerLastSeenAt } })
   } catch {
     // The next time may go better.

@@ -1,9 +1,10 @@
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { addMessages, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { forgetUnsent, keepUnsent, noteSent, UNSENT } from '@/lib/messenger/send-queue'
+import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
 import { changeSent, isShown, type Room } from './room'
 import { isWithdrawn, takeBack } from './withdrawals'
 
@@ -42,7 +43,11 @@ export function outboxOf(chatKey: string) {
       drop(draft.id)
     },
     /** It stays in the list, to be sent again or given up. */
-    fail: (draft: MessageView) => change(draft.id, { status: 'failed', uploadProgress: undefined }),
+    fail(draft: MessageView, error: unknown) {
+      if (isNetworkError(error)) REFUSALS.delete(draft.id)
+      else REFUSALS.set(draft.id, errorText(error))
+      change(draft.id, { status: 'failed', uploadProgress: undefined })
+    },
   }
 }
 

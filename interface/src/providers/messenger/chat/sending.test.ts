@@ -287,6 +287,18 @@ describe('a change', () => {
     expect(texts(chat)).toEqual(['first sent'])
   })
 
+  it('of a deletion stays, though an answer from before it comes after it', async () => {
+    const { chat, id } = await open()
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'deleteMessage' ? { there: 2000 } : { back: 4000 }
+    const removal = chat.remove(id)
+    chat.reloadMessages()
+    await pass(3000)
+    await removal
+    await pass(3000)
+    expect(texts(chat)).toEqual(['two sent'])
+  })
+
   const heart = { emoji: '❤️', sticker: null }
   const own = (emoji: string, sticker: string | null = null): Reaction => ({
     emoji,
@@ -391,6 +403,25 @@ describe('media', () => {
     chat.cancelUpload(draft!.id)
     await done
     expect([texts(chat), notice.mock.calls.length]).toEqual([[], 0])
+  })
+
+  it('of the same GIF twice are one upload', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const begun: (() => void)[] = []
+    now.page.api.sendVideo = () =>
+      new Promise(done => {
+        begun.push(() => done(sent({ id: `gif${begun.length}` })))
+      })
+    const gif = { ...video, gif: true, reuseKey: 'mine:1' }
+    const both = [chat.sendVideo(gif), chat.sendVideo(gif)]
+    await pass(10)
+    expect(begun).toHaveLength(1)
+    begun[0]!()
+    await pass(10)
+    expect(begun).toHaveLength(2)
+    begun[1]!()
+    await Promise.all(both)
   })
 
   it('that fail say why, wait for a retry and are never sent by themselves', async () => {

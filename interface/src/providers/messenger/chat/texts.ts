@@ -74,7 +74,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
     // Only the answer may be lost.
     if (isWithdrawn(draftId)) return isNetworkError(error) ? takeBack(chatKey, clientId, api) : undefined
     if (isNetworkError(error)) lost.add(draftId)
-    outbox.fail(message)
+    outbox.fail(message, error)
     throw error
   }
 }
@@ -92,7 +92,7 @@ export function sendText(draftId: string, chatId: string, api: () => MessengerAp
       } catch (error) {
         if (!isNetworkError(error)) continue
         lost.add(draftId)
-        if (unsent) outboxOf(unsent.chatKey).fail(unsent.message)
+        if (unsent) outboxOf(unsent.chatKey).fail(unsent.message, error)
         throw error
       }
     }

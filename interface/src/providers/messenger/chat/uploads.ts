@@ -59,6 +59,9 @@ onAccountLeft(() => {
   for (const upload of running.values()) upload.abort()
 })
 
+/** Name of a GIF → its last send under way: another one needs no upload of its own. */
+const gifsUnderWay = new Map<string, Promise<unknown>>()
+
 /** Media go their own way, several at once: a large file holds up nothing. */
 export function createUploads(room: Room, outbox: Outbox) {
   const { chatId, topic = null } = room
@@ -84,7 +87,7 @@ export function createUploads(room: Room, outbox: Outbox) {
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
       restUnsentMedia(draft.id)
-      outbox.fail(draft)
+      outbox.fail(draft, error)
     }
   }
 
@@ -184,6 +187,8 @@ export function createUploads(room: Room, outbox: Outbox) {
 
   const sendVideo: ChatOperations['sendVideo'] = (video, caption = '', replyToId = null, poster, after) => {
     const upload = { video, caption: caption.trim(), replyToId }
+    const gif = video.gif ? video.reuseKey : undefined
+    const same = gif ? gifsUnderWay.get(gif) : undefined
     const draft = outbox.show({
       body: upload.caption,
       replyToId,
@@ -191,8 +196,9 @@ export function createUploads(room: Room, outbox: Outbox) {
       ...shown(attachmentOfVideo(video)),
       ...(video.viewOnce && { viewOnce: true }),
     })
-    return deliverLarge(draft, upload, async (api, hooks) => {
+    const sent = deliverLarge(draft, upload, async (api, hooks) => {
       await unlessStopped(hooks.signal, after)
+      await unlessStopped(hooks.signal, same)
       if (poster && !video.poster) {
         // The video can do without.
         const found = await poster.catch(() => null)
@@ -208,6 +214,11 @@ export function createUploads(room: Room, outbox: Outbox) {
       }
       return api().sendVideo(chatId, upload.video, upload.caption, replyToId, hooks, topic)
     })
+    if (gif) {
+      gifsUnderWay.set(gif, sent)
+      void sent.then(() => gifsUnderWay.get(gif) === sent && gifsUnderWay.delete(gif))
+    }
+    return sent
   }
 
   const sendFile: ChatOperations['sendFile'] = (file, replyToId = null, after) => {
