@@ -29,16 +29,32 @@ function fileFor(web: string, address: string): string | null {
   return file.startsWith(web + sep) ? file : null
 }
 
+/** Only a film that comes in parts can be wound. */
+async function partOf(answer: Response, range: string | null): Promise<Response> {
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? []
+  if (!from) return answer
+  const bytes = await answer.arrayBuffer()
+  const size = bytes.byteLength
+  const start = Number(from)
+  const end = Math.min(to ? Number(to) : size, size - 1)
+  const headers = new Headers(answer.headers)
+  headers.delete('Content-Length')
+  headers.set('Content-Range', start > end ? `bytes */${size}` : `bytes ${start}-${end}/${size}`)
+  return start > end
+    ? new Response(null, { status: 416, headers })
+    : new Response(bytes.slice(start, end + 1), { status: 206, headers })
+}
+
 /** Serves the built interface under its private origin. */
 export function serveExport({ host, folder }: Shell) {
   const web = join(folder, 'web')
-  host.protocol.handle('app', async ({ url }) => {
+  host.protocol.handle('app', async ({ url, headers: asked }) => {
     const file = isOurs(url) ? fileFor(web, url) : null
     if (!file) return new Response('Not found', { status: 404 })
     const answer = await host.net.fetch(pathToFileURL(file).href)
     const page = file.endsWith('.html')
     const script = /\.[cm]?js$/.test(file)
-    if (!page && !script) return answer
+    if (!page && !script) return partOf(answer, asked.get('range'))
     const headers = new Headers(answer.headers)
     // A worker whose script has another type fails without a word.
     if (script) headers.set('Content-Type', 'text/javascript; charset=utf-8')

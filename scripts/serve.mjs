@@ -71,7 +71,9 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     if (path === '/sticker-tools/gifs') {
       const { host } = request.headers
       const found = findGifs(new URL(request.url ?? '/', 'http://localhost').searchParams, `http://${host}`)
-      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(found))
+      // The desktop shell's page asks from another origin.
+      const headers = { 'Content-Type': 'application/json', 'Access-Control-Allow-Origin': '*' }
+      response.writeHead(200, headers).end(JSON.stringify(found))
       return
     }
     const gif = path.startsWith('/media/') ? gifFile(path.slice('/media/'.length)) : null

@@ -181,3 +181,32 @@ test('No screen has words of its own', async () => {
   await samples.getByText('⟦Language⟧', { exact: true }).waitFor()
   await context.close()
 })
+
+const EXPLAINED = [
+  '/settings',
+  '/appearance',
+  '/tabs-edit',
+  '/settings-privacy',
+  '/settings-chats',
+  '/g?chat=c-family',
+]
+
+test('In a narrow window no choice is cut off before it is explained', async () => {
+  const storage = { 'velmo.language': 'ru', 'velmo.language.chosen': '1' }
+  const context = await newPerson({ storage, width: 360, height: 800 })
+  const cut: Record<string, string[]> = {}
+  for (const path of EXPLAINED) {
+    const page = await openApp({ context, path })
+    const texts = page.locator('[data-phase]:not([inert]) main button span')
+    await texts.first().waitFor()
+    cut[path] = await texts.evaluateAll(all =>
+      all
+        .filter(each => getComputedStyle(each).overflow === 'hidden')
+        .filter(each => each.scrollWidth > each.clientWidth + 1 || each.scrollHeight > each.clientHeight + 1)
+        .map(each => each.textContent),
+    )
+    await page.close()
+  }
+  expect(cut).toEqual(Object.fromEntries(EXPLAINED.map(path => [path, []])))
+  await context.close()
+})

@@ -26,7 +26,7 @@ type Looks = {
   /** Stands at the start in place of a tile. */
   left?: ReactNode
   title: string
-  /** 0: no limit. */
+  /** 0: no limit, as what one switches has anyway. */
   titleLines?: number
   badge?: ReactNode
   /** What the badge says to those who cannot see it. */
@@ -128,7 +128,7 @@ function RowInside(row: RowProps) {
     tint,
     left,
     title,
-    titleLines = 1,
+    titleLines = row.onFlip ? 0 : 1,
     badge,
     subtitle,
     subtitleLines = 1,
