@@ -137,7 +137,10 @@ test('what a closed group refuses says why', async () => {
   await server.own(query => query('insert into app.frozen values ($1)', [id]))
   await write(mine, 'Anybody there?')
   await bubble(mine, 'Anybody there?').getByText('not sent').last().waitFor()
-  await mine.getByText('Anybody there?').first().click({ button: 'right', position: { x: 20, y: 10 } })
+  await mine
+    .getByText('Anybody there?')
+    .first()
+    .click({ button: 'right', position: { x: 20, y: 10 } })
   await mine.getByRole('dialog').getByText('You can’t post here').waitFor()
 })
 
