@@ -24,11 +24,14 @@ for (const [name, text] of Object.entries(files)) {
 afterAll(() => rmSync(folder, { recursive: true }))
 
 serveExport(createShell({ host: standIn as never, platform: 'win32', folder, testRun: false }))
-const ask = async (address: string) => {
-  const answer = (await schemes.get('app')!({ url: address } as never)) as Response
+const ask = async (address: string, range = '') => {
+  const request = { url: address, headers: new Headers(range ? { range } : {}) }
+  const answer = (await schemes.get('app')!(request as never)) as Response
   const header = (name: string) => answer.headers.get(name)
   return {
+    status: answer.status,
     text: await answer.text(),
+    part: header('content-range'),
     type: header('content-type'),
     policies: [header('content-security-policy'), header('content-security-policy-report-only')],
   }
@@ -57,6 +60,16 @@ test.each([
   expect(answer).toMatchObject({ text, policies: [null, null] })
   expect(answer.type).toMatch(type)
 })
+
+test.each([
+  ['bytes=0-', 206, 'font', 'bytes 0-3/4'],
+  ['bytes=1-2', 206, 'on', 'bytes 1-2/4'],
+  ['bytes=2-99', 206, 'nt', 'bytes 2-3/4'],
+  ['bytes=4-', 416, '', 'bytes */4'],
+  ['bytes=-2', 200, 'font', null],
+])('of a file, %s gives %i', async (range, status, text, part) =>
+  expect(await ask('app://velmo/assets/font.woff2', range)).toMatchObject({ status, text, part }),
+)
 
 test('a build that was prepared for release serves the moved files under their old names', async () => {
   expect(readdirSync(web)).not.toContain('vendor')

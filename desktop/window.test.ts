@@ -149,15 +149,25 @@ test('the window comes up from wherever it is, and is made anew when it was clos
   expect(shell.mainWindow).not.toBeNull()
 })
 
-test('a page that opens windows without end gets five in ten seconds', () => {
+test('a page that opens windows without end gets five in ten seconds, and twenty files', () => {
   const handle = vi.spyOn(WebContents.prototype, 'setWindowOpenHandler')
-  openWindow('darwin')
+  const { webContents } = openWindow('darwin')
+  const load = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
   control.opened = []
   const open = (times: number) => {
-    for (let at = 0; at < times; at++) handle.mock.calls[0]![0]({ url: 'https://example.org/' } as never)
-    return control.opened.length
+    for (let at = 0; at < times; at++)
+      for (const url of ['https://example.org/', 'https://files.velmo.example/f/1'])
+        handle.mock.lastCall![0]({ url } as never)
+    return [control.opened.length, load.mock.calls.length]
   }
-  expect(open(1000)).toBe(5)
+  expect(open(1000)).toEqual([5, 20])
   vi.advanceTimersByTime(10_000)
-  expect(open(2)).toBe(7)
+  expect(open(2)).toEqual([7, 22])
+})
+
+test('no frame can keep the window from closing', () => {
+  const { webContents } = openWindow('win32')
+  const event = { preventDefault: vi.fn() }
+  webContents.emit('will-prevent-unload', event)
+  expect(event.preventDefault).toHaveBeenCalled()
 })

@@ -14,7 +14,17 @@ const FULL_SCREEN_LEFT_MS = 300
 const FULL_SCREEN_LIMIT_MS = 2000
 /** The pages of bots may open windows without a press, and here no browser holds them back. */
 const MOST_OPENED = 5
-const OPENED_WITHIN_MS = 10_000
+/** A person saves file after file, and each opens by itself. */
+const MOST_LOADED = 20
+const WITHIN_MS = 10_000
+
+function atMost(times: number): () => boolean {
+  let allowed: number[] = []
+  return () => {
+    allowed = allowed.filter(at => Date.now() - at < WITHIN_MS)
+    return allowed.length < times && allowed.push(Date.now()) > 0
+  }
+}
 
 function createBrowserWindow({ host, platform, folder }: Shell) {
   return new host.BrowserWindow({
@@ -56,13 +66,12 @@ export function createWindow(shell: Shell) {
   if (shell.testRun) reportLoad(shell, window)
   wireDownloads(shell, webContents.session)
 
-  let opened: number[] = []
+  const mayOpen = atMost(MOST_OPENED)
+  const mayLoad = atMost(MOST_LOADED)
   const leave = (address: string) => {
-    if (isFilesUrl(address)) return webContents.downloadURL(address)
-    opened = opened.filter(at => Date.now() - at < OPENED_WITHIN_MS)
-    if (opened.length >= MOST_OPENED) return
-    opened.push(Date.now())
-    openInBrowser(shell, address)
+    if (isFilesUrl(address)) {
+      if (mayLoad()) webContents.downloadURL(address)
+    } else if (mayOpen()) openInBrowser(shell, address)
   }
   webContents.setWindowOpenHandler(({ url }) => {
     leave(url)
@@ -73,6 +82,8 @@ export function createWindow(shell: Shell) {
     event.preventDefault()
     leave(event.url)
   })
+  // Any frame may object, a bot's page too, and the host would then neither close nor reload, without a question.
+  webContents.on('will-prevent-unload', event => event.preventDefault())
   watchRenderer(shell, window)
   trimRenderer(shell, window)
   attachContextMenu(shell, window)

@@ -37,6 +37,8 @@ export function pageFile(folder, path) {
     file,
     headers: {
       'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+      // Otherwise any website could lay the app unseen under what its visitors press.
+      'X-Frame-Options': 'SAMEORIGIN',
       // Built scripts carry their content in their name; everything else is asked for afresh.
       'Cache-Control':
         path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache',
@@ -69,7 +71,9 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     if (path === '/sticker-tools/gifs') {
       const { host } = request.headers
       const found = findGifs(new URL(request.url ?? '/', 'http://localhost').searchParams, `http://${host}`)
-      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(found))
+      // The desktop shell's page asks from another origin.
+      const headers = { 'Content-Type': 'application/json', 'Access-Control-Allow-Origin': '*' }
+      response.writeHead(200, headers).end(JSON.stringify(found))
       return
     }
     const gif = path.startsWith('/media/') ? gifFile(path.slice('/media/'.length)) : null

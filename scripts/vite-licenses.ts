@@ -99,7 +99,7 @@ const linked = (text: string, url: string) =>
   url ? `<a href="${escaped(url)}">${escaped(text)}</a>` : escaped(text)
 
 /** The same list for whoever reads it in a browser. */
-export const licensePage = ({ packages, texts, links }: LicenseData) => `<!doctype html>
+const licensePage = ({ packages, texts, links }: LicenseData) => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -10,7 +10,7 @@ type Reader = { token: string; end: (why: End) => void }
 const longestWait = 60
 
 /** The parts of a text that libraries look for. */
-export function entitiesIn(text: string) {
+function entitiesIn(text: string) {
   const kinds = { '/': 'bot_command', '@': 'mention' } as const
   return [...text.matchAll(/(?<![\w/@])(?:\/\w{1,32}(?:@\w{1,32})?|@\w{1,32})/g)].map(found => ({
     type: kinds[found[0][0] as keyof typeof kinds],

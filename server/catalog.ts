@@ -9,7 +9,7 @@ export type Relation = {
   unique: boolean
 }
 export type Argument = { name: string; type: string; optional: boolean }
-export type Routine = {
+type Routine = {
   name: string
   arguments: Argument[]
   many: boolean

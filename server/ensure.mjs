@@ -15,7 +15,7 @@ function version(folder) {
 }
 
 /** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text. */
-export function findPostgres() {
+function findPostgres() {
   const folders = []
   try {
     const newestFirst = readdirSync(debian).sort((a, b) => Number(b) - Number(a))

@@ -197,7 +197,7 @@ export async function seed(query: Query, disk: Disk) {
   const food = await call('nadia_k', 'create_topic', { p_conversation: trip, p_title: 'Food' })
   await setClock(8 * day)
   await say('aigerim', trip, 'Палатка, два спальника, горелка', { topic_id: packing })
-  const list = await say('tomwood', trip, 'Head torch. Last time was *dark*.', { topic_id: packing })
+  const list = await say('tomwood', trip, 'Head torch. Last time was **dark**.', { topic_id: packing })
   await call('quietfox', 'pin_message', { p_message: list })
   await say('nadia_k', trip, 'I’ll make flatbread. Who brings cheese?', { topic_id: food })
   await show('ben_hill', trip, 'The lake, last year', [205, 25, 265])

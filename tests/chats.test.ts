@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { type Look, newPerson, openApp } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -256,6 +256,34 @@ const twoChats: Parameters<typeof openScripted>[0] = server => {
     server.write(name, name, 'The quick brown fox')
   }
 }
+
+test('a message in another chat draws nothing of the open one', async () => {
+  const context = await newPerson()
+  await countDraws(context)
+  const page = await openScripted(
+    server => {
+      for (const id of ['open', 'other']) {
+        server.addChat({ id, members: ['demo-user', 'ann'] })
+        server.write(id, 'ann', `Hello in ${id}`)
+      }
+    },
+    { path: '/chats?chat=open', context },
+  )
+  await page.locator('article').getByText('Hello in open').waitFor()
+  await expect
+    .poll(async () => {
+      await page.waitForTimeout(500)
+      const { inside, elsewhere } = await takeDraws(page, 'body')
+      return inside + elsewhere
+    })
+    .toBe(0)
+  await page.evaluate(() => window.scripted.write('other', 'ann', 'Over here'))
+  await list(page).getByText('Over here').waitFor()
+  await page.waitForTimeout(500)
+  const { inside, elsewhere } = await takeDraws(page, '[data-pane]')
+  expect(inside).toBe(0)
+  expect(elsewhere).toBeGreaterThan(0)
+})
 
 test('a chat is muted at once, sounds again when the server refuses, and follows other devices', async () => {
   const page = await openScripted(twoChats, { path: '/chats' })

@@ -67,6 +67,13 @@ test('Another language changes every word and leaves a half-typed text alone', a
   expect(russian.filter(text => english.includes(text) && /\p{L}/u.test(text))).toEqual([])
   expect(await field.inputValue()).toBe('Half a sen')
   expect(await field.getAttribute('placeholder')).toBe('Сообщение')
+
+  const fetched: string[] = []
+  page.on('request', request => fetched.push(new URL(request.url()).pathname))
+  await page.getByText('Deutsch').click()
+  await page.getByText('Sprache', { exact: true }).waitFor()
+  expect(await field.inputValue()).toBe('Half a sen')
+  expect(fetched).toEqual([expect.stringMatching(/^\/assets\/de-/)])
   await page.context().close()
 })
 
@@ -128,7 +135,7 @@ async function looseWords(path: string) {
   const texts: string[] = []
   for (const element of document.body.querySelectorAll<HTMLElement>(':not(script, style)')) {
     // What names its own language, such as a licence, comes from no dictionary.
-    if (element.closest('[data-later], body [lang]')) continue
+    if (element.closest('body [lang]')) continue
     if (!element.checkVisibility({ visibilityProperty: true })) continue
     for (const child of element.childNodes) if (child instanceof Text) texts.push(child.data)
     for (const name of ['aria-label', 'placeholder', 'title', 'alt'])
@@ -172,5 +179,34 @@ test('No screen has words of its own', async () => {
   // Proves that the words were wrapped at all.
   const samples = await openApp({ context, path: SAMPLES })
   await samples.getByText('⟦Language⟧', { exact: true }).waitFor()
+  await context.close()
+})
+
+const EXPLAINED = [
+  '/settings',
+  '/appearance',
+  '/tabs-edit',
+  '/settings-privacy',
+  '/settings-chats',
+  '/g?chat=c-family',
+]
+
+test('In a narrow window no choice is cut off before it is explained', async () => {
+  const storage = { 'velmo.language': 'ru', 'velmo.language.chosen': '1' }
+  const context = await newPerson({ storage, width: 360, height: 800 })
+  const cut: Record<string, string[]> = {}
+  for (const path of EXPLAINED) {
+    const page = await openApp({ context, path })
+    const texts = page.locator('[data-phase]:not([inert]) main button span')
+    await texts.first().waitFor()
+    cut[path] = await texts.evaluateAll(all =>
+      all
+        .filter(each => getComputedStyle(each).overflow === 'hidden')
+        .filter(each => each.scrollWidth > each.clientWidth + 1 || each.scrollHeight > each.clientHeight + 1)
+        .map(each => each.textContent),
+    )
+    await page.close()
+  }
+  expect(cut).toEqual(Object.fromEntries(EXPLAINED.map(path => [path, []])))
   await context.close()
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, closePages } from './support/app'
 import { openOnline } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
@@ -35,14 +35,9 @@ async function write(page: Page, text: string) {
 }
 
 /** Whoever has the chat open reads along, so each test begins without them. */
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
-async function open(person: Somebody, path = `/chat/${chat}`) {
-  const page = await openOnline(server, person, { path })
-  opened.push(page)
-  return page
-}
+const open = (person: Somebody, path = `/chat/${chat}`) => openOnline(server, person, { path })
 
 test('each sees at once what the other does', async () => {
   const p_question = 'Which way?'

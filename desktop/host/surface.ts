@@ -161,6 +161,7 @@ export function subscribeToAll({ host, window, tray, download }: Parts) {
   window.webContents.on('responsive', nothing)
   window.webContents.on('unresponsive', nothing)
   window.webContents.on('will-navigate', nothing)
+  window.webContents.on('will-prevent-unload', nothing)
   tray.on('click', nothing)
   tray.on('right-click', nothing)
   download.on('done', nothing)

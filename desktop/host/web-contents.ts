@@ -40,6 +40,7 @@ export class WebContents extends Emitter {
     super([
       'did-start-navigation',
       'will-navigate',
+      'will-prevent-unload',
       'did-fail-load',
       'did-finish-load',
       'dom-ready',

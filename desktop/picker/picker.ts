@@ -24,7 +24,7 @@ let open: OpenPicker | null = null
 
 const picture = (image: NativeImage | null) => (image && !image.isEmpty() ? image.toDataURL() : null)
 
-export function pickerItems(sources: DesktopCapturerSource[], text: PickerPayload['text']): PickerItem[] {
+function pickerItems(sources: DesktopCapturerSource[], text: PickerPayload['text']): PickerItem[] {
   let screens = 0
   return sources.flatMap(({ id, name, thumbnail, appIcon }) => {
     const kind = id.startsWith('screen:') ? 'screen' : 'window'

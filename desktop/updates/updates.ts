@@ -12,7 +12,7 @@ const CHECK_EVERY_MS = 4 * 3_600_000
 const RECHECK_ON_FOCUS_MS = 30 * 60_000
 const SIGNATURE_LIMIT_MS = 60_000
 
-export type Offered = { version?: string; file?: string }
+type Offered = { version?: string; file?: string }
 
 /** An unpacked archive has no uninstaller, and an installer run over it would make a second copy. */
 export function updatesItself({ host, platform }: Shell): boolean {

@@ -8,7 +8,7 @@ import { NoteFloating } from '@/features/playback/entry'
 import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
-import { desktopBridge, setDesktopInCall } from '@/lib/desktop/desktop'
+import { desktopBridge, protectDesktopWindow, setDesktopInCall } from '@/lib/desktop/desktop'
 import { listenForFiles } from '@/lib/media/drops'
 import { lockPortrait } from '@/lib/orientation'
 import { useStore } from '@/lib/store'
@@ -39,6 +39,8 @@ import { screens } from './screens'
 keepChatsApartWhile(() => false)
 applyWebStyle()
 applyZoom()
+// A reload or crash left a protected chat without a word.
+protectDesktopWindow(false)
 listenForFiles()
 startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))

@@ -2,13 +2,13 @@
 import { fileURLToPath } from 'node:url'
 import { createCanvas, GlobalFonts, loadImage, type SKRSContext2D } from '@napi-rs/canvas'
 import sharp from 'sharp'
+import { LETTER_LINE, letterRim } from '../../interface/src/lib/stickers/letters'
 import { refused } from '../refusal'
 import type { Letters, Stroke, View, Wishes } from './params'
 
 export const SIDE = 512
 export const MOST_PIXELS = 50_000_000
 const CUT_SIDE = 1024
-const LINE = 1.18
 
 const font = new URL('../../interface/assets/fonts/Onest_800ExtraBold.woff2', import.meta.url)
 GlobalFonts.registerFromPath(fileURLToPath(font), 'Velmo')
@@ -108,17 +108,6 @@ function linesOf(text: string, pen: SKRSContext2D): string[] {
   })
 }
 
-const AROUND = [
-  [1, 0],
-  [-1, 0],
-  [0, 1],
-  [0, -1],
-  [0.7, 0.7],
-  [-0.7, 0.7],
-  [0.7, -0.7],
-  [-0.7, -0.7],
-] as const
-
 function write(pen: SKRSContext2D, texts: Letters[]) {
   pen.textAlign = 'center'
   for (const { text, x, y, size, color, stroke } of texts) {
@@ -126,17 +115,16 @@ function write(pen: SKRSContext2D, texts: Letters[]) {
     pen.font = `800 ${height}px ${FONTS}`
     const lines = linesOf(text, pen)
     const { fontBoundingBoxAscent: up, fontBoundingBoxDescent: down } = pen.measureText('x')
-    const rim = Math.max(1, 0.065 * height)
     const draw = (fill: string, right: number, below: number) => {
       pen.fillStyle = fill
       for (const [row, line] of lines.entries())
         pen.fillText(
           line,
-          x * SIDE + right * rim,
-          y * SIDE - 2 + row * LINE * height + (up - down) / 2 + below * rim,
+          x * SIDE + right,
+          y * SIDE - 2 + row * LETTER_LINE * height + (up - down) / 2 + below,
         )
     }
-    for (const [right, below] of AROUND) draw(stroke, right, below)
+    for (const [right, below] of letterRim(height)) draw(stroke, right, below)
     draw(color, 0, 0)
   }
 }

@@ -22,7 +22,7 @@ const MOST_POINTS = 600
 const WIDEST = 26
 const FURTHEST = 10_000
 
-export const badRequest = () => refused('bad_request', 400)
+const badRequest = () => refused('bad_request', 400)
 
 type Check = (value: unknown) => boolean
 const number =

@@ -1,4 +1,5 @@
-// Draws the stickers. Needs Chromium.
+// Draws the stickers: `draw/` has the pen, the faces and one figure a cast, `packs/` the poses. Needs Chromium.
+// Ids, folders and names are stored in messages and never change.
 // node interface/assets/stickers/make.mjs PACK…       writes the pictures; PACK:NAME,NAME only these of a pack
 // node interface/assets/stickers/make.mjs --look PACK… writes none, but sheets to look at: /tmp/stickers/PACK.png
 import { mkdirSync, writeFileSync } from 'node:fs'

@@ -1,6 +1,6 @@
 const FORMS = ['zero', 'one', 'two', 'few', 'many', 'other'] as const
 
-export type ArabicForm = (typeof FORMS)[number]
+type ArabicForm = (typeof FORMS)[number]
 
 let rules: Intl.PluralRules | null | undefined
 

@@ -1,3 +1,5 @@
+import { fromRight } from './from-right'
+
 /** Whatever reads as a date: a text of the server or milliseconds. */
 export type Moment = string | number | Date
 
@@ -25,7 +27,7 @@ export function writeDate(date: Date, style: DateStyle, locale: string): string 
     formatter = buildFormatter(locale, STYLES[style])
     formatters.set(key, formatter)
   }
-  if (formatter) return formatter.format(date)
+  if (formatter) return fromRight(formatter.format(date))
   return style === 'clock'
     ? date.toLocaleTimeString(undefined, STYLES[style])
     : date.toLocaleDateString(undefined, STYLES[style])

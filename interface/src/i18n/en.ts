@@ -1638,7 +1638,7 @@ export const en: UiDictionary = {
     title: 'Passkeys',
     signIn: 'Sign in with a passkey',
     signInCancelled:
-      'No passkey was chosen. If you do not have one yet, sign in with your Velmo ID and access code, then create a passkey in Settings → Passkeys.',
+      'No passkey was chosen. If you do not have one yet, sign in with your Velmo ID and access code, then create a passkey in Settings → Privacy and Security → Passkeys.',
     intro:
       'A passkey replaces your Velmo ID and access code: you confirm the sign-in with Face ID, Touch ID, Windows Hello or your fingerprint. The passkey itself never leaves your device or your iCloud Keychain, Google or password manager — the server keeps only its public half, so there is nothing there to steal.',
     create: 'Create a passkey',
@@ -1674,7 +1674,7 @@ export const en: UiDictionary = {
     codeShort: 'Six digits are needed',
     offerTitle: 'Sign in with a passkey?',
     offerCopy:
-      'Next time use Face ID, Touch ID, Windows Hello or your fingerprint instead of your Velmo ID and access code. Passkeys live in Settings → Passkeys.',
+      'Next time use Face ID, Touch ID, Windows Hello or your fingerprint instead of your Velmo ID and access code. Passkeys live in Settings → Privacy and Security → Passkeys.',
     offerYes: 'Create a passkey',
     offerLater: 'Not now',
     removedTitle: 'Passkeys removed',

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stripBidi } from '@/lib/text/safety'
 import { arabicForm, arabicFormByRule } from './arabic-form'
 import { en } from './en'
 import { fill } from './fill'
 import { createFormatter } from './format'
-import type { LanguageCode } from './languages'
+import { fromRight } from './from-right'
+import { type LanguageCode, loadDictionary, localeOf } from './languages'
 import { ru } from './ru'
 
 const russian = createFormatter(ru, 'ru', 'ru-RU')
@@ -53,7 +55,31 @@ test('Arabic counts', () => {
     expect([count, arabicForm(+count), arabicFormByRule(+count)]).toEqual([count, form, form])
   }
   const arabic = createFormatter(en, 'ar', 'ar-u-nu-latn')
-  expect([arabic.members(2), arabic.members(3)]).toEqual(['عضوان', '3 أعضاء'])
+  expect([arabic.members(2), stripBidi(arabic.members(3))]).toEqual(['عضوان', '3 أعضاء'])
+})
+
+test.each<[LanguageCode, string[]]>([
+  ['kk', ['0 қатысушы', '1 қатысушы', '21 қатысушы', '1,5 МБ']],
+  ['tg', ['0 аъзо', '1 аъзо', '21 аъзо', '1,5 МБ']],
+  ['uz', ['0 aʼzo', '1 aʼzo', '21 aʼzo', '1,5 MB']],
+  ['ky', ['0 катышуучу', '1 катышуучу', '21 катышуучу', '1,5 МБ']],
+  ['ar', ['0 عضو', 'عضو واحد', '21 عضوًا', '1.5 ميغابايت']],
+  ['pt', ['0 membros', '1 membro', '21 membros', '1,5 MB']],
+  ['fr', ['0 membre', '1 membre', '21 membres', '1,5 Mo']],
+  ['de', ['0 Mitglieder', '1 Mitglied', '21 Mitglieder', '1,5 MB']],
+  ['tr', ['0 üye', '1 üye', '21 üye', '1,5 MB']],
+  ['fa', ['0 عضو', '1 عضو', '21 عضو', '1,5 مگابایت']],
+])('%s writes counts and sizes its own way', async (code, expected) => {
+  const { members, bytes } = createFormatter(await loadDictionary(code), code, localeOf(code))
+  const written = [...[0, 1, 21].map(members), bytes(1_572_864)]
+  expect(written.map(stripBidi)).toEqual(expected)
+})
+
+test('What is read from the right keeps names and their signs together', () => {
+  expect(fromRight('بحث')).toBe('بحث')
+  expect(fromRight('Velmo')).toBe('Velmo')
+  const filled = fill(fromRight('إلى @{id}\n{percent}% بحث'), { id: 'anna', percent: 50 })
+  expect(filled).toBe('\u200f\u2067إلى \u2068@anna\u2069\u2069\n\u200f\u206750% بحث\u2069')
 })
 
 test('Nothing has words of its own', () => {

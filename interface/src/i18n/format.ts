@@ -2,7 +2,8 @@ import { arCounts } from './arabic-counts'
 import { arabicForm } from './arabic-form'
 import { type DateStyle, daysAgo, type Moment, writeDate } from './dates'
 import { fill } from './fill'
-import { type LanguageCode, spokenLanguage } from './languages'
+import { fromRight } from './from-right'
+import type { LanguageCode } from './languages'
 import { useStartI18n } from './start'
 import type { StartTexts } from './start-texts'
 
@@ -21,7 +22,7 @@ export function useFormat(): Formatter {
   const { text, uiLanguage, locale } = useStartI18n()
   let formatter = formatters.get(uiLanguage)
   if (!formatter) {
-    formatter = createFormatter(text, spokenLanguage(uiLanguage), locale)
+    formatter = createFormatter(text, uiLanguage, locale)
     formatters.set(uiLanguage, formatter)
   }
   return formatter
@@ -40,9 +41,14 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
   const phrase = (arabic: keyof typeof arCounts, one: string, few = one, many = few) => {
     const forms = { one, few, many }
     return (count: number) =>
-      fill(language === 'ar' ? arCounts[arabic][arabicForm(count)] : forms[countForm(language, count)], {
-        count,
-      })
+      fill(
+        language === 'ar'
+          ? fromRight(arCounts[arabic][arabicForm(count)])
+          : forms[countForm(language, count)],
+        {
+          count,
+        },
+      )
   }
 
   const clock = written(as('clock'))

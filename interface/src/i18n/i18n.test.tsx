@@ -129,6 +129,18 @@ test('Everything changes in one step, and only when the language does', async ()
   expect((await start()).last().i18n.setting).toBe('ru')
 })
 
+test('A refusal is told in every language', async () => {
+  const { last } = await start({ stored: {} })
+  const { languageCodes } = await import('./languages')
+  const { errorText } = await import('@/lib/errors/errors')
+  const told = new Set<string>()
+  for (const code of languageCodes) {
+    await act(() => last().i18n.setLanguage(code))
+    told.add(errorText('not_owner'))
+  }
+  expect(told.size).toBe(languageCodes.length)
+})
+
 test('Of two choices in a row the last one holds', async () => {
   const { last } = await start({ stored: {} })
   const { setLanguage } = last().i18n

@@ -1,4 +1,5 @@
 import type { UiDictionary } from './dictionary'
+import { allFromRight } from './from-right'
 import type { StartTexts } from './start-texts'
 
 /** The languages that the server's content and notifications come in. */
@@ -43,18 +44,16 @@ export const describeLanguage = (code: LanguageCode): Language => languages[code
 const dictionaries = import.meta.glob<Record<string, UiDictionary>>('./??.ts')
 const startTexts = import.meta.glob<StartTexts>('./??.ts', { query: '?start', import: 'default' })
 
-/** The language whose words are shown: Russian where the chosen one has none yet. */
-export const spokenLanguage = (code: LanguageCode): LanguageCode =>
-  dictionaries[`./${code}.ts`] ? code : 'ru'
+const asWritten = <Texts>(code: LanguageCode, texts: Texts) =>
+  describeLanguage(code).rtl ? allFromRight(texts) : texts
 
 export async function loadDictionary(code: LanguageCode): Promise<UiDictionary> {
-  const spoken = spokenLanguage(code)
-  const module = await dictionaries[`./${spoken}.ts`]!()
-  return module[spoken]!
+  const module = await dictionaries[`./${code}.ts`]!()
+  return asWritten(code, module[code]!)
 }
 
-export const loadStartTexts = (code: LanguageCode): Promise<StartTexts> =>
-  startTexts[`./${spokenLanguage(code)}.ts`]!()
+export const loadStartTexts = async (code: LanguageCode): Promise<StartTexts> =>
+  asWritten(code, await startTexts[`./${code}.ts`]!())
 
 /** The tag that dates and numbers are written with. */
 export function localeOf(code: LanguageCode): string {

@@ -11,11 +11,10 @@ import {
   loadDictionary,
   loadStartTexts,
   localeOf,
-  spokenLanguage,
 } from './languages'
 import type { StartTexts } from './start-texts'
 
-export type StartI18n<Texts = StartTexts> = {
+type StartI18n<Texts = StartTexts> = {
   text: Texts
   fill: typeof fill
   /** What the server's content comes in. */
@@ -89,7 +88,7 @@ function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Te
     rtl,
     setting,
     setLanguage,
-    locale: localeOf(spokenLanguage(uiLanguage)),
+    locale: localeOf(uiLanguage),
   }
 }
 

@@ -7,7 +7,7 @@ export const AVATAR_PAUSES_MS = [2_000, 6_000, 20_000, 60_000, 180_000] as const
 export const AVATAR_WAKE_GAP_MS = 2_000
 
 /** What is known of one address. `mark` counts the retries started so far. */
-export type AvatarTrouble = { readonly mark: number; readonly failures: number; readonly waiting: boolean }
+type AvatarTrouble = { readonly mark: number; readonly failures: number; readonly waiting: boolean }
 
 const NO_TROUBLE: AvatarTrouble = Object.freeze({ mark: 0, failures: 0, waiting: false })
 

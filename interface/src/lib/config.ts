@@ -48,15 +48,14 @@ export const config = {
   toolsUrl: (import.meta.env.VELMO_TOOLS_URL ?? `${ownServer}/sticker-tools`).replace(/\/+$/, ''),
   /** Where found GIFs come from: an outside service's host or address. Empty: the server of the tools has its own. */
   gifHost: import.meta.env.VELMO_GIF_HOST ?? '',
-  ownServer,
   /** Hosts whose links belong to another app of the device: stores, maps, messengers. */
   systemHosts: (
     import.meta.env.VELMO_SYSTEM_HOSTS ??
     'apps.apple.com itunes.apple.com testflight.apple.com maps.apple.com play.google.com rustore.ru ' +
       'appgallery.huawei.com t.me telegram.me wa.me api.whatsapp.com chat.whatsapp.com'
   ).split(' '),
-  /** Where the pictures of the small maps come from: by default whoever serves the page draws them. */
-  tilesUrl: import.meta.env.VELMO_TILES_URL ?? '/tiles',
+  /** Where the pictures of the small maps come from: by default the server draws them. */
+  tilesUrl: import.meta.env.VELMO_TILES_URL ?? `${ownServer}/tiles`,
   /** Where a place can be opened, in the order of `mapLinks`. */
   mapHosts: (
     import.meta.env.VELMO_MAP_HOSTS ?? 'yandex.ru 2gis.ru www.google.com maps.apple.com www.openstreetmap.org'

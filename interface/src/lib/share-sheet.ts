@@ -3,6 +3,7 @@ import { isDesktopApp } from './desktop/desktop'
 import { notice } from './dialogs'
 import { wasCancelled } from './errors/errors'
 import { haptics } from './haptics'
+import { stripBidi } from './text/safety'
 
 /** Whether the system offers to send something to another app. */
 export const hasShareSheet = () => !isDesktopApp() && typeof globalThis.navigator?.share === 'function'
@@ -15,7 +16,8 @@ export async function shareLink(
 ): Promise<'sent' | 'copied' | 'cancelled'> {
   if (hasShareSheet())
     try {
-      await navigator.share({ text })
+      // A mark of direction would stick to the link.
+      await navigator.share({ text: stripBidi(text) })
       return 'sent'
     } catch (error) {
       if (wasCancelled(error)) return 'cancelled'

@@ -24,6 +24,22 @@ export function boundedWait<T>(answer: PromiseLike<T>, ms = 5000): Promise<T | u
   })
 }
 
+/** Hands the answer over, unless it comes after the returned function was called: effects return it. */
+export function whenAnswered<T>(
+  answer: PromiseLike<T>,
+  take: (value: T) => unknown,
+  fail: (error: unknown) => unknown = () => {},
+): () => void {
+  let wanted = true
+  answer.then(
+    value => wanted && take(value),
+    error => wanted && fail(error),
+  )
+  return () => {
+    wanted = false
+  }
+}
+
 /** What a rule that waits is given instead of the page's time, so that its tests run at once. */
 export type Clock = { now(): number; later: typeof later; random(): number }
 

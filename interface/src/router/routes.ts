@@ -111,7 +111,7 @@ type Filled<Path> = Path extends `${infer Start}[${string}]${infer Rest}`
   : Path
 
 /** A route as it is written in the table: `/chat/[id]`, `/(tabs)/chats`, `/`. */
-export type RoutePath = PathOf<Exclude<RouteName, '+not-found'>>
+type RoutePath = PathOf<Exclude<RouteName, '+not-found'>>
 
 /** For tabs with a chat beside their list. */
 type Beside = {

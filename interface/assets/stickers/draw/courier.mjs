@@ -4,7 +4,7 @@ import { fill, gleam, line, oval, put, solid, starOf } from './pen.mjs'
 
 const SKIN = '#9fe3c0'
 const HEAD = 'M0 -116C92 -116 152 -66 152 -2C152 70 78 120 0 120S-152 70 -152 -2C-152 -66 -92 -116 0 -116Z'
-export const courierCap = [
+const courierCap = [
   solid('M-104 -78C-108 -164 -50 -176 0 -176S108 -164 104 -78Q0 -116 -104 -78Z', '#ff8a3c', { on: fill('M-44 -190H44V-90H-44Z', '#fff3e0') }),
   solid('M-112 -82Q0 -126 112 -82Q134 -58 100 -56Q0 -92 -100 -56Q-134 -58 -112 -82Z', '#e0662a', { depth: 5 }), solid(starOf(0, -134, 20), '#4f8dff', { ink: 7, depth: 3 }),
 ].join('')

@@ -15,7 +15,7 @@ export const pale = (color, share = 0.45) => mix(color, '#ffffff', share)
 export const oval = (x, y, rx, ry = rx) => `M${x - rx} ${y}A${rx} ${ry} 0 1 1 ${x + rx} ${y}A${rx} ${ry} 0 1 1 ${x - rx} ${y}Z`
 export const box = (x, y, width, height, r = 8) =>
   `M${x + r} ${y}h${width - 2 * r}a${r} ${r} 0 0 1 ${r} ${r}v${height - 2 * r}a${r} ${r} 0 0 1 ${-r} ${r}h${2 * r - width}a${r} ${r} 0 0 1 ${-r} ${-r}v${2 * r - height}a${r} ${r} 0 0 1 ${r} ${-r}Z`
-export const poly = (...points) => `M${points.map(point => point.join(' ')).join('L')}Z`
+const poly = (...points) => `M${points.map(point => point.join(' ')).join('L')}Z`
 export const starOf = (x, y, r, inner = 0.5, count = 5, turn = 0) =>
   poly(...Array.from({ length: 2 * count }, (_, i) => {
     const angle = (Math.PI * i) / count - Math.PI / 2 + (turn * Math.PI) / 180

@@ -4,7 +4,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { Glass } from '@/ui/backdrop/Glass'
 import { AppModal } from '@/ui/kit/AppModal'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
-import { SheetBackdrop, SheetCancel, SheetRise } from '@/ui/kit/sheet'
+import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
 import { FieldBox, TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { AccountForm } from './AccountForm'
@@ -38,10 +38,10 @@ export function PasswordPrompt({ visible, onClose, busy = false, ...rest }: Pass
       onRequestClose={wait}
     >
       <SheetBackdrop onPress={wait} />
-      <SheetRise className={css.card}>
+      <SheetColumn>
         <CodeCard {...rest} busy={busy} />
         <SheetCancel onPress={onClose} />
-      </SheetRise>
+      </SheetColumn>
     </AppModal>
   )
 }

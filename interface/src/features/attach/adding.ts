@@ -47,7 +47,7 @@ export async function sendAsFile(body: ChatBody, file: File, answers?: { replyTo
 let line: Promise<unknown> = Promise.resolve()
 
 /** Photos and films wait to be looked over; anything else is sent at once. */
-export function addShots(body: ChatBody, shots: readonly Shot[], most = shots.length) {
+function addShots(body: ChatBody, shots: readonly Shot[], most = shots.length) {
   const epoch = areaEpoch()
   async function add() {
     const { items, files, refused } = await readPicked(shots.slice(0, most))

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { config } from '@/lib/config'
+import { whenAnswered } from '@/lib/timers'
 
 export type LibraryAsset = { id: string; uri: string; width: number; height: number }
 
@@ -22,15 +23,6 @@ async function listPictures(): Promise<LibraryAsset[]> {
 /** Null until they are known. */
 export function useLibrary(): readonly LibraryAsset[] | null {
   const [pictures, show] = useState<readonly LibraryAsset[] | null>(config.backendUrl ? [] : null)
-  useEffect(() => {
-    let gone = false
-    void listPictures().then(
-      found => gone || show(found),
-      () => gone || show([]),
-    )
-    return () => {
-      gone = true
-    }
-  }, [])
+  useEffect(() => whenAnswered(listPictures(), show, () => show([])), [])
   return pictures
 }

@@ -3,6 +3,7 @@ import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import { whenAnswered } from '@/lib/timers'
 import { useErrorText } from '@/providers/messenger/answers'
 import { useContactNames, withMessageNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
@@ -33,20 +34,13 @@ function usePeeked(chatId: string): Peeked | null {
   const api = useMessenger()
   const [peeked, set] = useState<Peeked | null>(null)
   useEffect(() => {
-    let wanted = true
     const privacy = api.chatPrivacy(chatId).catch(() => null)
-    Promise.all([api.listMessages(chatId), privacy]).then(
-      ([list, how]) => {
-        const messages = list.slice(-MOST)
-        if (wanted) set({ chatId, messages, isProtected: how?.protected !== false, error: null })
-      },
-      error => {
-        if (wanted) set({ chatId, messages: [], isProtected: true, error })
-      },
+    return whenAnswered(
+      Promise.all([api.listMessages(chatId), privacy]),
+      ([list, how]) =>
+        set({ chatId, messages: list.slice(-MOST), isProtected: how?.protected !== false, error: null }),
+      error => set({ chatId, messages: [], isProtected: true, error }),
     )
-    return () => {
-      wanted = false
-    }
   }, [api, chatId])
   return peeked?.chatId === chatId ? peeked : null
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { forwardPost } from '@/features/message-actions/entry'
 import { useI18n } from '@/i18n/i18n'
 import { createViewTracker } from '@/lib/feed/view-tracker'
@@ -157,7 +157,7 @@ export function useFeed(key: string, following: boolean, chats: readonly Convers
     hide,
     bringBack,
     /** The person has joined beside the list. */
-    joined: (conversationId: string) => learn(withJoined(conversationId)),
+    joined: useCallback((conversationId: string) => learn(withJoined(conversationId)), [learn]),
     onSeen: tracker.mark,
   }
 }

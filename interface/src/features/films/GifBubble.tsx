@@ -5,6 +5,7 @@ import { liveFileUrl, refreshFileUrl } from '@/lib/backend/files'
 import { haptics } from '@/lib/haptics'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { createStore, useStore } from '@/lib/store'
+import { whenAnswered } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useAppearance } from '@/theme/appearance'
 import { Icon } from '@/ui/kit/Icon'
@@ -118,16 +119,12 @@ function useSource(url: string) {
   const [broken, setBroken] = useState(false)
   const [tries, setTries] = useState(0)
   useEffect(() => {
-    let gone = false
     const ask = tries ? refreshFileUrl : liveFileUrl
-    void ask(url)
-      .catch(() => null)
-      .then(live => {
-        if (!gone) setSource(live ?? url)
-      })
-    return () => {
-      gone = true
-    }
+    return whenAnswered(
+      ask(url),
+      live => setSource(live ?? url),
+      () => setSource(url),
+    )
   }, [url, tries])
   return {
     source,

@@ -5,6 +5,7 @@ import { haptics } from '@/lib/haptics'
 import type { SessionGame } from '@/lib/messenger/areas/games'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
+import { ListHeader } from '@/ui/kit/ListGroup'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -67,7 +68,7 @@ export function GamesScreen() {
   }
   return (
     <Screen title={games.title} narrow>
-      <Label>{games.duo}</Label>
+      <ListHeader>{games.duo}</ListHeader>
       {chat ? (
         DUO_GAMES.map(kind => (
           <Tile
@@ -82,17 +83,11 @@ export function GamesScreen() {
       ) : (
         <Txt tone="muted">{games.needChat}</Txt>
       )}
-      <Label>{games.soloTitle}</Label>
+      <ListHeader>{games.soloTitle}</ListHeader>
       <Tile title={games.pong} about={games.pongAbout} picture={<HeartArt size={54} />} onPress={playPong} />
     </Screen>
   )
 }
-
-const Label = ({ children }: { children: string }) => (
-  <Txt variant="overline" tone="muted" role="heading" aria-level={2}>
-    {children}
-  </Txt>
-)
 
 type TileProps = { title: string; about: string; picture: ReactNode; busy?: boolean; onPress: () => void }
 
@@ -103,7 +98,7 @@ function Tile({ title, about, picture, busy, onPress }: TileProps) {
       <span className={css.picture}>{picture}</span>
       <span className={css.words}>
         <Txt variant="headline">{title}</Txt>
-        <Txt variant="callout" tone="muted" numberOfLines={3}>
+        <Txt variant="callout" tone="muted">
           {about}
         </Txt>
       </span>

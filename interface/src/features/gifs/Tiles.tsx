@@ -4,7 +4,7 @@ import css from './gifs.module.css'
 import { columnsIn, layColumns, layRows } from './layout'
 
 /** Far ones hold no picture, near ones a still one. */
-export type Distance = 'seen' | 'near' | 'far'
+type Distance = 'seen' | 'near' | 'far'
 
 function distanceOf(top: number, bottom: number, { from, height }: Sight): Distance {
   if (bottom > from && top < from + height) return 'seen'

@@ -2,7 +2,7 @@
 
 type Shape = { width: number; height: number }
 export type Box = { left: number; top: number; width: number; height: number }
-export type Laid = { boxes: Box[]; height: number }
+type Laid = { boxes: Box[]; height: number }
 
 /** Around each picture. */
 const MARGIN = 2

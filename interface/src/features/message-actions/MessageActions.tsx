@@ -3,7 +3,6 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { titleBarInset } from '@/lib/desktop/desktop'
 import { useWindowSize } from '@/lib/layout'
-import type { MessageView } from '@/lib/messenger/records/message'
 import { useQuickReactions } from '@/lib/reactions/reactions'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
@@ -11,7 +10,7 @@ import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
-import { mediaLabel } from '@/ui/message/quotes'
+import { quoteLine } from '@/ui/message/quotes'
 import { actionRows } from './action-rows'
 import { fitMenu } from './fit-menu'
 import { MessageActionList } from './MessageActionList'
@@ -32,8 +31,7 @@ export function MessageActions() {
   const isOpen = subject !== null
   useEffect(() => (isOpen ? body.open('actions', () => sheet.set(null)) : undefined), [body, sheet, isOpen])
   useCloseWhenGone([subject?.message], () => sheet.set(null))
-  const words = ({ sticker, body }: MessageView) => (sticker ? '' : body)
-  const title = subject && (words(subject.message) || mediaLabel(subject.message, text, photos))
+  const title = subject && quoteLine(subject.message, text, photos)
   return (
     <ActionSheet
       visible={isOpen}

@@ -1,8 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { PinnedMessage } from '@/lib/messenger/areas/pins'
-import { shownText, useObjectionableFilter } from '@/lib/reactions/objectionable'
-import { plainText } from '@/lib/text/rich'
+import { useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { usePinned } from '@/providers/messenger/pins'
 import { Glass } from '@/ui/backdrop/Glass'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
@@ -11,7 +10,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import css from './PinnedBar.module.css'
-import { pinKey, pinOrTell } from './pinning'
+import { pinKey, pinnedLine, pinOrTell } from './pinning'
 
 /** The pinned message, under the chat's header. */
 export function PinnedBar() {
@@ -41,10 +40,10 @@ function show(body: ChatBody, id: string) {
 }
 
 function Bar({ body, message }: { body: ChatBody; message: PinnedMessage }) {
-  const { chat, chats } = useI18n().text
+  const { text } = useI18n()
+  const { chat } = text
   useObjectionableFilter()
-  const [line] = shownText(plainText(message.body), false).trim().split('\n')
-  const words = line?.trim() || (message.type === 'image' ? chats.previewPhoto : '…')
+  const words = pinnedLine(message, text)
   return (
     <Glass className={`${measures.pinShell} ${css.bar}`} contentClassName={`${measures.pin} ${css.pin}`}>
       <Pressable

@@ -57,7 +57,7 @@ export type Surroundings = {
   ceiling: number
 }
 
-export const roofOf = ({ top, ceiling }: Surroundings) =>
+const roofOf = ({ top, ceiling }: Surroundings) =>
   Math.max(top + ROOF.window, ceiling > 0 ? ceiling + ROOF.header : 0)
 
 export const roomIn = ({ window, ...around }: Surroundings) =>

@@ -11,7 +11,7 @@ import { keyOf, type ViewerPhoto } from './viewer/album'
 
 /** A photo of the chat, with its message. */
 export type ChatPhoto = ViewerPhoto & { message: MessageView }
-export type ChatAlbum = { photos: readonly ChatPhoto[]; index: number }
+type ChatAlbum = { photos: readonly ChatPhoto[]; index: number }
 
 export const viewerIn = perChat(() => createStore<ChatAlbum | null>(null))
 

@@ -1,9 +1,11 @@
+import { isDesktopApp } from '@/lib/desktop/desktop'
 import type { LatLng } from '@/lib/location'
 
 /** `accuracy`: in metres, where the device tells it. */
 export type Place = LatLng & { accuracy: number | null }
 
-export const locationAvailable = () => Boolean(globalThis.navigator?.geolocation)
+/** The desktop shell refuses every page the position. */
+export const locationAvailable = () => !isDesktopApp() && Boolean(globalThis.navigator?.geolocation)
 
 /** Asks the device where it is; `denied`: the person or the system doesn't allow it. */
 export function currentPlace(): Promise<Place | 'denied'> {

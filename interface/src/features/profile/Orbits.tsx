@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { Profile } from '@/lib/messenger/records/person'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
@@ -21,23 +22,11 @@ export function useOrbit({ decoration = null }: Profile) {
 /** What I earned by inviting people; as long as nobody knows, nothing. */
 function useRewards() {
   const api = useMessenger()
-  const [rewards, know] = useState<{ count: number; granted: readonly string[] }>({ count: 0, granted: [] })
-  useEffect(() => {
-    let here = true
-    const learn = (part: Partial<typeof rewards>) => here && know(now => ({ ...now, ...part }))
-    api.inviteCount().then(
-      count => learn({ count }),
-      () => {},
-    )
-    api.orbitGrants().then(
-      granted => learn({ granted }),
-      () => {},
-    )
-    return () => {
-      here = false
-    }
-  }, [api])
-  return rewards
+  const [count, setCount] = useState(0)
+  const [granted, setGranted] = useState<readonly string[]>([])
+  useEffect(() => whenAnswered(api.inviteCount(), setCount), [api])
+  useEffect(() => whenAnswered(api.orbitGrants(), setGranted), [api])
+  return { count, granted }
 }
 
 export function Orbits({ profile }: { profile: Profile }) {

@@ -52,7 +52,9 @@ export function Pictures({ items, busy, asking, ask, at, show, changed, add }: P
     <>
       <div className={css.photos}>
         <ListHeader>{avatars.photos}</ListHeader>
-        <AvatarStrip items={items} busy={busy} onAdd={() => ask(true)} onOpen={show} />
+        <div className={css.strip}>
+          <AvatarStrip items={items} busy={busy} onAdd={() => ask(true)} onOpen={show} />
+        </div>
         <ListFooter>{avatars.copy}</ListFooter>
       </div>
       <ActionSheet

@@ -11,7 +11,10 @@ import { useSecret } from './state'
 import { secretBuilt, secretSupported } from './supported'
 
 // Two people write to each other so that nobody else can read it. Such a chat lives on one device of each, in a vault
-// of the page's own (`engine/vault`); `engine/engine` runs it in one tab, and `secret` is what the views ask.
+// of the page's own (`engine/vault`); `engine/engine` runs it in one tab, and `secret` is what the views ask. A body
+// leaves only once it is on the disk with the ratchet that sealed it, and what arrives is stored before the server
+// forgets it: so whatever changes a chat goes through `held.change`. Nothing of it may be kept, logged or shown
+// anywhere else.
 
 let loading: Promise<typeof import('./secret')> | undefined
 /** Also for a sign-out without a network: what is to be wiped is wiped as soon as it can be. */

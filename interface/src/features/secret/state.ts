@@ -2,7 +2,7 @@ import { createStore, useStore } from '@/lib/store'
 import type { SecretEntry } from './engine/records'
 import { secretSupported } from './supported'
 
-export type SecretSnapshot = {
+type SecretSnapshot = {
   /** The chats of this device are known. */
   ready: boolean
   supported: boolean

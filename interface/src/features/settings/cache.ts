@@ -9,7 +9,7 @@ import { pageKeys, storage, storageChars, storageKeys } from '@/lib/storage/stor
 import { useStore } from '@/lib/store'
 
 export const CACHE_KINDS = ['photo', 'video', 'file', 'voice', 'other'] as const
-export type CacheKind = (typeof CACHE_KINDS)[number]
+type CacheKind = (typeof CACHE_KINDS)[number]
 
 export type CacheUsage = {
   /** Bytes in the page's storage. */

@@ -24,7 +24,7 @@ export const showAdult = createServerChoice<boolean>(
   showAdult => patchProfile({ showAdult }),
 )
 
-export type Inviters = Awaited<ReturnType<AccountApi['groupInvites']>>
+type Inviters = Awaited<ReturnType<AccountApi['groupInvites']>>
 
 export const knownInviters = createFollowed<Inviters>({ ask: api => api.groupInvites() })
 

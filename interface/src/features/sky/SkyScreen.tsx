@@ -137,6 +137,7 @@ function Links({ lit, onPutOut }: { lit: boolean; onPutOut: () => void }) {
         icon="planet"
         tint={TILE_COLOR.indigo}
         title={sky.openSite}
+        titleLines={2}
         accessibilityRole="link"
         onPress={() => void openWebLink(link ?? skyLink)}
       />

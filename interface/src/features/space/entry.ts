@@ -1,10 +1,11 @@
 import { lazyView } from '@/ui/kit/lazy-view'
 import type { ChatFile } from './from-chat'
 
-// A person's own notes and sheets, kept in the page's storage under the name of whoever they belong to: they stay when
-// an account is left. Lists read `docs/store`, which knows both kinds; `docs/kinds` says how each looks and which are
-// offered. A note is edited by the browser itself in `note-body`, whose rules for more than one line are the plain
-// functions of `note/edits`. `sheet` has the formulas, files and changes of sheets, `sheet-editor` the grid.
+// A person's own notes and sheets, kept in the page's storage under the name of whoever they belong to: they stay
+// when an account is left. Lists read `docs/store`, which knows both kinds; `docs/kinds` says how each looks and
+// which are offered. A note is edited by the browser itself in `note-body`, whose rules for more than one line are
+// the plain functions of `note/edits`. `sheet` has the formulas, files and changes of sheets, `sheet-editor` the
+// grid. `display` writes numbers for people, `formatNumber` for files and formulas.
 
 export const SpaceHome = lazyView(async () => (await import('./lists/SpaceHome')).SpaceHome)
 export const SpaceList = lazyView(async () => (await import('./lists/SpaceList')).SpaceList)

@@ -5,6 +5,9 @@ import { lazyView } from '@/ui/kit/lazy-view'
 import { createFlow } from './flow'
 
 // One's own stickers: from picked pictures, GIFs and films by way of an editor, or many at once, and with a sound.
+// The way there is a `createFlow`, what one does in the editor a `createEdit`, whose views each draw one layer. The
+// sticker tools of the server draw the sticker anew from it: whoever changes how holes or outlines look changes it
+// there too.
 
 const Making = lazyView(async () => (await import('./Making')).Making)
 /** Gives a sticker a sound. */

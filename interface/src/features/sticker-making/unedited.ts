@@ -4,7 +4,7 @@ import type { StickerFile } from '@/lib/messenger/areas/stickers'
 import { dropStill, prepareSticker, StickerFileError, stillForTools } from './files'
 import type { EditorSource } from './sources'
 
-export const AS_IT_IS = {
+const AS_IT_IS = {
   view: { scale: 1, x: 0, y: 0 },
   outline: false,
   texts: [],

@@ -23,7 +23,7 @@ export type StickerSource = {
   pack?: StickerPack
 }
 
-export const keyOfTab = (tab: PickerTab) => Object.values(tab).join(' ')
+const keyOfTab = (tab: PickerTab) => Object.values(tab).join(' ')
 
 /** The packs that everybody has. */
 function useBuiltinSources(): StickerSource[] {

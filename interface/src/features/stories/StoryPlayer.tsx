@@ -5,7 +5,7 @@ import { haptics } from '@/lib/haptics'
 import { lockSnapshot } from '@/lib/lock/lock'
 import type { StoryItem } from '@/lib/messenger/areas/stories'
 import { useStore } from '@/lib/store'
-import { later } from '@/lib/timers'
+import { later, whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { reloadStories, seeStory } from '@/providers/messenger/stories'
 import { IconButton } from '@/ui/kit/IconButton'
@@ -190,18 +190,12 @@ function Photo({ url, current, broken, onArrived }: PhotoProps) {
   const tell = useEffectEvent(onArrived)
   useEffect(() => {
     if (!current) return
-    let gone = false
-    const end = (well: boolean) => {
-      if (!gone) tell(well)
-    }
     const image = box.current!.querySelector('img')!
-    image.decode().then(
-      () => end(true),
-      () => end(false),
+    return whenAnswered(
+      image.decode(),
+      () => tell(true),
+      () => tell(false),
     )
-    return () => {
-      gone = true
-    }
   }, [current])
   return (
     <div ref={box} className={css.photo} data-hidden={!current || broken || undefined}>

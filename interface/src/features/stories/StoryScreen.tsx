@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import type { StoryItem } from '@/lib/messenger/areas/stories'
 import { onNetworkBack } from '@/lib/net-wake'
+import { whenAnswered } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useErrorText } from '@/providers/messenger/answers'
 import { useMessenger } from '@/providers/messenger/context'
@@ -23,18 +24,12 @@ function useAuthorStories(author: string) {
   const [answer, setAnswer] = useState<{ stories: readonly StoryItem[]; error?: unknown } | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each turn asks again
   useEffect(() => {
-    let gone = false
-    const put = (next: typeof answer) => {
-      if (!gone) setAnswer(next)
-    }
-    put(null)
-    api.authorStories(author).then(
-      stories => put({ stories }),
-      error => put({ stories: [], error }),
+    setAnswer(null)
+    return whenAnswered(
+      api.authorStories(author),
+      stories => setAnswer({ stories }),
+      error => setAnswer({ stories: [], error }),
     )
-    return () => {
-      gone = true
-    }
   }, [api, author, turn])
   return { answer, retry: () => setTurn(turn + 1) }
 }

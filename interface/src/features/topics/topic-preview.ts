@@ -1,15 +1,15 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { Topic } from '@/lib/messenger/areas/topics'
-import { shownText } from '@/lib/reactions/objectionable'
-import { plainText } from '@/lib/text/rich'
+import { textWords } from '@/ui/chat-list/preview'
 
 /** The first character of a topic's name, or "#". */
 export const topicGlyph = ({ title }: Pick<Topic, 'title'>) =>
   [...(title ?? '').trim()][0]?.toUpperCase() ?? '#'
 
 /** A topic's last message in a few words. */
-export function topicPreview(topic: Topic, { chat, chats, topics }: UiDictionary): string {
+export function topicPreview(topic: Topic, text: UiDictionary): string {
+  const { chat, chats, topics } = text
   const { lastAt, lastBody, lastKind, lastNote } = topic
   if (!lastAt) return topics.empty
   if (lastKind === 'sticker') return stickerEmoji(lastBody ?? '') ?? chats.previewSticker
@@ -19,6 +19,6 @@ export function topicPreview(topic: Topic, { chat, chats, topics }: UiDictionary
     audio: chats.previewVoice,
     file: chats.previewFile,
   }
-  const words = shownText(plainText(lastBody ?? ''), false)
+  const words = textWords({ body: lastBody ?? '', mine: false }, text)
   return [kinds[lastKind ?? ''], words].filter(Boolean).join(' · ')
 }

@@ -7,7 +7,10 @@ import { useMessenger } from '@/providers/messenger/context'
 import { createAuto, offerFor, type Translatable, translateOrTurn } from './asked'
 import { languagesOf } from './translating'
 
-// Translations of chats, and of whatever else people write: for comments, on demand or as their chat is set.
+// Translations of chats, and of whatever else people write: for comments, on demand or as their chat is set. Two ways
+// don't mix: the server translates channels and some groups by itself into the language of its content, and one
+// message or a chat on demand into that of the interface. What language a text is in, page and server guess alike
+// (`lib/translate/guess`).
 
 /** Where comments stand: translates them as they come if their chat is translated, and says what a menu offers. */
 export function useCommentTranslation(comments: readonly Translatable[] | null, conversationId?: string) {

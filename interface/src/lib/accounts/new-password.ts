@@ -2,7 +2,7 @@ export const PASSWORD_MIN = 8
 export const PASSWORD_MAX = 128
 
 export type NewPassword = { current: string; next: string; repeat: string }
-export type PasswordProblem = 'current_empty' | 'too_short' | 'too_long' | 'edge_spaces' | 'same' | 'mismatch'
+type PasswordProblem = 'current_empty' | 'too_short' | 'too_long' | 'edge_spaces' | 'same' | 'mismatch'
 
 const EDGE = /^[\s\u200B-\u200D\u2060\uFEFF]|[\s\u200B-\u200D\u2060\uFEFF]$/
 

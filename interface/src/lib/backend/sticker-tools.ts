@@ -103,7 +103,7 @@ export async function makeSticker(picture: Source | null, params: object, db: Cl
   }
 }
 
-export type GifClip = {
+type GifClip = {
   bytes: Uint8Array<ArrayBuffer>
   poster: Uint8Array<ArrayBuffer> | null
   /** 0: the service doesn't say. */

@@ -24,7 +24,7 @@ export type ChatPreview = {
   me: string | null
 }
 
-export type ExportView =
+type ExportView =
   { kind: 'chat'; preview: ChatPreview } | { kind: 'choose'; chats: { name: string; count: number }[] }
 
 const ROWS_AT_ONCE = 1000

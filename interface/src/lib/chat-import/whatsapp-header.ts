@@ -15,7 +15,7 @@ export type WhatsAppHeader = {
   rest: string
 }
 
-export type DateOrder = 'ymd' | 'mdy' | 'dmy'
+type DateOrder = 'ymd' | 'mdy' | 'dmy'
 
 const MARKS = '[\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]'
 

@@ -5,7 +5,7 @@ import { request } from '@/lib/net/request'
 import { openDatabase } from '@/lib/storage/database'
 
 /** Photos, recordings and files that the server doesn't have yet. */
-export type UnsentMedia = { chatKey: string; message: MessageView; upload: FailedUpload }
+type UnsentMedia = { chatKey: string; message: MessageView; upload: FailedUpload }
 
 /** `text`: all but the bytes, which lie under the addresses that they had. */
 type Kept = { text: string; bytes: Map<string, Blob> }

@@ -40,7 +40,7 @@ export type Card = string
 
 export type DurakPair = { a: Card; d: Card | null }
 
-export type DurakPhase = 'attack' | 'defend' | 'take'
+type DurakPhase = 'attack' | 'defend' | 'take'
 
 /** The whole deal; only who deals and judges holds it. */
 export type DurakState = {

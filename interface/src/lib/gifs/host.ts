@@ -2,8 +2,8 @@ import { config } from '@/lib/config'
 
 /** Where found GIFs lie, without a slash at its end. */
 export function gifBase(): string {
-  const { gifHost, ownServer } = config
-  if (!gifHost) return ownServer || location.origin
+  const { gifHost, toolsUrl } = config
+  if (!gifHost) return new URL(toolsUrl, location.origin).origin
   return (gifHost.includes('://') ? gifHost : `https://${gifHost}`).replace(/\/+$/, '')
 }
 

@@ -7,7 +7,7 @@ import { moment } from './moment'
 import { hashPasscode, validPasscode, verifyPasscode } from './passcode'
 import { keepFailures, keepPasscode, lockRecords, readRecords, readVerifier } from './records'
 
-export type CodeCheck = 'ok' | 'wrong' | 'wait' | 'locked-out' | 'error'
+type CodeCheck = 'ok' | 'wrong' | 'wait' | 'locked-out' | 'error'
 
 function refusal(): CodeCheck | null {
   const { failures } = lockRecords()

@@ -1,7 +1,7 @@
 import type { ImportedMark, MessageView } from '@/lib/messenger/records/message'
 
 /** The columns of a stored message that tell where it was imported from. */
-export type ImportedRow = {
+type ImportedRow = {
   sender_id: string | null
   imported_from?: string | null
   /** The person as whom the row was imported. */

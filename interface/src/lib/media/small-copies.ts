@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { whenAnswered } from '@/lib/timers'
 import { drawPicture } from './picture'
 
 const SIDE = 320
@@ -30,15 +31,7 @@ function smallCopy(address: string): Promise<string> {
 export function useSmallCopy(address: string | undefined): string | null {
   const [copy, show] = useState<{ of: string; url: string } | null>(null)
   useEffect(() => {
-    let gone = false
-    if (address) {
-      void smallCopy(address).then(url => {
-        if (!gone) show({ of: address, url })
-      })
-    }
-    return () => {
-      gone = true
-    }
+    if (address) return whenAnswered(smallCopy(address), url => show({ of: address, url }))
   }, [address])
   return copy && copy.of === address ? copy.url : null
 }

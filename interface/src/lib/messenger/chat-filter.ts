@@ -10,7 +10,7 @@ type Rows = readonly ConversationRow[]
 export type ShownTab = 'all' | 'chats' | 'channels'
 
 /** The dictionary's sections that a list of chats takes its words from. */
-export type ListTexts = {
+type ListTexts = {
   chat: { saved: string; fallbackTitle: string; peerGone: string }
   chats: { sectionChats: string; sectionMessages: string }
   channels: { featured: string; section: string }

@@ -11,7 +11,7 @@ import type { MessageView } from './records/message'
 type List = readonly MessageView[]
 
 /** Which unsent message turned out to be this one of the server's, if any. */
-export type FindDraft = (messageId: string) => string | null
+type FindDraft = (messageId: string) => string | null
 
 const noDraft: FindDraft = () => null
 

@@ -2,15 +2,13 @@ export const CONNECTING_AFTER_MS = 2000
 export const QUIET_MS = 8000
 export const RETRY_STEPS_MS = [1000, 2000, 4000, 8000, 15_000, 30_000] as const
 
-export type LinkView = {
+type LinkView = {
   failing: boolean
   connecting: boolean
   offline: boolean
   /** When it will look different without another failure. */
   changesAt?: number
 }
-
-export type LinkGate = ReturnType<typeof createLinkGate>
 
 /** Turns a row of failures into what a person should see of them: nothing at first, then that it is connecting. */
 export function createLinkGate() {

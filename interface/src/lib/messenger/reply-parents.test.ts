@@ -87,3 +87,21 @@ it('drops an answer that comes after its chat has closed', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect(changed).not.toHaveBeenCalled()
 })
+
+it('follows what becomes of a parent, also while it is being fetched', async () => {
+  const changed = vi.fn()
+  const parents = createParentStore(async ids => ids.map(id => message(id)), changed)
+  const tell = (id: string, deleted: boolean) =>
+    parents.hear([{ id, body: 'Edited', editedAt: '2026-03-01T11:00:00Z', deleted }])
+  parents.want(['a', 'b'])
+  vi.advanceTimersByTime(0)
+  tell('b', true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([parents.get('a'), parents.get('b')]).toEqual([message('a'), 'gone'])
+  tell('a', false)
+  expect(parents.get('a')).toMatchObject({ body: 'Edited' })
+  tell('a', true)
+  changed.mockClear()
+  tell('unknown', true)
+  expect([parents.get('a'), changed.mock.calls.length]).toEqual(['gone', 0])
+})

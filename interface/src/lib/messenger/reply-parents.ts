@@ -1,4 +1,6 @@
 import { later } from '@/lib/timers'
+import type { MessageChange, MessagePatch } from './areas/messages'
+import { patchedFields } from './chat-merge'
 import type { KnownParent } from './history-rows'
 import { isDraft } from './ids'
 import type { MessageView } from './records/message'
@@ -48,6 +50,8 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
       if (disposed) return
       const found = new Map(answer.map(message => [message.id, message]))
       for (const [id] of asked) {
+        // Deleted while it was on its way.
+        if (entries.get(id)?.state === 'gone') continue
         const message = found.get(id)
         entries.set(id, message ? { state: 'ok', message } : { state: 'gone' })
       }
@@ -79,6 +83,18 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
         asks = true
       }
       if (asks) schedule(0)
+    },
+    /** What became of messages. */
+    hear(changes: readonly (MessageChange | MessagePatch)[]) {
+      const known = changes.flatMap(change => {
+        const entry = entries.get(change.id)
+        if (change.deleted && entry) entries.set(change.id, { state: 'gone' })
+        else if (entry?.state === 'ok')
+          entries.set(change.id, { ...entry, message: { ...entry.message, ...patchedFields(change) } })
+        else return []
+        return change
+      })
+      if (known.length) changed()
     },
     get(id: string): KnownParent {
       const entry = entries.get(id)

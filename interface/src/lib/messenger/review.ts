@@ -105,7 +105,7 @@ export const noteAsked = (state: ReviewState, now: number): ReviewState => ({
   asks: [...state.asks, now],
 })
 
-export type ReviewContext = {
+type ReviewContext = {
   now: number
   platform: string
   locked: boolean

@@ -11,9 +11,6 @@ export function sameFields<T extends object>(a: T, b: T): boolean {
   return fields === 0
 }
 
-export const sameRows = <T extends object>(a: readonly T[], b: readonly T[]) =>
-  a.length === b.length && a.every((row, i) => sameFields(row, b[i]!))
-
 const isPlain = (value: unknown): value is Record<string, unknown> =>
   Array.isArray(value) || (value !== null && Object.getPrototypeOf(value) === Object.prototype)
 

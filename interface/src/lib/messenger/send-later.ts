@@ -15,7 +15,7 @@ export function summaryRefreshDelay(next: string | null, now: number): number | 
 }
 
 export const MINUTE_STEP = 5
-export const DAYS_SHOWN = 7
+const DAYS_SHOWN = 7
 
 /** Forwards to a full five minutes. Counted in time that passes: an hour that the clock shows twice stays itself. */
 function roundUp(moment: number): number {

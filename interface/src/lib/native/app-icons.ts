@@ -11,7 +11,7 @@ export const APP_ICONS = [
   'halloween',
 ] as const
 
-export type AppIcon = (typeof APP_ICONS)[number]
+type AppIcon = (typeof APP_ICONS)[number]
 export const DEFAULT_APP_ICON: AppIcon = 'classic'
 
 export const isAppIconId = (value: unknown): value is AppIcon => APP_ICONS.some(icon => icon === value)

@@ -4,7 +4,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 
 // What a widget on a phone's home screen may show of the chats.
 
-export type WidgetChat = {
+type WidgetChat = {
   id: string
   title: string
   initials: string

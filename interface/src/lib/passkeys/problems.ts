@@ -3,7 +3,7 @@ import { errorCode } from '@/lib/errors/errors'
 export type PasskeyStep = 'signIn' | 'create' | 'manage'
 
 /** The keys of the dictionary's section `passkeys.errors`. */
-export type PasskeyProblem =
+type PasskeyProblem =
   | 'cancelled'
   | 'unknownKey'
   | 'expired'

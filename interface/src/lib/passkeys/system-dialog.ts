@@ -1,3 +1,5 @@
+// Browsers open the dialog only shortly after a press: whatever else a change needs to know is read before it.
+
 let open: AbortController | null = null
 
 /** What needs the system's dialog for passkeys. There is one at a time: another one ends it, as closing it would. */

@@ -2,7 +2,7 @@ import { playbackAudioBusy, recordingAudioBusy } from '@/lib/audio/focus'
 import type { Presentation } from './system'
 import { visibleConversation } from './visible'
 
-export type NotificationDecision = { at: number; from: string | null; open: string | null; shown: boolean }
+type NotificationDecision = { at: number; from: string | null; open: string | null; shown: boolean }
 
 const DEEPEST = 4
 const REMEMBERED = 5

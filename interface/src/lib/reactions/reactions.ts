@@ -8,7 +8,7 @@ export const DEFAULT_QUICK: readonly string[] = ['👍', '❤️', '😂', '😮
 
 /** A sticker that stands for an emoji. */
 export type RichReaction = { emoji: string; sticker: string }
-export type DoubleTapReaction = { on: boolean; emoji: string }
+type DoubleTapReaction = { on: boolean; emoji: string }
 
 export const DEFAULT_DOUBLE: DoubleTapReaction = { on: true, emoji: '👍' }
 

@@ -14,7 +14,7 @@ const sounds = createStore<ReadonlyMap<string, Sound>>(new Map())
 /** Null: nobody has asked yet. */
 const supported = createStore<boolean | null>(null)
 
-export type HeardSound = { id: string; sound: string | null; ms?: number | null; uri?: string }
+type HeardSound = { id: string; sound: string | null; ms?: number | null; uri?: string }
 
 /** What was heard of some stickers; without a sound, that they have none. */
 export function rememberStickerSounds(heard: readonly HeardSound[]) {

@@ -55,7 +55,7 @@ const PACKS: Record<string, string> = {
 /** Stickers that people made, as far as they were shown to this page; `custom` fills it. */
 export const customStickers = new Map<string, Sticker>()
 
-export type NamedSticker = { id: string; emoji: string; pack: string }
+type NamedSticker = { id: string; emoji: string; pack: string }
 
 const stickersOf = ([pack, text]: [string, string]): NamedSticker[] =>
   [...text.matchAll(/(\S+) (\S+)/g)].map(([, name = '', emoji = '']) => ({

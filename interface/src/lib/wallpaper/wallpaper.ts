@@ -28,7 +28,7 @@ const KEY = 'velmo.wallpaper'
 const PHOTO = 'photo:'
 const BLURRED = 'photo-blur:'
 
-export function readWallpaper(text: string | null): Wallpaper {
+function readWallpaper(text: string | null): Wallpaper {
   if (text?.startsWith(BLURRED)) return { kind: 'photo', uri: text.slice(BLURRED.length), blur: true }
   if (text?.startsWith(PHOTO)) return { kind: 'photo', uri: text.slice(PHOTO.length) }
   const preset = WALLPAPERS.find(({ id }) => id === text)

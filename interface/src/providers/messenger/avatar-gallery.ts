@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { AvatarItem } from '@/lib/messenger/areas/account'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from './context'
 
 export type GalleryOf = { person: string } | { conversation: string }
@@ -28,17 +29,8 @@ export function useAvatarGallery(of: GalleryOf | null, fallback?: string | null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says whose it is, and each turn asks again
   useEffect(() => {
     if (!of || !key) return
-    let latest = true
     const stillMine = accountScope(api)
-    api.listAvatars(of).then(
-      items => {
-        if (latest && stillMine()) hold({ key, items })
-      },
-      () => {},
-    )
-    return () => {
-      latest = false
-    }
+    return whenAnswered(api.listAvatars(of), items => stillMine() && hold({ key, items }))
   }, [api, key, turn, fallback])
 
   const loaded = held !== null && held.key === key

@@ -16,7 +16,7 @@ import { cutText } from '@/lib/text/cut'
 export const CONTACT_NAME_MAX = 48
 
 /** The person's own names for others, by user id. */
-export type ContactNames = Readonly<Record<string, string>>
+type ContactNames = Readonly<Record<string, string>>
 
 const nobody: ContactNames = {}
 

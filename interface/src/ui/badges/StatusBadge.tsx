@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { Icon } from '@/ui/kit/Icon'
 import { badgeOf } from './badge-of'
@@ -35,14 +36,7 @@ export function useBadgeOf(id?: string | null): string | null {
   const [code, setCode] = useState<string | null>(null)
   useEffect(() => {
     if (!id || api.placeholder) return
-    let current = true
-    api.badgesFor([id]).then(
-      badges => current && setCode(badges[id] ?? null),
-      () => {},
-    )
-    return () => {
-      current = false
-    }
+    return whenAnswered(api.badgesFor([id]), badges => setCode(badges[id] ?? null))
   }, [api, id])
   return code
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { lazyView } from '@/ui/kit/lazy-view'
 
@@ -21,14 +22,7 @@ export function InviterPrompt() {
   useEffect(() => {
     setAsked(false)
     if (hidden || api.placeholder) return
-    let current = true
-    api.inviterPending().then(
-      pending => current && setAsked(pending === true),
-      () => {},
-    )
-    return () => {
-      current = false
-    }
+    return whenAnswered(api.inviterPending(), pending => setAsked(pending === true))
   }, [api, hidden])
 
   return !hidden && asked && <Card onClose={() => closed.set(true)} />

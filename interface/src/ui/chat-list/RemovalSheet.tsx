@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
+import { whenAnswered } from '@/lib/timers'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
@@ -21,11 +22,10 @@ function useProbe(target: ConversationRow | undefined): Probe | undefined {
   const id = target?.kind === 'dm' ? undefined : target?.id
   useEffect(() => {
     if (!id) return
-    let current = true
-    const take = (conversation: ConversationView | null) => current && setProbe({ id, conversation })
-    api.getConversation(id).then(take, () => take(null))
+    const take = (conversation: ConversationView | null) => setProbe({ id, conversation })
+    const stop = whenAnswered(api.getConversation(id), take, () => take(null))
     return () => {
-      current = false
+      stop()
       setProbe(undefined)
     }
   }, [api, id])

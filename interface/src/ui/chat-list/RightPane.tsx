@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { sameData } from '@/lib/messenger/same-fields'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
@@ -59,8 +60,8 @@ function Over({ children }: { children: ReactNode }) {
   return <div className={css.over}>{children}</div>
 }
 
-/** What stands beside the list in a window that has room for both. */
-export function RightPane(props: Props) {
+/** What stands beside the list in a window that has room for both. Each change of the list would draw it again. */
+export const RightPane = memo(function RightPane(props: Props) {
   const { pane, change, slots, invites, onOpen, onOpenTrack, onSubscribed } = props
   const { chat, preview, comments, identity } = pane
   const { ChannelPreview, CommentsView, AboutView, PersonView, FileView } = slots
@@ -134,4 +135,4 @@ export function RightPane(props: Props) {
       )}
     </div>
   )
-}
+}, sameData)

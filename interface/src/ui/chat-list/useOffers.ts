@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { COMMON_CHAT_HANDLE } from '@/lib/build-flags'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
-import { later } from '@/lib/timers'
+import { later, whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 
 const LATER_MS = 200
@@ -13,31 +13,17 @@ export function useOffers(aloneHere: boolean) {
   const [common, setCommon] = useState<ChannelCard | null>(null)
 
   useEffect(() => {
-    let current = true
     // After the list itself; nobody misses them when they don't come.
-    const stop = later(LATER_MS, () =>
-      api.featuredChannels().then(
-        list => current && setFeatured(list),
-        () => {},
-      ),
-    )
-    return () => {
-      stop()
-      current = false
-    }
+    let stop = later(LATER_MS, () => {
+      stop = whenAnswered(api.featuredChannels(), setFeatured)
+    })
+    return () => stop()
   }, [api])
 
   const known = common !== null
   useEffect(() => {
     if (!aloneHere || known) return
-    let current = true
-    api.findChannel(COMMON_CHAT_HANDLE).then(
-      card => current && setCommon(card?.joined ? null : card),
-      () => {},
-    )
-    return () => {
-      current = false
-    }
+    return whenAnswered(api.findChannel(COMMON_CHAT_HANDLE), card => setCommon(card?.joined ? null : card))
   }, [api, aloneHere, known])
 
   return { featured, common, dropCommon: () => setCommon(null) }

@@ -22,7 +22,7 @@ const FLASH_MS = 2200
 export type Given = Omit<ChatNow, keyof Held | 'layers' | 'space'>
 
 /** What a body is born with. */
-export type Born = Pick<ChatBody, 'id' | 'chatKey' | 'embedded' | 'topic' | 'topicId'>
+type Born = Pick<ChatBody, 'id' | 'chatKey' | 'embedded' | 'topic' | 'topicId'>
 
 /** Where the chat stands: set anew at each drawing. */
 export type Outside = {

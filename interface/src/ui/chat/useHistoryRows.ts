@@ -14,7 +14,7 @@ type Messages = readonly MessageView[]
 const unasked = () => undefined
 
 /** The messages that replies point to and that aren't loaded. `version` grows whenever some have come. */
-function useReplyParents(conversationId: string, messages: Messages) {
+function useReplyParents(conversationId: string, { messages, onChanged }: ChatSession) {
   const api = useMessenger()
   const [store, setStore] = useState<ParentStore | null>(null)
   const [version, setVersion] = useState(0)
@@ -25,6 +25,7 @@ function useReplyParents(conversationId: string, messages: Messages) {
     return parents.dispose
   }, [api, conversationId])
   useEffect(() => store?.want(missingParents(messages)), [store, messages])
+  useEffect(() => (store ? onChanged(store.hear) : undefined), [store, onChanged])
   return { parentOf: store?.get ?? unasked, version }
 }
 
@@ -53,15 +54,12 @@ function keepRows(before: readonly HistoryRow[], next: readonly HistoryRow[]): r
 }
 
 /** What the list shows, newest first. */
-export function useHistoryRows(
-  conversationId: string,
-  { messages, entryReadAt }: ChatSession,
-  isGroup: boolean,
-) {
+export function useHistoryRows(conversationId: string, session: ChatSession, isGroup: boolean) {
+  const { messages, entryReadAt } = session
   const { dayLabel } = useFormat()
   const today = useToday()
   const boundary = useReadBoundary(entryReadAt, messages)
-  const { parentOf, version } = useReplyParents(conversationId, messages)
+  const { parentOf, version } = useReplyParents(conversationId, session)
   const shown = useRef<readonly HistoryRow[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version has other parents, each day other labels
   return useMemo(() => {

@@ -8,7 +8,7 @@ import type { ComposerHandle } from '@/ui/composer/composer-props'
 const MOST = 5
 
 /** Whom the name that is being typed after an "@" may mean; an empty one may mean anybody. */
-export function findMembers(members: readonly Member[], query: string, myId?: string): Member[] {
+function findMembers(members: readonly Member[], query: string, myId?: string): Member[] {
   const words = searchForm(query)
   return members
     .filter(({ role, id }) => role && id !== myId)

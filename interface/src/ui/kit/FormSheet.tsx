@@ -18,7 +18,7 @@ import { Pressable } from './Pressable'
 import { PrimaryButton } from './PrimaryButton'
 import { ScrollColumn } from './ScrollColumn'
 import { Spinner } from './Spinner'
-import { SheetBackdrop, SheetCancel, SheetRise } from './sheet'
+import { SheetBackdrop, SheetCancel, SheetColumn } from './sheet'
 import { Txt } from './Txt'
 import { useAttempt, type Words } from './useAttempt'
 import { useUnsaved } from './useUnsaved'
@@ -147,7 +147,7 @@ export function SheetForm(props: FormProps) {
 
   if (card)
     return (
-      <SheetRise className={css.card}>
+      <SheetColumn>
         <Glass ref={form} strong className={css.glass} contentClassName={css.fields} onKeyDown={key}>
           <Txt variant="headline" role="heading" aria-level={1}>
             {title}
@@ -166,7 +166,7 @@ export function SheetForm(props: FormProps) {
           {props.below}
         </Glass>
         <SheetCancel hidden={busy} onPress={out} />
-      </SheetRise>
+      </SheetColumn>
     )
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields leave

@@ -16,6 +16,9 @@ import { Tile } from './Tile'
 import { Txt } from './Txt'
 import { useRowTextStyle } from './text-direction'
 
+// A name and what stands below it begin at the same side, whatever language they are in.
+const besidePicture = { textAlign: 'left' } as const
+
 type Looks = {
   /** With `tint`: a coloured tile at the start. */
   icon?: IconName
@@ -23,7 +26,7 @@ type Looks = {
   /** Stands at the start in place of a tile. */
   left?: ReactNode
   title: string
-  /** 0: no limit. */
+  /** 0: no limit, as what one switches has anyway. */
   titleLines?: number
   badge?: ReactNode
   /** What the badge says to those who cannot see it. */
@@ -125,7 +128,7 @@ function RowInside(row: RowProps) {
     tint,
     left,
     title,
-    titleLines = 1,
+    titleLines = row.onFlip ? 0 : 1,
     badge,
     subtitle,
     subtitleLines = 1,
@@ -133,7 +136,7 @@ function RowInside(row: RowProps) {
     accessory,
   } = row
   const textStyle = useRowTextStyle()
-  const style = left ? undefined : textStyle
+  const style = left ? besidePicture : textStyle
   const tiled = !left && icon && tint
   const chevron =
     row.chevron ?? (row.onPress && !row.onFlip && row.checked === undefined && accessory === undefined)

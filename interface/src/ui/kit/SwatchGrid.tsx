@@ -7,7 +7,7 @@ const LEAST_GAP = 8
 const GAP = 12
 
 /** Between swatches in a row this wide, so that a full row spans it. */
-export function swatchGap(width: number): number {
+function swatchGap(width: number): number {
   const columns = Math.max(1, Math.floor((width + LEAST_GAP) / (SIZE + LEAST_GAP)))
   return width > 0 && columns > 1 ? Math.floor((width - columns * SIZE) / (columns - 1)) : GAP
 }

@@ -10,7 +10,7 @@ const POPOVER_EDGE = 8
 const POPOVER_MIN = 140
 const LIST_MIN = 88
 
-export type Insets = { top: number; right: number; bottom: number; left: number }
+type Insets = { top: number; right: number; bottom: number; left: number }
 
 type Placement = {
   left: number

@@ -5,6 +5,7 @@ import type { LinkPreview } from '@/lib/messenger/areas/messages'
 import { embedFor, playerName, safeEmbed } from '@/lib/messenger/players'
 import { displayHost } from '@/lib/text/hosts'
 import { stripBidi } from '@/lib/text/safety'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
@@ -24,13 +25,7 @@ function useLinkCard(url: string): LinkPreview | null | undefined {
   const [loaded, setLoaded] = useState<{ url: string; card: LinkPreview | null }>()
   useEffect(() => {
     if (knownLinkCard(url) !== undefined) return
-    let wanted = true
-    void loadLinkCard(api, url).then(card => {
-      if (wanted) setLoaded({ url, card })
-    })
-    return () => {
-      wanted = false
-    }
+    return whenAnswered(loadLinkCard(api, url), card => setLoaded({ url, card }))
   }, [api, url])
   return loaded?.url === url ? loaded.card : knownLinkCard(url)
 }

@@ -50,7 +50,7 @@ const TEN: Row[] = [
 ]
 
 /** Albums of the same size look the same everywhere. */
-export function albumRows(photos: readonly Attachment[], width: number) {
+function albumRows(photos: readonly Attachment[], width: number) {
   let next = 0
   return (LAYOUTS[photos.length] ?? TEN).map(([span, height]) => {
     const first = next

@@ -94,7 +94,7 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
 type Shape = { width: number; height: number /** Clockwise from the top left. */; corners: number[] }
 
 /** The line around a bubble and its tail, drawn for one's own side. */
-export function ringPath({ width: w, height: h, corners }: Shape, tailed: boolean): string {
+function ringPath({ width: w, height: h, corners }: Shape, tailed: boolean): string {
   const [topStart = 0, topEnd = 0, bottomEnd = 0, bottomStart = 0] = corners.map(r => Math.max(0, r - 1))
   const arc = (r: number, x: number, y: number) => `A${r} ${r} 0 0 1 ${x} ${y}`
   const end = tailed

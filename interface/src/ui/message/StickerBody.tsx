@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useAppActive } from '@/lib/app-active'
+import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import { markAutoplayed, wasAutoplayed } from '@/lib/sticker-sounds/autoplay'
 import { playStickerSound, stopStickerSound, useSoundPlaying } from '@/lib/sticker-sounds/play'
 import { stickerSoundOf, stickerSoundUri, useStickerSoundsVersion } from '@/lib/sticker-sounds/registry'
@@ -74,6 +75,8 @@ export function StickerBody(props: BodyProps) {
     <div className={css.sounding}>
       <Pressable
         accessibilityLabel={sound.has ? stickerSound.badge : onOpenStickerPack && chat.stickers}
+        // The label alone wouldn't tell one sticker from another.
+        aria-description={stickerEmoji(message.body) ?? message.stickerEmoji ?? undefined}
         disabled={!onOpenStickerPack && !frozen && !sound.has}
         onPress={press}
       >

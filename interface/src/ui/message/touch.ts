@@ -14,7 +14,7 @@ const followsSlowly = (distance: number) => FURTHEST * (1 - 1 / (distance / FURT
 /** From here on letting go answers the message. */
 const ARMS_AT = 34
 
-export type TouchWishes = {
+type TouchWishes = {
   /** It is the mouse on words, which a drag selects. */
   selects?: boolean
   /** Absent: there is no menu, and a press may take its time. */

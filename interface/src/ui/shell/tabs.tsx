@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, memo } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { haptics } from '@/lib/haptics'
 import { type TabName, useTabs } from '@/lib/tabs'
@@ -18,14 +18,16 @@ const icons: Partial<Record<TabName, ComponentType<MovingIconProps>>> = {
   browse: CompassIcon,
 }
 
-function TabIcon({ tab, active, size }: { tab: TabName; active: boolean; size: number }) {
+type TabIconProps = { tab: TabName; active: boolean; size: number }
+
+const TabIcon = memo(function TabIcon({ tab, active, size }: TabIconProps) {
   const Moving = icons[tab]
   return Moving ? (
     <Moving size={size} looping={active} />
   ) : (
     <Icon name={active ? 'apps' : 'apps-outline'} size={size} />
   )
-}
+})
 
 type Props = {
   iconSize: number

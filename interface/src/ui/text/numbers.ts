@@ -3,7 +3,7 @@ import { choose } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { openWebLink } from '@/router/open-link'
 
-export type NumberTexts = { copied: string; copy: string; call: string; cancel: string }
+type NumberTexts = { copied: string; copy: string; call: string; cancel: string }
 
 export const copyNumber = (value: string, texts: NumberTexts) => void copyPressed(value, texts.copied)
 

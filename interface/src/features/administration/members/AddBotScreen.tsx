@@ -1,12 +1,13 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { forgetBot } from '@/features/bots/entry'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { Person } from '@/lib/messenger/records/person'
-import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
+import { useAnswers } from '@/providers/messenger/answers'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
@@ -26,25 +27,7 @@ const SHORTEST = 2
 /** An older backend doesn't say who is a bot: then the handle does. */
 export const isBot = ({ isBot, velmoId }: Person) => isBot ?? /bot$/i.test(velmoId)
 
-/** The bots that a name may mean; null while they are looked for. */
-function useFoundBots(query: string) {
-  const api = useMessenger()
-  const [found, setFound] = useState<{ query: string; bots: Person[] } | null>(null)
-  useEffect(() => {
-    if (query.length < SHORTEST) return
-    let wanted = true
-    const take = (people: Person[]) => wanted && setFound({ query, bots: people.filter(isBot) })
-    const callOff = later(ASK_AFTER_MS, () => {
-      api.searchPeople(query).then(take, () => take([]))
-    })
-    return () => {
-      wanted = false
-      callOff()
-    }
-  }, [api, query])
-  if (query.length < SHORTEST) return []
-  return found?.query === query ? found.bots : null
-}
+const findBots = async (api: MessengerApi, query: string) => (await api.searchPeople(query)).filter(isBot)
 
 /** A bot comes in as an admin: that is the only way for it to write in a channel. */
 export function AddBotScreen({ conversationId }: { conversationId: string }) {
@@ -55,7 +38,8 @@ export function AddBotScreen({ conversationId }: { conversationId: string }) {
   const stillHere = useStillHere()
   const [typed, setTyped] = useState('')
   const query = typed.trim().replace(/^@/, '').toLowerCase()
-  const found = useFoundBots(query)
+  const asked = query.length >= SHORTEST
+  const { list, waiting } = useAnswers(asked ? query : null, ASK_AFTER_MS, findBots)
 
   async function add({ id }: Person) {
     const stillMine = accountScope(api)
@@ -82,13 +66,13 @@ export function AddBotScreen({ conversationId }: { conversationId: string }) {
       top={<SearchField value={typed} onChangeText={setTyped} placeholder={bots.addBotSearch} />}
     >
       <ListFooter>{bots.addBotHint}</ListFooter>
-      {found === null && <Loading />}
-      {found?.length === 0 && query.length >= SHORTEST && (
+      {waiting && <Loading />}
+      {asked && !waiting && list.length === 0 && (
         <EmptyState icon="hardware-chip-outline" title={bots.addBotEmpty} />
       )}
-      {found !== null && found.length > 0 && (
+      {asked && !waiting && list.length > 0 && (
         <ListGroup inset={PERSON_INSET}>
-          {found.map(bot => (
+          {list.map(bot => (
             <ListRow
               key={bot.id}
               left={<PersonAvatar person={bot} />}

@@ -22,7 +22,7 @@ export type InlineState = { handle: string } & (
   | { phase: 'ready'; queryId: string; answer: InlineAnswer }
 )
 
-export type BotsNow = {
+type BotsNow = {
   /** What the bot that one talks to says of itself; null in all other chats. */
   info: BotInfo | null
   /** I run it. */

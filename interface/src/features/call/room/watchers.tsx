@@ -133,7 +133,7 @@ export function BatteryBeacon() {
 }
 
 /** Null also for what is no number. */
-export function batteryOf({ battery, charging }: Participant['attributes']): BatteryState {
+function batteryOf({ battery, charging }: Participant['attributes']): BatteryState {
   const percent = battery ? Number(battery) : Number.NaN
   return { percent: Number.isFinite(percent) ? percent : null, charging: charging === '1' }
 }

@@ -12,7 +12,7 @@ type Corner = { right: boolean; bottom: boolean }
 type Box = { width: number; height: number; bottomEdge: number; chrome: boolean }
 
 /** Where it stands in each corner; with the chrome shown it keeps clear of it. */
-export function placeIn({ right, bottom }: Corner, { width, height, bottomEdge, chrome }: Box) {
+function placeIn({ right, bottom }: Corner, { width, height, bottomEdge, chrome }: Box) {
   const top = chrome ? 56 : 12
   return {
     x: right ? Math.max(EDGE, width - SELF_W - EDGE) : EDGE,

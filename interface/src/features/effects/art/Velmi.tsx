@@ -4,7 +4,7 @@ import css from './art.module.css'
 /** Where her right eye is, from the middle of the drawing, as parts of its size. The other one lies across. */
 export const VELMI_EYES = { dx: 0.09, dy: -0.06 }
 
-export type Mood = 'face' | 'wave' | 'laser'
+type Mood = 'face' | 'wave' | 'laser'
 
 type Props = { size: number; mood: Mood }
 

@@ -94,7 +94,7 @@ const STROKES = [
 ]
 
 /** One and a half waves across the box. */
-export function ribbonPath(width: number, height: number, phase: number): string {
+function ribbonPath(width: number, height: number, phase: number): string {
   const points = Array.from({ length: SAMPLES + 1 }, (_, i) => [
     (width * i) / SAMPLES,
     height / 2 + 0.12 * height * Math.sin((i / SAMPLES) * 3 * Math.PI + phase),

@@ -19,7 +19,7 @@ export type ShownText = {
 }
 export type ShownArchive = { kind: 'zip'; entries: ZipIndexEntry[]; data: Uint8Array }
 /** `free` gives back what the page holds behind the address. */
-export type ShownAddress = { kind: 'image' | 'pdf'; uri: string; free?: () => void }
+type ShownAddress = { kind: 'image' | 'pdf'; uri: string; free?: () => void }
 export type ShownFile = ShownAddress | ShownArchive | ShownText
 
 export function textShown(bytes: Uint8Array, kind: ShownText['kind']): ShownText {

@@ -68,7 +68,7 @@ export async function readMedia(report: string, type?: string | null): Promise<E
   return rows.flatMap(row => evidenceOf(row, linkOf, type))
 }
 
-export function groupByMessage(rows: ContextRow[], linkOf: LinkOf): ContextMessage[] {
+function groupByMessage(rows: ContextRow[], linkOf: LinkOf): ContextMessage[] {
   const messages = new Map<string, ContextMessage>()
   for (const row of rows) {
     const { message_id: id, message_type: type, body, created_at: at } = row

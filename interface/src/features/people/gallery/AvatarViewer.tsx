@@ -19,7 +19,7 @@ type Changes = {
   onChanged?: (mainUrl: string | null) => void
 }
 
-export type AvatarViewerProps = Changes & {
+type AvatarViewerProps = Changes & {
   items: readonly AvatarItem[]
   /** Where it begins. */
   index: number

@@ -5,6 +5,7 @@ import { useI18n } from '@/i18n/i18n'
 import { describeLink } from '@/lib/links/links'
 import type { Person } from '@/lib/messenger/records/person'
 import { copyLink } from '@/lib/share-sheet'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { usePersonNote } from '@/providers/messenger/person-notes'
 import { openProfileLink } from '@/router/open-link'
@@ -21,11 +22,7 @@ function useBotWords({ id, isBot }: Person) {
   const [words, setWords] = useState('')
   useEffect(() => {
     if (!isBot) return
-    let wanted = true
-    void botInfoOf(api, id).then(info => wanted && setWords(info?.shortDescription ?? ''))
-    return () => {
-      wanted = false
-    }
+    return whenAnswered(botInfoOf(api, id), info => setWords(info?.shortDescription ?? ''))
   }, [api, id, isBot])
   return words
 }

@@ -16,11 +16,7 @@ type TextEntry = Omit<TextShape, 'id' | 'kind'> & { id: number | null }
 
 type Shapes = readonly MarkupShape[]
 /** A shape without its id. */
-export type NewShape = MarkupShape extends infer Each
-  ? Each extends MarkupShape
-    ? Omit<Each, 'id'>
-    : never
-  : never
+type NewShape = MarkupShape extends infer Each ? (Each extends MarkupShape ? Omit<Each, 'id'> : never) : never
 
 /** What has been drawn, with what, and how to take it back. */
 export function useMarkup() {

@@ -23,7 +23,7 @@ const TEXT_LINE = 1.2
 export const WEB_FONT = 'system-ui, -apple-system, "Segoe UI", Roboto, Arial, sans-serif'
 
 export type DragTool = 'arrow' | 'rect' | 'ellipse'
-export type StrokeKind = 'pen' | 'marker' | DragTool
+type StrokeKind = 'pen' | 'marker' | DragTool
 export type Tool = StrokeKind | 'text' | 'eraser'
 
 /** All measures are the photo's own pixels. */

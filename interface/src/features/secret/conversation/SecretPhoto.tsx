@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { whenAnswered } from '@/lib/timers'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -16,14 +17,7 @@ function usePhotoView(message: SecretMessage): string | null {
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the message changes its photo
   useEffect(() => {
     if (!local) return
-    let left = false
-    viewUrl(message).then(
-      address => left || setView(address),
-      () => {},
-    )
-    return () => {
-      left = true
-    }
+    return whenAnswered(viewUrl(message), setView)
   }, [message.id, local])
   return view
 }

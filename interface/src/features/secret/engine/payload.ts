@@ -4,7 +4,7 @@ import { stripBidi } from '@/lib/text/safety'
 // What one sealed body carries. It was written by the other person's device, whatever program that runs, so nothing of
 // it is stored or used but what `readPayload` lets through.
 
-export const MESSAGE_KINDS = ['text', 'photo', 'voice', 'file', 'screenshot'] as const
+const MESSAGE_KINDS = ['text', 'photo', 'voice', 'file', 'screenshot'] as const
 export type MessageKind = (typeof MESSAGE_KINDS)[number]
 
 export type SecretFileMeta = {

@@ -15,7 +15,7 @@ const HEADER = 29
 const NONCE = 24
 const TAG = 16
 /** More lost messages in a row end the chat. */
-export const MOST_PASSED_OVER = 1000
+const MOST_PASSED_OVER = 1000
 const MOST_SKIPPED_KEYS = 200
 
 export type RatchetState = {
@@ -28,7 +28,7 @@ export type RatchetState = {
   skipped: Record<string, string>
 }
 
-export type SecretErrorKind = 'short' | 'version' | 'replay' | 'gap' | 'forged'
+type SecretErrorKind = 'short' | 'version' | 'replay' | 'gap' | 'forged'
 
 export class SecretError extends Error {
   override name = 'SecretError'
@@ -72,7 +72,7 @@ export function hmac(key: Uint8Array, data: Uint8Array): Bytes {
   return new Uint8Array(outer.subarray(0, 32))
 }
 
-export type KeyPair = { publicKey: Uint8Array; secretKey: Uint8Array }
+type KeyPair = { publicKey: Uint8Array; secretKey: Uint8Array }
 export const newKeyPair = (): KeyPair => nacl.box.keyPair()
 export const newMessageId = () => toHex(secureRandomBytes(16))
 

@@ -124,7 +124,12 @@ function TabsRow() {
   const order = useTabs()
   return (
     <ListGroup header={space.tabsHeader} footer={tabsEdit.entryFooter}>
-      <LinkRow title={tabsEdit.entry} subtitle={order.map(tab => tabs[tab]).join(' · ')} to="/tabs-edit" />
+      <LinkRow
+        title={tabsEdit.entry}
+        subtitle={order.map(tab => tabs[tab]).join(' · ')}
+        subtitleLines={0}
+        to="/tabs-edit"
+      />
     </ListGroup>
   )
 }

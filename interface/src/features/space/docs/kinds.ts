@@ -1,6 +1,7 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { fill } from '@/i18n/fill'
 import { haptics } from '@/lib/haptics'
+import { stripBidi } from '@/lib/text/safety'
 import type { IconName } from '@/ui/kit/glyphs'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { openDoc } from '../open'
@@ -57,9 +58,13 @@ export const titleOf = ({ title, kind }: Pick<SpaceDocMeta, 'title' | 'kind'>, t
 
 type Place = { folderId?: string; chat?: string }
 
+/** Is stored, and formulas name it: so no marks of direction. */
+export const sheetPageName = ({ space }: UiDictionary, n: number) =>
+  stripBidi(fill(space.sheetDefault, { n }))
+
 /** Makes an empty document and opens it. */
-export function beginDoc(owner: string, kind: DocKind, { space }: UiDictionary, place: Place = {}) {
+export function beginDoc(owner: string, kind: DocKind, text: UiDictionary, place: Place = {}) {
   haptics.tap()
-  const pages = [{ name: fill(space.sheetDefault, { n: 1 }), cells: {} }]
+  const pages = [{ name: sheetPageName(text, 1), cells: {} }]
   openDoc({ id: createDoc(owner, kind, { folderId: place.folderId, pages }), kind }, place.chat)
 }

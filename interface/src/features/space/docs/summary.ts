@@ -11,7 +11,7 @@ const PREVIEW_COLS = 8
 
 const cutPreview = (text: string) => text.slice(0, placeToCut(text, LONGEST_PREVIEW))
 
-export type NoteSummary = { title: string; preview: string; checks?: [done: number, total: number] }
+type NoteSummary = { title: string; preview: string; checks?: [done: number, total: number] }
 
 export function noteSummary(blocks: readonly NoteBlock[]): NoteSummary {
   let title: string | undefined

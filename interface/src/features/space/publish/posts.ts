@@ -18,7 +18,7 @@ export type SpacePost = {
 }
 
 /** How a sheet is written. */
-export type SheetWords = { title: string; page: number; locale: string; more: (rows: number) => string }
+type SheetWords = { title: string; page: number; locale: string; more: (rows: number) => string }
 
 const LONGEST_POST = 4000
 

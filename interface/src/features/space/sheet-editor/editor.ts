@@ -1,8 +1,8 @@
-import { fill } from '@/i18n/fill'
 import { currentText } from '@/i18n/i18n'
 import { copyText } from '@/lib/clipboard'
 import { haptics } from '@/lib/haptics'
 import { createStore } from '@/lib/store'
+import { sheetPageName } from '../docs/kinds'
 import {
   boxAt,
   boxName,
@@ -342,7 +342,7 @@ export function createEditor(sheet: Pick<OpenedSheet, 'content' | 'change'>) {
     addPage() {
       commit()
       const { pages } = now()
-      const nameOf = (n: number) => fill(currentText().space.sheetDefault, { n })
+      const nameOf = (n: number) => sheetPageName(currentText(), n)
       let n = pages.length + 1
       while (pages.some(({ name }) => name === nameOf(n))) n++
       sheet.change({ ...now(), pages: [...pages, { name: nameOf(n), cells: {} }] })

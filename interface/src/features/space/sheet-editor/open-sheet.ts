@@ -1,5 +1,5 @@
-import { fill } from '@/i18n/fill'
 import { currentText } from '@/i18n/i18n'
+import { sheetPageName } from '../docs/kinds'
 import { keeperOf, type Opened } from '../keeping'
 import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import { setCell } from '../sheet/changes'
@@ -33,7 +33,7 @@ export function settled(now: SheetNow): SheetNow {
 
 export const openSheet = keeperOf<SheetNow, object>({
   read(doc, title) {
-    const name = fill(currentText().space.sheetDefault, { n: 1 })
+    const name = sheetPageName(currentText(), 1)
     const pages = doc?.kind === 'sheet' && doc.pages.length ? doc.pages : [{ name, cells: {} }]
     return { title, pages, at: 0, cell: A1, draft: null }
   },

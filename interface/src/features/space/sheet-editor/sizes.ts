@@ -2,7 +2,7 @@ import type { CellBox } from '../sheet/boxes'
 import { type CellPos, type Extent, extent, type SheetPage } from '../sheet/cells'
 
 export const ROW = 32
-export const COLUMN = 96
+const COLUMN = 96
 export const HEAD_ROW = 26
 export const HEAD_COLUMN = 44
 export const MOST_ROWS = 5000

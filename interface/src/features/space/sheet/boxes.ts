@@ -48,7 +48,7 @@ export function filledIn({ cells }: Pick<SheetPage, 'cells'>, box: CellBox): Fil
 
 export type ValueAt = (col: number, row: number) => CellValue
 
-export type Stats = { count: number; numbers: number; sum: number; average: number | null }
+type Stats = { count: number; numbers: number; sum: number; average: number | null }
 
 export function stats(page: SheetPage, box: CellBox, valueAt: ValueAt): Stats {
   const filled = filledIn(page, box)

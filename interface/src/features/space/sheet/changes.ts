@@ -7,7 +7,7 @@ import { normalizeFormula, remapRefs, shiftFormula } from './rewrite'
 export type Axis = 'row' | 'col'
 
 /** What a cell keeps of what was typed. */
-export const typedText = (text: string) => (text.startsWith('=') ? normalizeFormula(text.trim()) : text)
+const typedText = (text: string) => (text.startsWith('=') ? normalizeFormula(text.trim()) : text)
 
 /** The same page when nothing changes. */
 export function setCell(page: SheetPage, { col, row }: CellPos, typed: string): SheetPage {

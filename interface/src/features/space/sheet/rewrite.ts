@@ -41,7 +41,7 @@ export const normalizeFormula = (text: string): string =>
   })
 
 /** Where a reference leads from now on; null when its cell is gone. */
-export type Remap = (col: number, row: number, colFixed: boolean, rowFixed: boolean) => CellPos | null
+type Remap = (col: number, row: number, colFixed: boolean, rowFixed: boolean) => CellPos | null
 
 /** Moves the references to the formula's own page; both corners of another page's range stay. */
 export const remapRefs = (text: string, remap: Remap): string =>

@@ -36,7 +36,7 @@ export function attribute(tag: string, name: string): string | undefined {
   return value && unescapeXml(value)
 }
 
-export type XmlReader = {
+type XmlReader = {
   /** Answering false ends the reading. */
   open(name: string, tag: string): unknown
   close?(name: string): void

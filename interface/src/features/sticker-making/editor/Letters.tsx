@@ -1,29 +1,17 @@
 import { memo, type PointerEvent, useRef } from 'react'
+import { LETTER_LINE, letterRim } from '@/lib/stickers/letters'
 import { Pressable } from '@/ui/kit/Pressable'
 import type { Editing, EditorText } from './edit'
 import css from './editor.module.css'
 import { byArrows } from './gestures'
 
-const LINE = 1.18
-const AROUND = [
-  [1, 0],
-  [-1, 0],
-  [0, 1],
-  [0, -1],
-  [0.7, 0.7],
-  [-0.7, 0.7],
-  [0.7, -0.7],
-  [-0.7, -0.7],
-] as const
-
 type Props = { edit: Editing; text: EditorText; side: number; chosen: boolean }
 
-/** A text on the sticker. The sticker tools write it by the same measures. */
+/** A text on the sticker. */
 export const Letters = memo(function Letters({ edit, text, side, chosen }: Props) {
   const { id, x, y, size, color, stroke } = text
   const drag = useRef<{ from: { x: number; y: number }; at: { x: number; y: number } } | null>(null)
   const height = Math.max(8, size * side)
-  const rim = Math.max(1, 0.065 * height)
 
   function press(event: PointerEvent<HTMLElement>) {
     if (event.button !== 0 || edit.state.get().erasing) return
@@ -46,18 +34,18 @@ export const Letters = memo(function Letters({ edit, text, side, chosen }: Props
       dir="auto"
       style={{
         left: (x - 1) * side,
-        top: y * side - (size * side * LINE) / 2 - 2,
+        top: y * side - (size * side * LETTER_LINE) / 2 - 2,
         width: 2 * side,
         fontSize: height,
-        lineHeight: `${Math.round(LINE * height)}px`,
+        lineHeight: `${Math.round(LETTER_LINE * height)}px`,
       }}
     >
-      {AROUND.map(([right, down]) => (
+      {letterRim(height).map(([right, down]) => (
         <span
           key={`${right} ${down}`}
           className={css.rim}
           aria-hidden
-          style={{ color: stroke, translate: `${right * rim}px ${down * rim}px` }}
+          style={{ color: stroke, translate: `${right}px ${down}px` }}
         >
           {text.text}
         </span>

@@ -47,7 +47,7 @@ const HIDDEN = 0.5
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-export const heldView = ({ scale, x, y }: EditorView): EditorView => ({
+const heldView = ({ scale, x, y }: EditorView): EditorView => ({
   scale: within(scale, 0.2, 8),
   x: within(x, -2, 2),
   y: within(y, -2, 2),

@@ -45,7 +45,7 @@ type Session<Kind extends SessionGame> = {
 /** A game in a chat; its `kind` tells the form of its `state`. */
 export type GameSession = { [Kind in SessionGame]: Session<Kind> }[SessionGame]
 
-export type DurakTurn = {
+type DurakTurn = {
   hand: Card[]
   version: number
   state: DurakPublic

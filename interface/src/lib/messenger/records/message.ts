@@ -1,6 +1,6 @@
 import type { ImportOrigin } from '@/lib/chat-import/records'
 
-export type AttachmentKind = 'image' | 'audio' | 'video' | 'file'
+type AttachmentKind = 'image' | 'audio' | 'video' | 'file'
 
 export type Attachment = {
   kind: AttachmentKind

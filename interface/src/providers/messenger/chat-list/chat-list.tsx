@@ -7,7 +7,7 @@ import { useStore } from '@/lib/store'
 import { followMessenger, type Words } from './follow'
 import { createShownList } from './shown-list'
 
-export type ChatListActions = {
+type ChatListActions = {
   /** Resolves once a refresh that began no earlier has ended, whatever became of it. */
   refresh(): Promise<void>
   markReadLocally(chatId: string): void

@@ -12,7 +12,7 @@ import { withConversationNames } from '@/providers/messenger/contact-names'
 
 export type Rows = readonly ConversationRow[]
 
-export type ListStatus = {
+type ListStatus = {
   /** There is no list to show yet. */
   loading: boolean
   /** Why there is none, or why it may be old; only once that has lasted. */

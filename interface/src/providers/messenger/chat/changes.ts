@@ -61,6 +61,7 @@ export function createChanges(room: Room) {
       else if (known) Object.assign(known.fields, patchedFields(change))
     }
     room.change(shown => applyChanges(shown, changes, asked))
+    room.changed.emit(changes)
   }
 
   /** Of a refused change only these fields go back, and only where nobody has changed them since. */
@@ -106,10 +107,14 @@ export function createChanges(room: Room) {
     const gone = room.now().messages.filter(({ id }) => messageIds.includes(id))
     // An edit may still be on its way, and be refused as well.
     const known = gone.map(({ id }) => hold(id))
+    for (const id of messageIds) room.gone.add(id)
     room.change(shown => withoutMessages(shown, messageIds))
     try {
       await askInTurn(room, first, ask)
+      // Replies may have looked for them meanwhile.
+      room.changed.emit(messageIds.map(id => ({ id, body: '', editedAt: null, deleted: true })))
     } catch (error) {
+      for (const id of messageIds) room.gone.delete(id)
       const back = gone.flatMap((message, i) => (known[i]!.gone ? [] : { ...message, ...known[i]!.fields }))
       if (gone.length && !back.length) return
       if (stillMine())
@@ -200,6 +205,7 @@ export function createChanges(room: Room) {
 
   return {
     hear,
+    onChanged: room.changed.on,
     edit,
     remove: (messageId: string) => takeAway([messageId], api => api.deleteMessage(messageId)),
     hide: (messageIds: string[]) => takeAway(messageIds, api => api.hideMessages(messageIds)),

@@ -1,10 +1,12 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import type { Formatter } from '@/i18n/format'
+import { createEmitter } from '@/lib/emitter'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
 import { writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
-import { withoutExpired } from '@/lib/messenger/chat-merge'
+import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
@@ -19,7 +21,7 @@ const LONGEST_TIMER_MS = 2_000_000_000
 type Messages = readonly MessageView[]
 type Change = (shown: Messages, hasOlder: boolean) => Messages
 
-export type RoomState = Pick<
+type RoomState = Pick<
   ChatSession,
   | 'conversation'
   | 'loading'
@@ -102,12 +104,17 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     below: new Set<string>(),
     /** When I last reacted here, by the message: what is heard of it then is only the echo. */
     reactedAt: new Map<string, number>(),
+    /** Taken away here. The server may still have told of them before it knew. */
+    gone: new Set<string>(),
+    /** What became of messages, also of those that aren't shown. */
+    changed: createEmitter<readonly (MessageChange | MessagePatch)[]>(),
     /** No other screen or tab lies over it. */
     inFront: false,
 
     set(given: Partial<RoomState>) {
       const now = state.get()
       const change = withReads(given, given.conversation ?? now.conversation)
+      if (change.messages) change.messages = withoutMessages(change.messages, room.gone)
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
     },

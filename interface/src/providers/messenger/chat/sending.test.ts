@@ -287,6 +287,18 @@ describe('a change', () => {
     expect(texts(chat)).toEqual(['first sent'])
   })
 
+  it('of a deletion stays, though an answer from before it comes after it', async () => {
+    const { chat, id } = await open()
+    now.server.link.fateOf = ({ operation }) =>
+      operation === 'deleteMessage' ? { there: 2000 } : { back: 4000 }
+    const removal = chat.remove(id)
+    chat.reloadMessages()
+    await pass(3000)
+    await removal
+    await pass(3000)
+    expect(texts(chat)).toEqual(['two sent'])
+  })
+
   const heart = { emoji: '❤️', sticker: null }
   const own = (emoji: string, sticker: string | null = null): Reaction => ({
     emoji,

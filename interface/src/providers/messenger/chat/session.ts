@@ -1,3 +1,4 @@
+import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
 import type { PollDraft } from '@/lib/messenger/areas/polls'
 import type { TypingKind, Typist } from '@/lib/messenger/areas/typing'
 import type { PickedPhoto } from '@/lib/messenger/open-chats'
@@ -70,6 +71,8 @@ export type ChatOperations = {
   replacePhoto: (messageId: string, key: string, photo: PhotoToSend) => Promise<void>
   removePhoto: (messageId: string, key: string) => Promise<void>
   toggleReaction: (messageId: string, emoji: string, stickerId?: string | null) => Promise<void>
+  /** What becomes of messages, also of those that aren't shown. */
+  onChanged: (listener: (changes: readonly (MessageChange | MessagePatch)[]) => void) => () => void
   /** The message is gone from then on. Only here: nobody else is told. */
   markExpiring: (messageId: string, expiresAt: string) => void
 

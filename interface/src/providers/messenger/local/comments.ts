@@ -1,7 +1,7 @@
+import { createEmitter } from '@/lib/emitter'
 import type { Comment, CommentsApi } from '@/lib/messenger/areas/comments'
 import { uniqueNow } from '@/lib/messenger/clock'
 import { groupReactions } from '@/lib/messenger/comment-reactions'
-import { createEmitter } from './core/emitter'
 import { ME } from './core/records'
 import { commentPeople, minutesAgo } from './core/seed'
 import { type DemoServices, isoOf } from './core/services'

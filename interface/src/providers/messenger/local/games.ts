@@ -1,3 +1,4 @@
+import { createEmitter } from '@/lib/emitter'
 import { checkersApply, checkersBot, checkersResult } from '@/lib/games/checkers'
 import { chessBot, chessMove, chessResult } from '@/lib/games/chess'
 import { durakActor, durakApply, durakBot, durakNew, durakPublic } from '@/lib/games/durak'
@@ -5,7 +6,6 @@ import { fourBot, fourMove, fourResult } from '@/lib/games/four'
 import type { DurakState, GameResult, Seat } from '@/lib/games/records'
 import { tttBot, tttMove, tttResult } from '@/lib/games/ttt'
 import type { BoardState, GameSession, GameStates, GamesApi } from '@/lib/messenger/areas/games'
-import { createEmitter } from './core/emitter'
 import { ME } from './core/records'
 import { type DemoServices, letters } from './core/services'
 

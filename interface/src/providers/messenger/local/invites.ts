@@ -1,7 +1,7 @@
+import { createEmitter } from '@/lib/emitter'
 import { TOKEN_RULE } from '@/lib/links/invite'
 import type { Invite, InviteSettings, InvitesApi, JoinRequest } from '@/lib/messenger/areas/invites'
 import { cutText } from '@/lib/text/cut'
-import { createEmitter } from './core/emitter'
 import {
   addInvite,
   type DemoInvite,

@@ -192,8 +192,9 @@ export function messages(services: DemoServices) {
       const found = book
         .of(conversationId)
         .filter(
-          ({ deleted, topicId = null, createdAt, body }) =>
+          ({ deleted, sticker, topicId = null, createdAt, body }) =>
             !deleted &&
+            !sticker &&
             (topic === undefined || topicId === topic) &&
             (!before || createdAt < before) &&
             hasWords(body, words),
@@ -205,7 +206,7 @@ export function messages(services: DemoServices) {
       const words = searchForm(query.trim())
       if (words.length < 2) return []
       return state.messages
-        .filter(({ deleted, body }) => !deleted && hasWords(body, words))
+        .filter(({ deleted, sticker, body }) => !deleted && !sticker && hasWords(body, words))
         .slice(-SEARCH_PAGE)
         .reverse()
         .map(hitOf)

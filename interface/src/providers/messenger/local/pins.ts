@@ -1,6 +1,6 @@
+import { createEmitter } from '@/lib/emitter'
 import type { PinsApi } from '@/lib/messenger/areas/pins'
 import { chatKey } from '@/lib/messenger/ids'
-import { createEmitter } from './core/emitter'
 import type { StoredMessage } from './core/records'
 import { type DemoServices, isUnexpired } from './core/services'
 
@@ -28,8 +28,9 @@ export function pins({ messages, conversationOf, messageChanged }: DemoServices)
     async pinnedMessage(conversationId, topicId) {
       const message = messages.find(pinned.get(placeOf(conversationId, topicId)) ?? '')
       if (!message || message.deleted || !isUnexpired(message)) return null
-      const { id, body, attachment, createdAt } = message
-      return { id, body, type: attachment?.kind === 'image' ? 'image' : 'text', createdAt, canUnpin: true }
+      const { id, body, sticker, attachment, createdAt } = message
+      const type = sticker ? 'sticker' : attachment?.kind === 'image' ? 'image' : 'text'
+      return { id, body, type, createdAt, canUnpin: true }
     },
     async pinMessage(messageId) {
       const message = messages.find(messageId)

@@ -1,6 +1,6 @@
+import { createEmitter } from '@/lib/emitter'
 import type { PollsApi, PollUpdate, PollVoter } from '@/lib/messenger/areas/polls'
 import type { Poll } from '@/lib/messenger/records/message'
-import { createEmitter } from './core/emitter'
 import { type DemoPoll, ME, type StoredMessage } from './core/records'
 import { type DemoServices, myMessage } from './core/services'
 import { pollViewOf } from './core/views'

@@ -1,7 +1,7 @@
+import { createEmitter } from '@/lib/emitter'
 import type { ChatPrivacy, PrivacyApi } from '@/lib/messenger/areas/privacy'
 import { uniqueNow } from '@/lib/messenger/clock'
 import { LOCK_OFF_BODY, LOCK_ON_BODY } from '@/lib/messenger/service-notices'
-import { createEmitter } from './core/emitter'
 import type { DemoConversation } from './core/records'
 import { type DemoServices, isoOf, myMessage } from './core/services'
 

@@ -181,16 +181,18 @@ it('tells of a message before what became of it, however long its parts take', a
   stop()
 })
 
-it('finds names with an underscore, and nothing for signs that stand for any text', async () => {
+it('finds names with an underscore, and nothing for signs that stand for any text or by the id of a sticker', async () => {
   await ann.api.sendMessage(chat, 'Ask ben_hill, he is 100% sure')
+  await ann.api.sendSticker(chat, 'velmi-cloud/facepalm')
   const found = async (query: string) => [
     (await bob.api.searchInChat(chat, query)).length,
     (await bob.api.searchMessages(query)).length,
   ]
-  const all = async () => [await found('ben_hill'), await found('100%'), await found('%_'), await found('**')]
+  const all = () => Promise.all(['ben_hill', '100%', '%_', '**', 'facepalm'].map(found))
   expect(await all()).toEqual([
     [1, 1],
     [1, 1],
+    [0, 0],
     [0, 0],
     [0, 0],
   ])
@@ -198,6 +200,7 @@ it('finds names with an underscore, and nothing for signs that stand for any tex
   expect(await all()).toEqual([
     [1, 1],
     [1, 1],
+    [0, 0],
     [0, 0],
     [0, 0],
   ])

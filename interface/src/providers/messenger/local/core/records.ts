@@ -18,7 +18,7 @@ export type DemoPerson = {
   botOwner?: string
 }
 
-export type DemoTopic = { id: string; title: string; closed: boolean; createdAt: string; createdBy: string }
+type DemoTopic = { id: string; title: string; closed: boolean; createdAt: string; createdBy: string }
 
 export type DemoConversation = {
   id: string

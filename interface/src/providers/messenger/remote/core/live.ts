@@ -14,7 +14,7 @@ export type RowWish = {
   hear(row: Row, old: Row): void
 }
 
-export type LiveReports = {
+type LiveReports = {
   /** It works for the first time. */
   joined?(): void
   /** It works again: what happened meanwhile is lost, so read it anew. */

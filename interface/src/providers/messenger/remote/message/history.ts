@@ -187,7 +187,10 @@ export function history(remote: Remote) {
       const pattern = patternOf(query)
       if (!pattern) return []
       function rows() {
-        const found = shown(conversationId, 'id, created_at', topic).ilike('body', pattern!)
+        // The body of a sticker is its id.
+        const found = shown(conversationId, 'id, created_at', topic)
+          .ilike('body', pattern!)
+          .neq('message_type', 'sticker')
         return before ? found.lt('created_at', before) : found
       }
       const found: Row[] = await answerOf(wholePage(rows, false, SEARCH_IN_CHAT_PAGE))
@@ -206,7 +209,8 @@ export function history(remote: Remote) {
       const select =
         'id, body, created_at, conversation_id, sender_id, profiles:sender_id(display_name), ' +
         'conversations!inner(title, kind, avatar_path)'
-      const rows = db.from('messages').select(select).ilike('body', pattern).is('deleted_at', null)
+      const all = db.from('messages').select(select).neq('message_type', 'sticker')
+      const rows = all.ilike('body', pattern).is('deleted_at', null)
       const newest = rows.order('created_at', { ascending: false }).order('id', { ascending: false })
       const found = (await answerOf(newest.limit(HITS))) as unknown as Row[]
       return found.map(row => {
