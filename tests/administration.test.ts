@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp, closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -21,14 +21,9 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
-async function open(person: Somebody, path: string) {
-  const page = await openOnline(server, person, { path })
-  opened.push(page)
-  return page
-}
+const open = (person: Somebody, path: string) => openOnline(server, person, { path })
 
 /** A public group or channel of Ann's with the two others. */
 async function place(title: string, kind = 'channel') {
@@ -284,7 +279,6 @@ test('a channel that becomes private can’t be found, and a taken address chang
 
 test('the demo’s family keeps its owner', async () => {
   const page = await openApp({ path: '/members/c-family' })
-  opened.push(page)
   await page.getByText(/· (you|вы)/i).waitFor()
   expect(await page.locator('main [role=button], main button').filter({ hasText: '@' }).count()).toBe(1)
 })

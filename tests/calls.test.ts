@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, newPerson } from './support/app'
+import { closeApp, closePages, newPerson } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -25,9 +25,8 @@ declare global {
   }
 }
 
-const opened: Page[] = []
 afterEach(async () => {
-  await Promise.all(opened.splice(0).map(page => page.context().close()))
+  await closePages()
   // What a failed test has left would ring in the next one.
   await server.own(query => query("update call_sessions set status = 'ended' where status = 'active'"))
 })
@@ -55,7 +54,6 @@ async function open(person: Somebody) {
   const keys = () => server.own(query => query('select id from device_keys where user_id = $1', [person.id]))
   const known = await keys()
   const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
-  opened.push(page)
   await page.getByRole('button', { name: 'Voice call' }).waitFor()
   // Calls are sealed for the devices that are known by then.
   await expect.poll(async () => (await keys()).length).toBeGreaterThan(known.length)

@@ -19,7 +19,7 @@ afterAll(async () => {
   await closeApp()
 })
 
-test('the interface loads whole in the desktop shell, and a link opens a person in the running page', async () => {
+test('the interface loads whole in the desktop shell, and a link opens a person in the running page, over a photo too', async () => {
   const run = await built.launch({ controlled: false, speed: 2, env: { VELMO_SMOKE: '1' } })
   expect(await run.exit).toBe(0)
   const report = JSON.parse(run.output().split('ЗАГРУЗИЛОСЬ ')[1] ?? '{}')
@@ -29,10 +29,15 @@ test('the interface loads whole in the desktop shell, and a link opens a person 
   const shell = await built.launch({ platform: 'win32' })
   await shell.loaded()
   await until(() => shell.page(`document.body.innerText !== ''`))
+  await shell.page(`location.href = '/chats?chat=c-almaty'`)
+  const viewer = () => shell.page(`document.querySelector('dialog[open][aria-label="Photo"]') !== null`)
+  await until(() => shell.page(`document.querySelector('button[aria-label="Photo"]').click() ?? true`))
+  await until(viewer)
   await shell.page('counter = 0; setInterval(() => { counter++ }, 10); 0')
   const second = await built.launch({ platform: 'win32', args: ['velmo://u/abc_1'] })
   expect(await second.exit).toBe(0)
   await until(() => shell.page(`location.pathname === '/u/abc_1' && counter > 0`))
+  await until(async () => !(await viewer()))
   await shell.quit()
 })
 

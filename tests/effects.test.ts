@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, type Look } from './support/app'
+import { closeApp, closePages, type Look } from './support/app'
 import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
@@ -36,12 +36,10 @@ afterAll(async () => {
 
 const lockScreen = (page: Page) => page.getByRole('dialog', { name: 'Velmo is locked' })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
 async function open(person: Somebody, at = path, profile: Pick<Look, 'context' | 'storage'> = {}) {
   const page = await openOnline(server, person, { ...profile, path: '/chats' })
-  opened.push(page)
   await page.addInitScript(() => {
     window.begun = []
     let last: Element | null | undefined

@@ -9,7 +9,7 @@ import { tttBot } from '../interface/src/lib/games/ttt'
 import type { SessionGame } from '../interface/src/lib/messenger/areas/games'
 import type { Row } from '../server/database'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp, closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -27,13 +27,11 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
 async function open(person: Somebody, path = `/chat/${chat}`) {
   const page = await openOnline(server, person, { path })
   page.setDefaultTimeout(10_000)
-  opened.push(page)
   return page
 }
 
@@ -173,7 +171,6 @@ test('what is said while the chat sheet is closed stays unread until it is opene
   const given = { p_conversation: chat, p_kind: 'ttt', p_state: initialState('ttt') }
   const id = await good(ann.db.rpc('start_game', given))
   const page = await openOnline(server, bob, { path: `/g/ttt?id=${id}`, width: 420, height: 800 })
-  opened.push(page)
   const openChat = page.getByRole('button', { name: 'Open chat' })
   await openChat.waitFor()
   const say = (body: string) =>
@@ -229,7 +226,6 @@ test('no message about a game makes a chat unusable', async () => {
 
 test('a game is played by keyboard alone, which stays on the board while the other one thinks', async () => {
   const page = await openApp({ path: '/g?chat=c-aigerim' })
-  opened.push(page)
   await page.getByRole('button', { name: 'Chess' }).focus()
   await page.keyboard.press('Enter')
   await table(page).getByText('Your move').waitFor()
@@ -250,7 +246,6 @@ test('a game is played by keyboard alone, which stays on the board while the oth
 
 test('a score of heart pong goes to the chat by keyboard, and no new game takes it away', async () => {
   const page = await openApp({ path: '/g/pong?chat=c-aigerim&s=0' })
-  opened.push(page)
   await page.getByText('Beat 0').waitFor()
   await page.keyboard.press('Enter')
   const heart = table(page).locator('[data-phase=play]')

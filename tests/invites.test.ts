@@ -2,7 +2,7 @@ import jsQR from 'jsqr'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, type Look, openApp } from './support/app'
+import { closeApp, closePages, type Look, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured } from './support/pictures'
@@ -24,14 +24,10 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
-async function open(person: Somebody, path: string, look: Look = {}) {
-  const page = await openOnline(server, person, { ...look, path })
-  opened.push(page)
-  return page
-}
+const open = (person: Somebody, path: string, look: Look = {}) =>
+  openOnline(server, person, { ...look, path })
 
 const button = (page: Page, name: string | RegExp) =>
   page.locator(':not([inert]) > *').getByRole('button', { name, exact: true }).last()
@@ -71,7 +67,6 @@ test('a private channel’s link leads a newcomer through sign-up to the invitat
   const [{ link_token }] = await good(ann.db.rpc('primary_invite', { p_conversation: id }))
 
   const fresh = await openApp({ url: server.url, path: `/j/${link_token}` })
-  opened.push(fresh)
   await fresh.getByText('Get started').click()
   for (const [name, typed] of [
     ['username', 'newcomer'],

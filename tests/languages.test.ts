@@ -135,7 +135,7 @@ async function looseWords(path: string) {
   const texts: string[] = []
   for (const element of document.body.querySelectorAll<HTMLElement>(':not(script, style)')) {
     // What names its own language, such as a licence, comes from no dictionary.
-    if (element.closest('[data-later], body [lang]')) continue
+    if (element.closest('body [lang]')) continue
     if (!element.checkVisibility({ visibilityProperty: true })) continue
     for (const child of element.childNodes) if (child instanceof Text) texts.push(child.data)
     for (const name of ['aria-label', 'placeholder', 'title', 'alt'])

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp, closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles, seenIn } from './support/pictures'
@@ -30,16 +30,14 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
 afterEach(async () => {
   server.heal()
-  await Promise.all(opened.splice(0).map(page => page.context().close()))
+  await closePages()
   await server.own(query => query('delete from messages'))
 })
 
 async function open(person: Somebody) {
   const page = await openOnline(server, person, { path: `/chat/${chat}` })
-  opened.push(page)
   await writingIn(page).waitFor()
   return page
 }
@@ -153,7 +151,6 @@ test('a film goes on where it stopped when the server is gone for a while', asyn
   const eve = await own.join('evelyn')
   const saved = await good(eve.db.rpc('saved_chat'))
   const page = await openOnline(own, eve, { path: `/chat/${saved}` })
-  opened.push(page)
   await page.evaluate(() => {
     const line = { bytes: 0 }
     window.line = line
@@ -192,7 +189,6 @@ test('a film goes on where it stopped when the server is gone for a while', asyn
 
 async function openDemo() {
   const page = await openApp({ path: '/chats', width: 600 })
-  opened.push(page)
   await page.getByText('Айгерим Омарова').click()
   await writingIn(page).waitFor()
   return page

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, password, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp, closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 
 const DAY = 86_400_000
@@ -22,14 +22,9 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
-async function open(person: Somebody, path: string) {
-  const page = await openOnline(server, person, { path })
-  opened.push(page)
-  return page
-}
+const open = (person: Somebody, path: string) => openOnline(server, person, { path })
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 async function read(page: Page, title: string) {

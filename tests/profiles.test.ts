@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, openApp } from './support/app'
+import { closeApp, closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -31,12 +31,10 @@ afterAll(async () => {
   await server.close()
 })
 
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
 async function open(person: Somebody, path: string) {
   const page = await openOnline(server, person, { path })
-  opened.push(page)
   await page.getByRole('heading', { level: 2 }).waitFor()
   return page
 }
@@ -80,7 +78,6 @@ test('a mute shows at once, goes back when it is refused, and reaches the other 
 
 test('of two switches pressed one right after the other both change', async () => {
   const page = await openOnline(server, ann, { path: `/manage/${group}` })
-  opened.push(page)
   await page.route('**/rpc/**', async route => {
     await new Promise(done => setTimeout(done, 300))
     // The page may be closed by then.
@@ -94,7 +91,6 @@ test('of two switches pressed one right after the other both change', async () =
 
 test('only the server says that somebody is gone', async () => {
   const page = await openOnline(server, ann, { path: '/' })
-  opened.push(page)
   await page.getByText('Hikers').first().waitFor()
   const lost = '**/rest/v1/profiles?select=*&id=eq.*'
   await page.route(lost, route => route.abort())
@@ -157,7 +153,6 @@ test('one finds out who somebody is, writes to them, and blocks them', async () 
 
 test('beside the list the keyboard goes into the profile and back to the chat', async () => {
   const page = await openApp()
-  opened.push(page)
   await page.getByText('Айгерим Омарова').first().click()
   const who = page.getByTitle('Opens the profile')
   await who.press('Enter')

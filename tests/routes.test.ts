@@ -1,8 +1,6 @@
-import { existsSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { addressOf, type RouteName, routeNames } from '../interface/src/router/routes'
-import { root } from '../scripts/ensure.mjs'
 import { appUrl, closeApp, openApp } from './support/app'
 import { goBack, inFront, openMoves } from './support/moves'
 
@@ -20,10 +18,8 @@ const known: Partial<Record<RouteName, string>> = {
 
 const words = 'text=/\\S/ >> visible=true'
 
-function markerOf(route: RouteName) {
-  if (!existsSync(`${root}interface/app/${route}.tsx`)) return `[data-later="${route}"]`
-  return known[route] ?? (route.startsWith('(tabs)/') ? `section:not([inert]) >> ${words}` : words)
-}
+const markerOf = (route: RouteName) =>
+  known[route] ?? (route.startsWith('(tabs)/') ? `section:not([inert]) >> ${words}` : words)
 
 const params: Record<string, string> = {
   id: '1',

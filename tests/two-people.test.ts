@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, closePages } from './support/app'
 import { openOnline } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
@@ -35,14 +35,9 @@ async function write(page: Page, text: string) {
 }
 
 /** Whoever has the chat open reads along, so each test begins without them. */
-const opened: Page[] = []
-afterEach(() => Promise.all(opened.splice(0).map(page => page.context().close())))
+afterEach(closePages)
 
-async function open(person: Somebody, path = `/chat/${chat}`) {
-  const page = await openOnline(server, person, { path })
-  opened.push(page)
-  return page
-}
+const open = (person: Somebody, path = `/chat/${chat}`) => openOnline(server, person, { path })
 
 test('each sees at once what the other does', async () => {
   const p_question = 'Which way?'
@@ -128,6 +123,20 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await theirs.getByText('Conversation unavailable').waitFor()
   await change('insert into conversation_members (conversation_id, user_id) values ($1, $2)')
   await bubble(theirs, 'Is it warm?').waitFor()
+})
+
+test('what a closed group refuses says why', async () => {
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Shore', p_member_ids: [bob.id] }))
+  const mine = await open(ann, `/chat/${id}`)
+  await writingIn(mine).waitFor()
+  await server.own(query => query('insert into app.frozen values ($1)', [id]))
+  await write(mine, 'Anybody there?')
+  await bubble(mine, 'Anybody there?').getByText('not sent').last().waitFor()
+  await mine
+    .getByText('Anybody there?')
+    .first()
+    .click({ button: 'right', position: { x: 20, y: 10 } })
+  await mine.getByRole('dialog').getByText('You can’t post here').waitFor()
 })
 
 test('nobody is written to or called whose account is gone', async () => {

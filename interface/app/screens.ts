@@ -9,7 +9,6 @@ const files = import.meta.glob<{ default: React.ComponentType }>([
   '!./_layout.tsx',
   '!./**/*.test.tsx',
 ])
-const later: Load = () => import('@/ui/later/LaterScreen')
 
 /** What stands in the first picture has its texts already. */
 const early = ['index', TAB_SHELL, '(tabs)/chats']
@@ -20,11 +19,11 @@ const withTexts =
     (await Promise.all([load(), loadAllTexts()]))[0]
 
 function loaderOf(name: string): Load {
-  const load = files[`./${name}.tsx`] ?? later
+  const load = files[`./${name}.tsx`]!
   return early.includes(name) ? load : withTexts(load)
 }
 
-/** The loader of every screen. A route file is found by its name; a route without one shows a plain screen. */
+/** The loader of every screen. A route file is found by its name. */
 export const screens: Record<string, Load> = Object.fromEntries(
   [TAB_SHELL, ...routeNames].map(name => [name, loaderOf(name)]),
 )

@@ -44,6 +44,9 @@ export async function openBrowser(switches: string[] = []): Promise<Browser> {
   return browser
 }
 
+/** For `afterEach`: whatever a test has opened is closed. */
+export const closePages = () => Promise.all(browser?.contexts().map(context => context.close()) ?? [])
+
 /** A context of its own: a person with an empty profile. */
 export async function newPerson({ width = 1180, height = 820, dark, touch, storage }: Look = {}) {
   const context = await (await openBrowser()).newContext({
