@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, expect, it } from 'vitest'
 import { closeApp, newPerson, openApp } from './support/app'
+import { front } from './support/moves'
 import { coloured } from './support/pictures'
 
 const OWNER = 'velmo.space.demo-user'
@@ -239,3 +240,27 @@ it.each(['mouse', 'touch'])(
     expect(page.errors).toEqual([])
   },
 )
+
+it('a note or sheet that is left as it was begun leaves nothing in the list, one with a word stays', async () => {
+  const page = await openApp({ context: await person(), path: '/space' })
+  const back = () => front(page).getByRole('button', { name: 'Back' }).click()
+  const kept = () =>
+    page.evaluate(
+      owner => JSON.parse(localStorage.getItem(`${owner}.index`)!).map(({ title }: { title: string }) => title),
+      OWNER,
+    )
+  await newNote(page)
+  await back()
+  await page.getByRole('button', { name: 'New sheet' }).first().click()
+  await page.getByRole('application').waitFor()
+  await back()
+  await page.getByText('will live here').waitFor()
+  expect(await kept()).toEqual([])
+
+  await newNote(page, 'Milk')
+  await back()
+  await newNote(page)
+  await page.goBack()
+  await front(page).getByRole('button', { name: /^Milk/ }).waitFor()
+  expect(await kept()).toEqual(['Milk'])
+})

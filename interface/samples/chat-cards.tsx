@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { MessengerContext } from '@/providers/messenger/context'
 import { InviteFriendsCard } from '@/ui/chat-list/InviteFriendsCard'
-import { InviterPrompt } from '@/ui/chat-list/InviterPrompt'
+import { InviterCard } from '@/ui/chat-list/InviterCard'
 import { PushOffRow } from '@/ui/chat-list/PushOffRow'
 import { TabStrip } from '@/ui/chat-list/TabStrip'
 import css from './panel.module.css'
@@ -10,7 +10,6 @@ import css from './panel.module.css'
 export const title = 'Around the list of chats'
 
 const server = {
-  inviterPending: async () => true,
   setInviter: async handle => handle === 'anna',
 } as Partial<MessengerApi> as MessengerApi
 
@@ -41,7 +40,7 @@ export default function ChatCards() {
           onTurnOn={() => setLog('turned on')}
           onHide={() => setLog('hidden')}
         />
-        <InviterPrompt />
+        <InviterCard onClose={() => setLog('the question is closed')} />
         <InviteFriendsCard velmoId="anna" onHide={() => setLog('the card is hidden')} />
       </div>
     </MessengerContext>

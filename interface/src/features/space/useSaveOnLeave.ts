@@ -1,17 +1,29 @@
 import { useEffect, useEffectEvent } from 'react'
 import { appActive } from '@/lib/app-active'
+import { textOf } from '@/router/params'
+import { stack } from '@/router/router'
+import { dropUntouched } from './docs/store'
 
-/** Runs before what is typed could be lost: when the page is hidden or left, and when the view goes. */
-export function useSaveOnLeave(save: () => void) {
+/**
+ * Saves before what is typed could be lost: when the page is hidden or left, and when the view goes. A document that was
+ * begun and left as it was goes at once, so that no row vanishes from the list after the screen has.
+ */
+export function useSaveOnLeave(owner: string, id: string, save: () => void) {
   const latest = useEffectEvent(save)
   useEffect(() => {
     const run = () => latest()
     const stop = appActive.subscribe(() => appActive.get() || run())
     addEventListener('pagehide', run)
+    const stopFollowing = stack.subscribe(() => {
+      if (stack.get().some(({ params }) => textOf(params.id) === id)) return
+      run()
+      dropUntouched(owner, id)
+    })
     return () => {
       stop()
+      stopFollowing()
       removeEventListener('pagehide', run)
       run()
     }
-  }, [])
+  }, [owner, id])
 }

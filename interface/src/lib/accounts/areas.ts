@@ -18,6 +18,8 @@ export const CONTACT_NAMES_KEY = 'velmo.person.names'
 export const CLOSED_ONCE_KEY = 'velmo.closed-once'
 /** And a chat's id: the group needs no greeting from me. */
 export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
+/** The server wants to know who invited me. */
+export const INVITER_ASKED_KEY = 'velmo.inviter-prompt.asked'
 
 export const noteSavedAccounts = (userIds: string[]) => storage.setJson(IDS_KEY, userIds)
 
@@ -46,7 +48,8 @@ export function switchAccountArea(left: string, next: string) {
   const { light, heavy } = chatAreaKeys()
   dropParked(left)
   // What was typed comes first: in a full storage the last ones find no room, and the server has the list of chats.
-  const own = [...draftAreaKeys(), PERSON_NOTES_KEY, CONTACT_NAMES_KEY, ...greetedKeys(), ...light]
+  const small = [PERSON_NOTES_KEY, CONTACT_NAMES_KEY, INVITER_ASKED_KEY, ...greetedKeys()]
+  const own = [...draftAreaKeys(), ...small, ...light]
   const parked = own.flatMap(key => {
     const text = storage.get(key)
     return text === null ? [] : [{ key, text }]

@@ -1,6 +1,7 @@
 import {
   CLOSED_ONCE_KEY,
   greetedKeys,
+  INVITER_ASKED_KEY,
   PERSON_NOTES_KEY,
   restoreAccountArea,
   savedAccountIds,
@@ -42,8 +43,8 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
-  for (const key of [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, ...NOTIFICATION_LEDGERS, ...greetedKeys()])
-    storage.remove(key)
+  const small = [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]
+  for (const key of [...small, ...NOTIFICATION_LEDGERS, ...greetedKeys()]) storage.remove(key)
   forgetContactNames()
 }
 

@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react'
+import { INVITER_ASKED_KEY } from '@/lib/accounts/areas'
+import { accountHere, accountScope } from '@/lib/messenger/account-scope'
 import { createSetting } from '@/lib/storage/setting'
+import { storage } from '@/lib/storage/storage'
 import { useStore } from '@/lib/store'
 import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
-import { lazyView } from '@/ui/kit/lazy-view'
-
-const Card = lazyView<{ onClose: () => void }>(async () => (await import('./InviterCard')).InviterCard)
+import { useFocused } from '@/router/router'
+import { InviterCard } from './InviterCard'
 
 const closed = createSetting(
   'velmo.inviter-prompt.hidden',
@@ -13,17 +15,32 @@ const closed = createSetting(
   on => (on ? '1' : ''),
 )
 
+type Props = { /** No chats stand below it yet. */ loading: boolean }
+
 /** Asks somebody new who invited them, as long as the server wants to know. */
-export function InviterPrompt() {
-  const api = useMessenger()
+export function InviterPrompt({ loading }: Props) {
+  const { placeholder } = useMessenger()
   const hidden = useStore(closed)
-  const [asked, setAsked] = useState(false)
+  return !hidden && !placeholder && <Prompt key={accountHere()} loading={loading} />
+}
+
+function Prompt({ loading }: Props) {
+  const api = useMessenger()
+  const [asked, setAsked] = useState(() => storage.get(INVITER_ASKED_KEY) === '1')
+  const [shown, show] = useState(asked)
+  // Coming or going, it would move the chats away from under a finger.
+  const mayMove = !useFocused() || loading
+  if (mayMove && shown !== asked) show(asked)
 
   useEffect(() => {
-    setAsked(false)
-    if (hidden || api.placeholder) return
-    return whenAnswered(api.inviterPending(), pending => setAsked(pending === true))
-  }, [api, hidden])
+    const stillMine = accountScope(api)
+    return whenAnswered(api.inviterPending(), pending => {
+      if (!stillMine()) return
+      if (pending) storage.set(INVITER_ASKED_KEY, '1')
+      else storage.remove(INVITER_ASKED_KEY)
+      setAsked(pending)
+    })
+  }, [api])
 
-  return !hidden && asked && <Card onClose={() => closed.set(true)} />
+  return shown && <InviterCard onClose={() => closed.set(true)} />
 }

@@ -133,7 +133,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           onKeyDown={searchByKey}
         />
       </div>
-      <InviterPrompt />
+      <InviterPrompt loading={loading} />
       {PlaybackBar && !activeId && <PlaybackBar onOpenTrack={onOpenTrack} />}
       {view.strip && (
         <ListTabs items={items} view={view} onEditFolder={folder => show({ kind: 'folder', folder })} />

@@ -52,7 +52,9 @@ export function JumpToDate({ visible, onClose, ...rest }: Props) {
 }
 
 function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visible' | 'onClose'>) {
-  const { text, locale } = useI18n()
+  const { text, locale: own } = useI18n()
+  // The grid has the days of this calendar, while Persian dates are written in another one.
+  const locale = new Intl.Locale(own, { calendar: 'gregory' }).toString()
   const [month, show] = useState(() => monthOf(initial))
   const today = dayStart(new Date())
   const first = earliest && dayStart(earliest)

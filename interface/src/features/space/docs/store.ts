@@ -4,6 +4,7 @@ import { createStore, type Store, useStore } from '@/lib/store'
 import { placeToCut } from '@/lib/text/cut'
 import { later } from '@/lib/timers'
 import type { NoteBlock } from '../note/blocks'
+import { isPicture } from '../note/marks'
 import { defaultName, type SheetPage } from '../sheet/cells'
 import { hasBody, houseBodies, readDoc, removeBody, type SpaceDoc, someHomeless, writeBody } from './bodies'
 import { createKeptList } from './kept-list'
@@ -170,6 +171,19 @@ export const patchMeta = (owner: string, id: string, patch: Partial<SpaceDocMeta
 export function removeDoc(owner: string, id: string) {
   removeBody(owner, id)
   changeDocs(owner, docs => docs.filter(doc => doc.id !== id))
+}
+
+const isBlank = (doc: SpaceDoc) =>
+  doc.kind === 'note'
+    ? doc.blocks.every(({ type, text }) => !text && !isPicture(type))
+    : doc.pages.every(({ cells }) => !Object.keys(cells).length)
+
+/** Takes away a document that nobody has changed since it was begun. */
+export function dropUntouched(owner: string, id: string) {
+  const entry = spaceSnapshot(owner).docs.find(doc => doc.id === id)
+  if (!entry || entry.title || entry.pinned || entry.updatedAt !== entry.createdAt) return
+  const doc = readDoc(owner, id)
+  if (doc && isBlank(doc)) removeDoc(owner, id)
 }
 
 /** Null: there is no such document. */

@@ -64,7 +64,7 @@ export function useNote(owner: string, id: string) {
   const [drawn, draw] = useState<Drawn | null>(null)
   const [adding, add] = useState<Promise<unknown> | null>(null)
 
-  useSaveOnLeave(note.save)
+  useSaveOnLeave(owner, id, note.save)
   // Whoever goes back right after picking a photo takes it along.
   useLeaveGuard(adding && (leave => void adding.then(leave)))
 

@@ -18,6 +18,6 @@ export function useSheet(owner: string, id: string) {
     if (sheet.isFull()) tell()
     return sheet.hold()
   }, [sheet])
-  useSaveOnLeave(sheet.save)
+  useSaveOnLeave(owner, id, sheet.save)
   return { sheet, editor }
 }
