@@ -207,3 +207,35 @@ test.each([1180, 420])(
     expect(new URL(page.url()).pathname).toMatch(width > 1000 ? /^\/chats/ : /^\/chat\//)
   },
 )
+
+test('the question who invited a newcomer stands there from the first picture and moves nothing below it', async () => {
+  const newcomer = await server.join('new_here')
+  await good(newcomer.db.rpc('create_group', { p_title: 'Hiking', p_member_ids: [] }))
+  const page = await openOnline(server, newcomer, { path: '/chats', width: 420, height: 800 })
+  const question = page.getByText('Did a friend invite you?')
+  await page.getByText('Hiking').click()
+  await button(page, 'Back').click()
+  await question.waitFor()
+
+  await page.context().addInitScript(() => {
+    const tops = new Set<number>()
+    Object.assign(window, { tops })
+    const look = () => {
+      const next = [...document.querySelectorAll('section section')].find(each =>
+        each.textContent?.includes('Invite your friends'),
+      )
+      if (next) tops.add(Math.round(next.getBoundingClientRect().top))
+      requestAnimationFrame(look)
+    }
+    requestAnimationFrame(look)
+  })
+  const answered = page.waitForResponse(/inviter_pending/)
+  await page.reload()
+  await answered
+  await page.waitForTimeout(500)
+  expect(await question.isVisible()).toBe(true)
+  expect(await page.evaluate(() => [...(window as unknown as { tops: Set<number> }).tops])).toHaveLength(1)
+
+  await page.locator('section', { has: question }).getByRole('button', { name: 'Close' }).last().click()
+  await question.waitFor({ state: 'detached' })
+})

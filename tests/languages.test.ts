@@ -210,3 +210,15 @@ test('In a narrow window no choice is cut off before it is explained', async () 
   expect(cut).toEqual(Object.fromEntries(EXPLAINED.map(path => [path, []])))
   await context.close()
 })
+
+test('the Persian calendar of a chat names the month whose days it shows', async () => {
+  const storage = { 'velmo.language': 'fa', 'velmo.language.chosen': '1' }
+  const page = await openApp({ path: '/chats', storage })
+  await page.getByText('Айгерим').first().click()
+  await page.getByRole('button', { name: 'امروز' }).click()
+  const month = page.getByRole('dialog').locator('[aria-live]')
+  const names = new Intl.DateTimeFormat('fa-u-ca-gregory', { month: 'long' })
+  expect(await month.textContent()).toMatch(
+    new RegExp(`${names.format(new Date())}.* ${new Date().getFullYear()}`),
+  )
+})

@@ -246,7 +246,8 @@ it('a note or sheet that is left as it was begun leaves nothing in the list, one
   const back = () => front(page).getByRole('button', { name: 'Back' }).click()
   const kept = () =>
     page.evaluate(
-      owner => JSON.parse(localStorage.getItem(`${owner}.index`)!).map(({ title }: { title: string }) => title),
+      owner =>
+        JSON.parse(localStorage.getItem(`${owner}.index`)!).map(({ title }: { title: string }) => title),
       OWNER,
     )
   await newNote(page)
