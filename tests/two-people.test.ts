@@ -125,6 +125,20 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await bubble(theirs, 'Is it warm?').waitFor()
 })
 
+test('what a closed group refuses says why', async () => {
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Shore', p_member_ids: [bob.id] }))
+  const mine = await open(ann, `/chat/${id}`)
+  await writingIn(mine).waitFor()
+  await server.own(query => query('insert into app.frozen values ($1)', [id]))
+  await write(mine, 'Anybody there?')
+  await bubble(mine, 'Anybody there?').getByText('not sent').last().waitFor()
+  await mine
+    .getByText('Anybody there?')
+    .first()
+    .click({ button: 'right', position: { x: 20, y: 10 } })
+  await mine.getByRole('dialog').getByText('You can’t post here').waitFor()
+})
+
 test('nobody is written to or called whose account is gone', async () => {
   const id = await good(bob.db.rpc('open_dm', { p_other: cat.id }))
   const theirs = await open(bob, `/chat/${id}`)

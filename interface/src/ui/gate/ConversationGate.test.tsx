@@ -95,13 +95,35 @@ it('lets whoever is inside finish, for this account and this chat alone', async 
   vi.useFakeTimers()
   for (const tell of listeners) tell()
   await act(() => vi.advanceTimersByTimeAsync(1000))
-  vi.useRealTimers()
   expect(inside(hook.now())).toBe(true)
+  vi.useRealTimers()
   await hook.render(gate('other'))
   await act(async () => {})
   expect(inside(hook.now())).toBe(false)
   await hook.render(gate('mine'), { ...api })
   await act(async () => {})
+  expect(inside(hook.now())).toBe(false)
+  await hook.close()
+})
+
+it('keeps nobody inside once the conversation is gone', async () => {
+  let answer: ConversationView | null = owner!
+  const listeners = new Set<() => void>()
+  const watchMembers = (_id: string, changed: () => void) => {
+    listeners.add(changed)
+    return () => listeners.delete(changed)
+  }
+  const api = { ...notReady, getConversation: async () => answer, watchMembers }
+  const hook = await openHook(api, () =>
+    ConversationGate({ id: 'deleted', need: 'info', title: 'Title', children: 'inside' }),
+  )
+  await act(async () => {})
+  expect(inside(hook.now())).toBe(true)
+  answer = null
+  vi.useFakeTimers()
+  for (const tell of listeners) tell()
+  await act(() => vi.advanceTimersByTimeAsync(1000))
+  vi.useRealTimers()
   expect(inside(hook.now())).toBe(false)
   await hook.close()
 })

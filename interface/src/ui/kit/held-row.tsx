@@ -11,7 +11,9 @@ export const HoldContext = createContext<(index: number, row: HTMLElement) => vo
 /** A row that hasn't been measured is only transparent: a hidden one can't take the focus. */
 export function HeldRow({ ref, index, style, children }: CustomItemComponentProps) {
   const hold = useContext(HoldContext)
-  const { visibility, ...place } = style
+  const { visibility, ...given } = style
+  // The list takes no pointer while it scrolls: a press right after the wheel would be lost halfway.
+  const place = { ...given, pointerEvents: 'auto' as const }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears of the focus in it
     <div
