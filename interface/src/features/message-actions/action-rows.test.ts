@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { en } from '@/i18n/en'
+import { locationBody } from '@/lib/location'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { actionRows, compactRows } from './action-rows'
@@ -23,6 +24,7 @@ const everything: MessageActionOptions = {
   onTogglePin: nothing,
   onRetractVote: nothing,
   onClosePoll: nothing,
+  onTranslate: nothing,
 }
 
 const file = (kind: 'image' | 'video' | 'file' | 'audio', name?: string) => ({
@@ -57,6 +59,24 @@ const keysOf = (message: Partial<MessageView>, options: Partial<MessageActionOpt
 it.each<[string, Partial<MessageView>, Partial<MessageActionOptions>, string]>([
   ['my text', {}, {}, 'reply quote forward share-link select copy edit pin comments delete'],
   ['theirs', { mine: false }, {}, 'reply quote forward share-link select copy pin report'],
+  [
+    'their words in another language',
+    { mine: false },
+    { translation: 'translate' },
+    'reply quote forward share-link select copy translate pin report',
+  ],
+  [
+    'a place',
+    { body: locationBody({ lat: 43.2, lng: 76.9 }) },
+    { translation: 'translate' },
+    'reply forward share-link select copy pin comments delete',
+  ],
+  [
+    'a game',
+    { body: 'Up for it? https://app.velmo.example/g/chess?id=ab12cd' },
+    { translation: 'original' },
+    'reply forward share-link select copy pin comments delete',
+  ],
   ['one in a protected chat', {}, { locked: true }, 'reply select edit pin comments delete'],
   [
     'one where I may not write',

@@ -7,6 +7,7 @@ import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import type { IconName } from '@/ui/kit/glyphs'
+import { bubbleKind, isCard } from '@/ui/message/bubble-kind'
 
 type Handler = (message: MessageView) => void
 
@@ -19,6 +20,8 @@ type Facts = Omit<MessageActionOptions, 'message'> & {
   sent: boolean
   saves: SaveKind | null
   isMine: boolean
+  /** A place or a game, which shows none of its words. */
+  card: boolean
 }
 
 type Row = [
@@ -29,12 +32,12 @@ type Row = [
   shown: boolean | undefined,
 ]
 
-const mayEditBody = ({ message, canCompose = true, canEdit }: Facts) => {
+const mayEditBody = ({ message, card, canCompose = true, canEdit }: Facts) => {
   const { body, imported, sticker, poll, forwardedFrom, viewOnce, mine } = message
   const [first] = attachmentsOf(message)
   const editable =
     first && (['image', 'file'].includes(first.kind) || (first.kind === 'video' && !isVideoNote(first)))
-  if (imported || sticker || poll || forwardedFrom || viewOnce) return false
+  if (card || imported || sticker || poll || forwardedFrom || viewOnce) return false
   return canCompose && Boolean(mine || canEdit) && Boolean(body || editable)
 }
 
@@ -44,7 +47,7 @@ function saveLabel(kind: SaveKind, { chat }: UiDictionary): string {
 }
 
 function mainRows(facts: Facts, text: UiDictionary): Row[] {
-  const { message, free, sent, saves, pinnedId, translation, canCompose = true, canEdit } = facts
+  const { message, card, free, sent, saves, pinnedId, translation, canCompose = true, canEdit } = facts
   const { chat, polls, comments, viewer, myGifs } = text
   const { body, sticker, poll, system } = message
   const [first] = attachmentsOf(message)
@@ -64,7 +67,7 @@ function mainRows(facts: Facts, text: UiDictionary): Row[] {
       'chatbox-ellipses-outline',
       chat.quoteAction,
       facts.onQuote,
-      sent && canCompose && Boolean(body.trim()) && !sticker && !poll && free,
+      sent && canCompose && Boolean(body.trim()) && !sticker && !poll && !card && free,
     ],
     ['forward', 'arrow-redo-outline', chat.forwardAction, facts.onForward, sent && !poll && free],
     ['share-link', 'share-outline', chat.shareLink, facts.onShareLink, sent && free],
@@ -93,7 +96,7 @@ function mainRows(facts: Facts, text: UiDictionary): Row[] {
       'language-outline',
       translation ? translates[translation] : '',
       facts.onTranslate,
-      Boolean(translation),
+      Boolean(translation) && !card,
     ],
     ['edit', 'create-outline', chat.editAction, facts.onEdit, sent && mayEditBody(facts)],
     ['edit-photo', 'brush-outline', viewer.editPhoto, facts.onEditPhoto, sent && free],
@@ -137,6 +140,7 @@ export function actionRows({ message, ...options }: MessageActionOptions, text: 
     sent: !isDraft(id) && status !== 'pending' && status !== 'failed',
     saves: saveKindOf(message),
     isMine: imported ? imported.byMe : mine,
+    card: isCard(bubbleKind(message)),
   }
   const rowsOf = (rows: Row[], danger?: true): MessageActionRow[] =>
     rows.flatMap(([key, icon, label, action, shown]) =>

@@ -10,7 +10,9 @@ it.each([
   ['sticker', 'velmi-cloud/like', '👍 Sticker'],
   ['sticker', 'u/unknown.webp', 'Sticker'],
   ['image', '', 'Photo'],
-  ['audio', '', '…'],
+  ['image', 'The sea', 'The sea'],
+  ['audio', '', en.chats.previewVoice],
+  ['text', '', '…'],
 ])('says in a line what is pinned: %s %s', (type, body, line) => {
   expect(pinnedLine({ type, body }, en)).toBe(line)
 })

@@ -8,7 +8,7 @@ import { chatKey } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { pin, pinnedNow } from '@/providers/messenger/pins'
 import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
-import { textWords } from '@/ui/chat-list/preview'
+import { mediaName, textWords } from '@/ui/chat-list/preview'
 
 /** Where the pins of what is shown are kept: only the topics of a forum have their own. */
 export const pinKey = (body: ChatBody, conversation: ChatNow['conversation']) =>
@@ -16,10 +16,9 @@ export const pinKey = (body: ChatBody, conversation: ChatNow['conversation']) =>
 
 /** What the bar shows of it. */
 export function pinnedLine({ body, type }: Pick<PinnedMessage, 'body' | 'type'>, text: UiDictionary): string {
-  const { previewSticker, previewPhoto } = text.chats
-  if (type === 'sticker') return [stickerEmoji(body), previewSticker].filter(Boolean).join(' ')
+  if (type === 'sticker') return [stickerEmoji(body), text.chats.previewSticker].filter(Boolean).join(' ')
   const [line = ''] = textWords({ body, mine: false }, text).trim().split('\n')
-  return line.trim() || (type === 'image' ? previewPhoto : '…')
+  return line.trim() || mediaName(type, text) || '…'
 }
 
 export async function pinOrTell(body: ChatBody, message: PinnedMessage | null) {

@@ -17,7 +17,9 @@ const MEDIA = {
   file: 'previewFile',
 } as const
 
-const mediaOf = (type: string) => (Object.hasOwn(MEDIA, type) ? MEDIA[type as keyof typeof MEDIA] : undefined)
+/** "Photo", "Voice message": nothing for what has only words. */
+export const mediaName = (type: string, { chats }: StartTexts) =>
+  Object.hasOwn(MEDIA, type) ? chats[MEDIA[type as keyof typeof MEDIA]] : undefined
 
 type Words = { body: string; mine: boolean; senderName?: string }
 
@@ -41,9 +43,8 @@ export function textWords({ body, mine }: Words, text: StartTexts) {
 function wordsOf(row: ConversationRow, text: StartTexts) {
   const { preview, previewType = 'text', previewMine } = row
   if (previewType === 'sticker') return stickerEmoji(preview) ?? text.chats.previewSticker
-  const media = mediaOf(previewType)
-  if (media)
-    return [text.chats[media], shownText(plainText(preview), previewMine)].filter(Boolean).join(' · ')
+  const media = mediaName(previewType, text)
+  if (media) return [media, shownText(plainText(preview), previewMine)].filter(Boolean).join(' · ')
   const words = textWords({ body: preview, mine: previewMine }, text)
   return words || (isSavedChat(row) ? text.chat.savedCopy : text.chats.noMessages)
 }

@@ -41,5 +41,8 @@ export const bubbleKind = (message: MessageView, plays = false): BubbleKind => (
   body: bodyKind(message),
 })
 
+/** Of a place or a game one sees a card, and not the link that it was sent as. */
+export const isCard = ({ body }: BubbleKind) => body === 'location' || body === 'game'
+
 /** Stickers and video notes stand on the wall itself. */
 export const isBare = ({ media, body }: BubbleKind) => media === 'videoNote' || body === 'sticker'

@@ -25,6 +25,7 @@ it.each<[Partial<MessageView>, string]>([
   [{ body: 'anna', system: true }, '👋 Joined the group'],
   [{ body: 'cat-1', sticker: true, stickerEmoji: '🐱' }, '🐱 Sticker'],
   [{ body: '📍 https://velmo.example/l/55.750000,37.616667' }, '📍 Location'],
+  [{ body: 'Up for it? https://app.velmo.example/g/chess?id=ab12cd' }, 'Chess — game'],
   [{ body: 'The ||butler|| did **it**', attachments: [image] }, 'The ▒▒▒ did it'],
   [{ body: ' ', attachments: [image, image, image] }, '3 photos'],
   [{ attachments: [note] }, 'Video message'],

@@ -1,5 +1,4 @@
 import type { UiDictionary } from '@/i18n/dictionary'
-import { parseLocation } from '@/lib/location'
 import { isVideoNote } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf, photoCount, photosOf } from '@/lib/media-kinds/photos'
 import { stickerSource } from '@/lib/media-kinds/sticker-source'
@@ -7,6 +6,8 @@ import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { noticePreview } from '@/lib/messenger/service-notices'
 import { plainText } from '@/lib/text/rich'
+import { textWords } from '@/ui/chat-list/preview'
+import { bubbleKind, isCard } from './bubble-kind'
 
 type PhotosText = (count: number) => string
 
@@ -34,7 +35,7 @@ export function quoteLine(message: MessageView, text: UiDictionary, photos: Phot
     return notice ? text.vanish[notice] : text.chat.joinQuote
   }
   if (!sticker) {
-    if (parseLocation(body)) return text.location.preview
+    if (isCard(bubbleKind(message))) return textWords(message, text)
     if (body.trim()) return plainText(body)
   }
   return mediaLabel(message, text, photos) ?? ''

@@ -65,7 +65,7 @@ export type ConversationView = Conversation & {
   myRights?: AdminRight[] | null
   /** Messages are translated on the server. Only from the backend. */
   translate?: boolean
-  /** How far the other person has read. Only from the backend. */
+  /** How far somebody else has read. Only from the backend. */
   peerReadAt?: string | null
   myReadAt?: string | null
   /** Only from the demo, as the next two. */

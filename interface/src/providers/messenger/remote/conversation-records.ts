@@ -1,5 +1,6 @@
 import type { BackendClient } from '@/lib/backend/client'
 import { initialsOf } from '@/lib/media-kinds/people'
+import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
 import { listOf } from '@/lib/messenger/untrusted'
@@ -43,7 +44,8 @@ export function viewOf(db: BackendClient, myId: string, row: Row, muted: boolean
   const members = listOf(row.conversation_members) as Row[]
   const mine = members.find(member => member.user_id === myId)
   const isDm = row.kind === 'dm'
-  const other = isDm ? members.find(member => member.user_id !== myId) : undefined
+  const others = members.filter(member => member.user_id !== myId)
+  const other = isDm ? others[0] : undefined
   // The gateway answers one record or a list of one.
   const peer: Row | undefined = [other?.profiles].flat()[0] ?? undefined
   const title: string = row.title || (row.kind === 'channel' ? row.handle : peer?.display_name) || ''
@@ -82,7 +84,10 @@ export function viewOf(db: BackendClient, myId: string, row: Row, muted: boolean
     peerKivId: peer?.velmo_id,
     peerLastSeenAt: peer?.last_seen_at ?? null,
     peerIsBot: peer?.is_bot ?? undefined,
-    peerReadAt: other?.last_read_at ?? null,
+    peerReadAt: others.reduce<string | null>(
+      (newest, { last_read_at }) => laterOf(newest, last_read_at ?? null),
+      null,
+    ),
     myReadAt: mine?.last_read_at ?? null,
   }
 }

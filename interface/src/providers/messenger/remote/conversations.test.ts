@@ -37,6 +37,23 @@ it('lists a direct chat as each of the two sees it', async () => {
   })
 })
 
+it('opens a group with what the quickest of the others has read', async () => {
+  const { server, ann, bob } = here
+  const fay = await server.join('fay_fox')
+  // Only acquaintances can be added.
+  await Promise.all([say(bob, 'Hi'), say(fay, 'Hi', await fay.api.openDm(ann.id))])
+  const { id } = await ann.api.createGroup('Trip', [bob.id, fay.id])
+  const readUpTo = async () => (await ann.api.getConversation(id))!.peerReadAt
+  await say(ann, 'Coming?', id)
+  await ann.api.markRead(id)
+  expect(await readUpTo()).toBeNull()
+  for (const quickest of [bob, fay, bob]) {
+    await say(ann, 'And now?', id)
+    await quickest.api.markRead(id)
+    expect(await readUpTo()).toBe(await quickest.api.myReadAt(id))
+  }
+})
+
 it('opens a channel with the number of all its followers, and says who may post', async () => {
   const { server, ann, bob } = here
   const news = await server.makeChannel('News', ann, [bob, await server.join('carla')])
