@@ -211,14 +211,18 @@ test('In a narrow window no choice is cut off before it is explained', async () 
   await context.close()
 })
 
-test('the Persian calendar of a chat names the month whose days it shows', async () => {
-  const storage = { 'velmo.language': 'fa', 'velmo.language.chosen': '1' }
+test.each([
+  ['fa', 'امروز', 'fa-u-ca-gregory'],
+  // This browser has no Kazakh months, and Russian ones stand in.
+  ['kk', 'Бүгін', 'ru'],
+])('the calendar of a chat in %s names the month whose days it shows', async (code, today, locale) => {
+  const storage = { 'velmo.language': code, 'velmo.language.chosen': '1' }
   const page = await openApp({ path: '/chats', storage })
   await page.getByText('Айгерим').first().click()
-  await page.getByRole('button', { name: 'امروز' }).click()
+  await page.getByRole('button', { name: today }).click()
   const month = page.getByRole('dialog').locator('[aria-live]')
-  const names = new Intl.DateTimeFormat('fa-u-ca-gregory', { month: 'long' })
-  expect(await month.textContent()).toMatch(
-    new RegExp(`${names.format(new Date())}.* ${new Date().getFullYear()}`),
-  )
+  const name = new Intl.DateTimeFormat(locale, { month: 'long' }).format(new Date())
+  const shown = (await month.textContent())?.toLowerCase()
+  expect(shown).toContain(name.toLowerCase())
+  expect(shown).toContain(String(new Date().getFullYear()))
 })

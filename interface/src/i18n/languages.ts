@@ -62,9 +62,11 @@ export function localeOf(code: LanguageCode): string {
   return content === 'en' ? 'en-GB' : 'ru-RU'
 }
 
+/** Browsers also claim languages whose months they only number: "M12". */
 function canFormatDates(locale: string) {
   try {
-    return Intl.DateTimeFormat.supportedLocalesOf(locale).length > 0
+    if (Intl.DateTimeFormat.supportedLocalesOf(locale).length === 0) return false
+    return !/^M\d/.test(new Intl.DateTimeFormat(locale, { month: 'long' }).format(0))
   } catch {
     return false
   }
