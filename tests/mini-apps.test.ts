@@ -59,7 +59,15 @@ const events = async (page: Page) => (await inside(page).locator('#events li').a
 const isOpen = (page: Page) => page.locator('[data-route="mini-app"]:not([inert])').count()
 
 /** A browser ignores presses in a frame that has just moved. */
-const settled = (page: Page) => page.waitForTimeout(800)
+const settled = (page: Page) =>
+  page.locator('iframe[title="mini-app"]').evaluate(async frame => {
+    let [place, since] = ['', 0]
+    while (performance.now() - since < 700) {
+      const now = JSON.stringify(frame.getBoundingClientRect())
+      if (now !== place) [place, since] = [now, performance.now()]
+      await new Promise(done => setTimeout(done, 50))
+    }
+  })
 
 test('a bot’s page greets by its signed name, asks, is answered, and has Back while it wants it', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
@@ -202,11 +210,11 @@ test('the demo’s bot has a page too, which is quiet while it is covered', asyn
   await expect.poll(() => isOpen(page)).toBe(0)
   const frame = page.frames().find(each => each.url().includes('/apps/demo/'))!
   await frame.evaluate(() => {
-    const app = (window as any).Velmo.WebApp
+    const app = Reflect.get(window, 'Velmo').WebApp
     app.showConfirm('Anybody here?', (yes: boolean) => Object.assign(window, { said: yes }))
     app.openLink('https://velmo.example/u/nobody')
   })
-  await expect.poll(() => frame.evaluate(() => (window as any).said)).toBe(false)
+  await expect.poll(() => frame.evaluate(() => Reflect.get(window, 'said'))).toBe(false)
   expect(await page.locator('dialog:modal').count()).toBe(0)
   expect(page.url()).toContain('/u/anna')
 })
@@ -251,6 +259,7 @@ test('links followed inside stay out of the way back without the Navigation API,
   await page.goto(new URL('/chats?chat=c-demobot', page.url()).href)
   await page.getByRole('button', { name: /Пример/ }).click()
   await inside(page).getByText('Nobody has signed this name.').waitFor()
+  await settled(page)
   await inside(page).locator('#next').click()
   await inside(page).getByText('Page 2.').waitFor()
   await press(page, 'Close')

@@ -19,8 +19,9 @@ const SANDBOX =
 const PERMISSIONS =
   "autoplay; fullscreen; clipboard-write; gamepad; camera 'none'; microphone 'none'; geolocation 'none'; payment 'none'"
 
-const MOST_MESSAGES = 3000
-const WITHIN_MS = 1000
+const MOST_MESSAGES = 2000
+// Long enough that a slow machine, which hears fewer of them in a second, notices too.
+const WITHIN_MS = 3000
 
 /** A bot's page, which reaches nothing of ours but by messages. */
 export function MiniAppFrame({ url, onEvent, onLoaded, onFlood, ref }: Props) {
