@@ -61,7 +61,7 @@ const isOpen = (page: Page) => page.locator('[data-route="mini-app"]:not([inert]
 /** A browser ignores presses in a frame that has just moved. */
 const settled = (page: Page) =>
   page.locator('iframe[title="mini-app"]').evaluate(async frame => {
-    let [place, since] = ['', 0]
+    let [place, since] = ['', performance.now()]
     while (performance.now() - since < 700) {
       const now = JSON.stringify(frame.getBoundingClientRect())
       if (now !== place) [place, since] = [now, performance.now()]
@@ -179,7 +179,16 @@ test('a rude page gets nowhere, and can be closed', async () => {
   await inside(page).getByText('What a page may try').waitFor()
   await settled(page)
 
-  await pressInside(page, 'Keep Back')
+  // The first press into a fresh frame may be ignored, too.
+  await expect
+    .poll(async () => {
+      await pressInside(page, 'Keep Back')
+      return page
+        .locator('[data-route="mini-app"]')
+        .getByRole('button', { name: 'Back', exact: true })
+        .count()
+    })
+    .toBe(1)
   await pressInside(page, 'Endless popups')
   const since = Date.now()
   const asksAgain = () =>
