@@ -40,6 +40,10 @@ const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
 // Crash reports name the build they come from.
 process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
 
+// The route files come with the first chat, right after the chat list, so a press asks for its view at once. Those left
+// out hold all of a chat.
+const screens = { name: 'screens', test: /\/interface\/app\/(?!chat\/|workspace).*\.tsx$/ }
+
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
@@ -64,7 +68,9 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // The start's own test watches its size.
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit] } } },
+    rolldownOptions: {
+      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens] } },
+    },
   },
   server: { port: 4173, strictPort: false },
   test: {

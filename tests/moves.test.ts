@@ -64,8 +64,18 @@ test('a screen that could not load leaves the others usable, and comes with the 
   await page.goBack()
   await page.unroute('**/*.js')
   await inFront(page, '[data-open="sounds"]').click()
-  await inFront(page, 'button:text("Try again")').click()
-  await front(page, 'sounds').waitFor()
+  await front(page, 'sounds').getByRole('switch').first().waitFor()
+})
+
+test('a screen whose file a newer build has renamed comes by a reload', async () => {
+  const page = await openMoves()
+  await page.route('**/SoundsScreen-*.js', route => route.fulfill({ status: 404 }))
+  await inFront(page, '[data-open="sounds"]').click()
+  const again = inFront(page, 'button:text("Try again")')
+  await again.waitFor()
+  const reloaded = page.waitForEvent('load')
+  await again.click()
+  await reloaded
 })
 
 test('a screen that lacked the network opens by itself once it is back', async () => {

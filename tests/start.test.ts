@@ -1,7 +1,8 @@
+import type { Route } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { good, startTestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
-import { front } from './support/moves'
+import { front, pathOf } from './support/moves'
 import { buildToWeigh } from './support/start-load'
 
 afterAll(closeApp)
@@ -73,4 +74,23 @@ test('a press shows its screen though the files are late, the last one counts, a
   await page.waitForTimeout(LATE_MS + 500)
   expect(await front(page).getAttribute('data-route')).toBe('(tabs)/chats')
   expect(page.errors).toEqual([])
+})
+
+test('a first press asks for all that its screen needs at once', async () => {
+  const page = await openApp({ path: '/chats' })
+  await front(page, '(tabs)/chats').getByText('Айгерим Омарова').first().waitFor()
+  await page.waitForLoadState('networkidle')
+  const held: Route[] = []
+  await page.route(/assets\/[^/]*\.(js|css)/, route => void held.push(route))
+
+  for (const route of ['licenses', 'members/[id]', 'manage/[id]', 'about/[id]', 'profile', 'space-list']) {
+    await page.evaluate(path => {
+      history.pushState(null, '', path)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }, pathOf(route))
+    await expect.poll(() => held.length, { message: route }).toBeGreaterThan(0)
+    await page.waitForTimeout(200)
+    await Promise.all(held.splice(0).map(file => file.continue().catch(() => {})))
+    await front(page, route).locator('text=/\\S/ >> visible=true').first().waitFor({ timeout: 5000 })
+  }
 })

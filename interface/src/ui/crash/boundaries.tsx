@@ -5,6 +5,7 @@ import { isNetworkError } from '@/lib/errors/errors'
 import { onNetworkBack } from '@/lib/net-wake'
 import { router, usePathname } from '@/router/router'
 import type { BoundaryProps } from '@/router/screens'
+import { loadFailedViews } from '@/ui/kit/lazy-view'
 import { Catcher, type Crash } from './Catcher'
 import { CrashView } from './CrashView'
 
@@ -68,11 +69,18 @@ export const ErrorBoundary = ({ children }: { children: ReactNode }) => (
 )
 
 /** Around each screen, so that the others stay usable. */
-export const ScreenBoundary = ({ beforeRetry, children }: BoundaryProps) => (
-  <Catcher View={ScreenCrash} beforeRetry={beforeRetry}>
-    {children}
-  </Catcher>
-)
+export function ScreenBoundary({ beforeRetry, children }: BoundaryProps) {
+  const again = async (asked: boolean) => {
+    await beforeRetry(asked)
+    // A newer build has other file names, which only a reload finds.
+    if (!(await loadFailedViews()) && asked && navigator.onLine) location.reload()
+  }
+  return (
+    <Catcher View={ScreenCrash} beforeRetry={again}>
+      {children}
+    </Catcher>
+  )
+}
 
 /** Around a side pane, so that the list beside it survives. */
 export const PaneBoundary = ({ children }: { children: ReactNode }) => (

@@ -1,6 +1,15 @@
 import { type ComponentType, useEffect, useState } from 'react'
 import { loadAllTexts } from '@/i18n/start'
 
+const failed = new Set<() => Promise<void>>()
+
+/** Asks once more for the views that could not load. False when one still can't. */
+export const loadFailedViews = () =>
+  Promise.all([...failed].map(start => start())).then(
+    () => true,
+    () => false,
+  )
+
 /**
  * A view whose module loads when it is first drawn, and stands there at once from then on: what waits in a
  * `Suspense` shows up to 300 ms late. `Until` stands in its place meanwhile. After a failed load the next view
@@ -17,6 +26,11 @@ export function lazyView<Props extends object>(
     loading ??= Promise.all([load(), loadAllTexts()])
       .then(([loaded]) => {
         View = loaded
+        failed.delete(start)
+      })
+      .catch(error => {
+        failed.add(start)
+        throw error
       })
       .finally(() => {
         loading = undefined
