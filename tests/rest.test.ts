@@ -16,6 +16,8 @@ async function movesUnseen(path: string) {
     const onTheWay = '[data-phase]:not([data-phase="here"]), [aria-busy="true"]'
     do await new Promise(done => setTimeout(done, 200))
     while (document.querySelector(onTheWay))
+    // Orbits rest when nobody touches the window.
+    dispatchEvent(new PointerEvent('pointermove'))
     return document.getAnimations().flatMap(({ playState, effect }) => {
       const { target } = effect as KeyframeEffect
       const endless = effect!.getTiming().iterations === Number.POSITIVE_INFINITY
@@ -49,3 +51,13 @@ test('nothing moves where nobody can see it, on any screen', async () => {
   }
   expect(unseen).toEqual({})
 }, 180_000)
+
+test('orbits rest while nobody touches the window, and go on with the first move', async () => {
+  const page = await openApp({ path: '/chats?chat=c-family' })
+  const turning = () => document.getAnimations().some(({ playState }) => playState === 'running')
+  await page.mouse.move(400, 400)
+  await page.waitForFunction(turning)
+  await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState === 'paused'))
+  await page.mouse.move(410, 400)
+  expect(await page.evaluate(turning)).toBe(true)
+})

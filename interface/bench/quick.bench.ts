@@ -85,12 +85,13 @@ async function paintEmpty(context: BrowserContext, url: string) {
 async function idle(open: (browser: Browser) => Promise<unknown>) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   await open(browser)
+  // Until what only adorns has come to rest.
+  await new Promise(done => setTimeout(done, 15_000))
   const session = await browser.newBrowserCDPSession()
   const used = async () => {
     const { processInfo } = await session.send('SystemInfo.getProcessInfo')
     return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0)
   }
-  await new Promise(done => setTimeout(done, 5000))
   const before = await used()
   await new Promise(done => setTimeout(done, IDLE_MS))
   const share = ((await used()) - before) / (IDLE_MS / 1000)
