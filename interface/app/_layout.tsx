@@ -47,6 +47,7 @@ provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
+const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
 
 function warmStart() {
   void loadRoute('index')?.catch(() => {})
@@ -56,6 +57,7 @@ function warmStart() {
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(2500, warmSounds), [])
+  useEffect(() => later(2500, watchRest), [])
   useEffect(() => later(5000, warmStart), [])
   return null
 }

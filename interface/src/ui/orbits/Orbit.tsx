@@ -5,7 +5,6 @@ import { useReduceMotion } from '@/theme/motion'
 import type { RingProps } from './AvatarDecor'
 import { drawDots, MOONS, placeOf, SPARKLES, sparkles, tails } from './dots'
 import css from './Orbit.module.css'
-import './rest'
 
 type Props = {
   orbit: OrbitDecoration | RewardOrbit

@@ -9,7 +9,7 @@ const TOUCHES = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'focus'] as c
 let touchedAt = 0
 let stopWaiting: (() => void) | undefined
 
-// Orbits stand in every row: each asking for itself would draw them all anew whenever the window is hidden.
+/** Style sheets ask for `:root[data-resting]`: views that each asked for themselves would all be drawn anew. */
 function tell() {
   const seen = appActive.get() && desktopWindowState() === 'shown'
   const left = seen ? touchedAt + UNTOUCHED_MS - performance.now() : 0
@@ -23,7 +23,10 @@ function touch() {
   if (!stopWaiting) tell()
 }
 
-for (const name of TOUCHES) addEventListener(name, touch, { capture: true, passive: true })
-appActive.subscribe(touch)
-watchDesktopWindow(touch)
-touch()
+/** What only adorns stands still while nobody sees or touches the window. */
+export function restWhenUntouched() {
+  for (const name of TOUCHES) addEventListener(name, touch, { capture: true, passive: true })
+  appActive.subscribe(tell)
+  watchDesktopWindow(tell)
+  touch()
+}
