@@ -16,10 +16,26 @@ const STYLES = {
 
 export type DateStyle = keyof typeof STYLES
 
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+const ownStyles = (between: string, week: string) => ({
+  clock: (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`,
+  weekday: (date: Date) => week.split(' ')[date.getDay()]!,
+  dayMonth: (date: Date) => twoDigits(date.getDate()) + between + twoDigits(date.getMonth() + 1),
+})
+
+/** What lists show. The platform's first formatter would take 15 ms of every start. */
+const own: Record<string, Partial<Record<DateStyle, (date: Date) => string>>> = {
+  'ru-RU': ownStyles('.', 'вс пн вт ср чт пт сб'),
+  'en-GB': ownStyles('/', 'Sun Mon Tue Wed Thu Fri Sat'),
+}
+
 /** Costly to build, and lists ask for one in every row. Null: this one can't be built. */
 const formatters = new Map<string, Intl.DateTimeFormat | null>()
 
 export function writeDate(date: Date, style: DateStyle, locale: string): string {
+  const ownStyle = own[locale]?.[style]
+  if (ownStyle) return ownStyle(date)
   // A formatter keeps the time zone it was built in, and people travel.
   const key = `${locale} ${style} ${new Date().getTimezoneOffset()}`
   let formatter = formatters.get(key)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stripBidi } from '@/lib/text/safety'
 import { arabicForm, arabicFormByRule } from './arabic-form'
+import { writeDate } from './dates'
 import { en } from './en'
 import { fill } from './fill'
 import { createFormatter } from './format'
@@ -126,6 +127,24 @@ test('Older days', () => {
   expect([ago(6 * day), ago(7 * day)].map(russian.listTime)).toEqual(['пт', '12.03'])
   expect([ago(7 * day), ago(364 * day)].map(english.dayLabel)).toEqual(['12 March', '20 March'])
   expect(english.dayLabel(ago(365 * day))).toBe('19 March 2025')
+})
+
+test('Lists write times as the platform would', () => {
+  const styles = {
+    clock: { hour: '2-digit', minute: '2-digit' },
+    weekday: { weekday: 'short' },
+    dayMonth: { day: '2-digit', month: '2-digit' },
+  } as const
+  for (const locale of ['ru-RU', 'en-GB'])
+    for (
+      let date = new Date(2026, 0, 1, 0, 5);
+      date.getFullYear() === 2026;
+      date = new Date(date.getTime() + 25 * hour)
+    )
+      for (const style of ['clock', 'weekday', 'dayMonth'] as const)
+        expect(writeDate(date, style, locale)).toBe(
+          new Intl.DateTimeFormat(locale, styles[style]).format(date),
+        )
 })
 
 test('A time that can’t be read says nothing and breaks nothing', () => {

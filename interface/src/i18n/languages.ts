@@ -58,7 +58,7 @@ export const loadStartTexts = async (code: LanguageCode): Promise<StartTexts> =>
 /** The tag that dates and numbers are written with. */
 export function localeOf(code: LanguageCode): string {
   const { locale, content } = describeLanguage(code)
-  if (code === 'en' || canFormatDates(locale)) return locale
+  if (code === 'en' || code === 'ru' || canFormatDates(locale)) return locale
   return content === 'en' ? 'en-GB' : 'ru-RU'
 }
 
