@@ -140,7 +140,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
       )}
       <ListNotices items={items} unknown={unknown} error={list.error} />
       {loading ? (
-        Array.from({ length: 5 }, (_, i) => <ChatSkeleton key={i} />)
+        <Waiting />
       ) : (
         <EntryList
           ref={rows}
@@ -170,4 +170,11 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
       )}
     </KeyboardDismiss>
   )
+}
+
+/** Most lists come before the first paint. */
+function Waiting() {
+  const [long, setLong] = useState(false)
+  useEffect(() => setLong(true), [])
+  return long && Array.from({ length: 5 }, (_, i) => <ChatSkeleton key={i} />)
 }
