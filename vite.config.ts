@@ -44,6 +44,9 @@ process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace(
 // out hold all of a chat.
 const screens = { name: 'screens', test: /\/interface\/app\/(?!chat\/|workspace).*\.tsx$/ }
 
+// A first chat asks a dozen parts of the messenger for something.
+const areas = { name: 'areas', test: /\/providers\/messenger\/(local|remote)\/\w+\.ts$/ }
+
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
@@ -69,7 +72,7 @@ export default defineConfig({
     // The start's own test watches its size.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
-      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens] } },
+      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas] } },
     },
   },
   server: { port: 4173, strictPort: false },
