@@ -144,9 +144,8 @@ test('posts are written by those with the right, and commented by subscribers', 
       .single()
   const first = await good(comment(bob, { body: ' Goals ', reply_quote: 'three years' }))
   expect(first).toMatchObject({ author_id: bob.id, body: 'Goals', reply_quote: 'three years' })
-  expect(await good(comment(ann, { reply_to: first.id, reply_quote: 'three years' }))).toMatchObject({
-    reply_quote: null,
-  })
+  const answer = await good(comment(ann, { reply_to: first.id, reply_quote: 'three years' }))
+  expect(answer.reply_quote).toBeNull()
   expect(await word(comment(eve, {}))).toBe('no_subject')
   expect(await word(comment(bob, { message_id: await say(ann, room, 'No post') }))).toBe('no_subject')
   expect(await word(comment(bob, { body: 'x'.repeat(4001) }))).toBe('comment_too_long')
@@ -174,6 +173,10 @@ test('posts are written by those with the right, and commented by subscribers', 
   )
   await ann.db.from('post_comments').delete().eq('id', first.id)
   expect(await count()).toBe(1)
+  // It has not become an answer to the post.
+  expect(await good(bob.db.from('post_comments').select('id, reply_to').eq('message_id', post))).toEqual([
+    { id: answer.id, reply_to: first.id },
+  ])
 
   expect(await word(bob.db.rpc('set_post_comments', { p_message: post, p_off: true }))).toBe('not_admin')
   expect(await word(ann.db.rpc('set_post_comments', { p_message: post, p_off: true }))).toBeNull()

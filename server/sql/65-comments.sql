@@ -8,7 +8,8 @@ create table post_comments (
   sticker text check (app.units(sticker) <= 200),
   created_at timestamptz not null default app.now(),
   edited_at timestamptz,
-  reply_to uuid references post_comments on delete set null,
+  -- No foreign key: an answer whose comment was deleted would count as one to the post.
+  reply_to uuid,
   reply_quote text
 );
 create index on post_comments (message_id, created_at);

@@ -12,7 +12,7 @@ const nothing: Found = { items: [], next: null, loading: true, error: null }
 
 /** What fits the words, page by page; without words, what many people send. Only the last question is answered. */
 export function useGifSearch(words: string) {
-  const { language } = useI18n()
+  const { uiLanguage: language } = useI18n()
   const [found, show] = useState(nothing)
   const asking = useRef<AbortController>(null)
 

@@ -23,12 +23,12 @@ const ABOUT_HEIGHT = 92
 /** A channel, where only its owner posts. */
 export function ChannelForm() {
   const api = useMessenger()
-  const { text, language: shown } = useI18n()
+  const { text, uiLanguage } = useI18n()
   const { channels, channelType } = text
   const [name, setName] = useState('')
   const [isPublic, setPublic] = useState(true)
   const [address, setAddress] = useState('')
-  const [language, setLanguage] = useState(() => defaultChannelLanguage(shown))
+  const [language, setLanguage] = useState(() => defaultChannelLanguage(uiLanguage))
   const [about, setAbout] = useState('')
   const { make, busy } = useCreate()
   useUnsaved([name, address, about].some(typed => typed.trim()) && !busy)

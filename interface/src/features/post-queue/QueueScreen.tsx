@@ -9,6 +9,7 @@ import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
 import { useWhenLabel } from '@/ui/composer/useWhenLabel'
 import { WhenPicker } from '@/ui/composer/WhenPicker'
+import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { Avatar } from '@/ui/kit/Avatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -148,12 +149,7 @@ function Suggestion({
       busy={busy}
       head={
         <div className={css.head}>
-          <Avatar
-            label={authorName[0]?.toUpperCase() ?? '?'}
-            color={authorColor}
-            url={authorAvatarUrl}
-            size={36}
-          />
+          <Avatar label={letterOf(authorName)} color={authorColor} url={authorAvatarUrl} size={36} />
           <span className={css.names}>
             <Txt variant="bodyStrong" numberOfLines={1}>
               {authorName}

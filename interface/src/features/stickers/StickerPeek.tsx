@@ -8,6 +8,7 @@ import { SheetBackdrop } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { StickerImage } from '@/ui/stickers/StickerImage'
 import { RichText } from '@/ui/text/RichText'
+import { hasPack } from './packs'
 import css from './stickers.module.css'
 
 type Props = {
@@ -58,7 +59,7 @@ function Pages({ stickers, onOpenPack }: { stickers: readonly string[]; onOpenPa
             key={at}
             className={css.page}
             accessibilityLabel={chat.stickers}
-            onPress={() => onOpenPack(id)}
+            onPress={hasPack(id) ? () => onOpenPack(id) : undefined}
           >
             <StickerImage id={id} play style={{ width: side, height: side }} />
           </Pressable>

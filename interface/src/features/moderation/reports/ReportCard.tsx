@@ -2,6 +2,7 @@ import { memo, useRef, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { colorForId } from '@/theme/tokens'
+import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Icon } from '@/ui/kit/Icon'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -48,7 +49,7 @@ export const ReportCard = memo(function ReportCard({ card }: { card: Card }) {
           </Txt>
         </div>
         <div className={css.who}>
-          <Avatar label={name?.charAt(0).toUpperCase() || '?'} color={colorForId(person ?? id)} size={36} />
+          <Avatar label={letterOf(name ?? '')} color={colorForId(person ?? id)} size={36} />
           <div className={parts.names}>
             <Txt variant="bodyStrong">{name || '—'}</Txt>
             <Txt variant="caption" tone="muted">
