@@ -1,4 +1,4 @@
-// The functions that the interface calls by name: making, recovering and deleting accounts, and link previews.
+// The functions that the interface calls by name: making, recovering and deleting accounts.
 import { randomInt } from 'node:crypto'
 import { type Account, type Accounts, goodPassword, isVelmoId } from './accounts'
 import type { Database, Row } from './database'
@@ -123,12 +123,6 @@ export function functions(database: Database, accounts: Accounts, others: Record
       await confirm(account, password)
       await own(query => query('select app.delete_account($1)', [account.id]))
       return {}
-    },
-
-    async 'link-preview'(request, { url }) {
-      const sql = 'select to_json(p) as preview from link_previews p where url = $1 and not failed'
-      const [found] = await database.as(request.person(), query => query(sql, [String(url)]))
-      return { preview: found?.preview ?? null }
     },
   }
 

@@ -1,5 +1,6 @@
 // Requests to addresses that others have named: they reach the internet alone, never the server's own network.
 import { type LookupAddress, type LookupOptions, lookup } from 'node:dns'
+import { type IncomingMessage, request as requestPlain } from 'node:http'
 import { request } from 'node:https'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
 
@@ -54,23 +55,29 @@ export type Outside = {
   trusted?: boolean
 }
 
+/** How to connect there; refused at once where the address itself is an inner one. */
+function wayTo({ hostname }: URL, { trusted }: Outside) {
+  if (trusted) return { agent: false, rejectUnauthorized: false }
+  const host = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(host) && isInner(host)) throw refusal()
+  return { agent: false, lookup: publicLookup }
+}
+
 /** Sends JSON by `https:` and answers the status; follows no redirects. */
 export function postOutside(
-  url: string,
+  address: string,
   body: unknown,
   headers: Record<string, string>,
-  { trusted }: Outside,
+  outside: Outside,
 ) {
-  const { hostname, protocol } = new URL(url)
-  const host = hostname.replace(/^\[|\]$/g, '')
+  const url = new URL(address)
   return new Promise<number>((resolve, reject) => {
-    if (protocol !== 'https:' || (!trusted && isIP(host) && isInner(host))) throw refusal()
+    if (url.protocol !== 'https:') throw refusal()
     const sent = request(url, {
       method: 'POST',
       headers: { 'content-type': 'application/json', ...headers },
       signal: AbortSignal.timeout(10_000),
-      agent: false,
-      ...(trusted ? { rejectUnauthorized: false } : { lookup: publicLookup }),
+      ...wayTo(url, outside),
     })
     sent.once('error', reject)
     sent.once('response', answer => {
@@ -79,4 +86,32 @@ export function postOutside(
     })
     sent.end(JSON.stringify(body))
   })
+}
+
+const mostRedirects = 3
+
+function get(url: URL, signal: AbortSignal, trusted: boolean) {
+  return new Promise<IncomingMessage>((resolve, reject) => {
+    const isPage = /^https?:$/.test(url.protocol) && !url.username && !url.password
+    if (!isPage || !(trusted || ['', '80', '443'].includes(url.port))) throw refusal()
+    const ask = url.protocol === 'https:' ? request : requestPlain
+    const headers = { accept: 'text/html', 'accept-encoding': 'identity', 'user-agent': 'Velmo' }
+    ask(url, { headers, signal, ...wayTo(url, { trusted }) })
+      .on('error', reject)
+      .once('response', resolve)
+      .end()
+  })
+}
+
+/** Opens a page, by way of a few redirects. `trusted`: hosts that may also lie in the server's own network. */
+export async function openOutside(address: string, signal: AbortSignal, trusted: readonly string[]) {
+  let url = new URL(address)
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+    const answer = await get(url, signal, trusted.includes(url.host))
+    const { statusCode = 0, headers } = answer
+    if (statusCode < 300 || statusCode >= 400 || !headers.location) return { url, answer }
+    answer.destroy()
+    url = new URL(headers.location, url)
+  }
+  throw new Error('The page lies behind too many redirects')
 }

@@ -169,7 +169,7 @@ test('nobody gets as far as a table or function', async () => {
 })
 
 test('a stranger reads and changes no row of others’', async () => {
-  const open = ['profiles', 'link_previews']
+  const open = ['profiles']
   const before = await snapshot()
   for (const table of catalog.tables.values()) {
     const { json } = await ask('GET', table.name, stranger.token)

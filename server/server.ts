@@ -14,6 +14,7 @@ import { functions } from './functions'
 import { judgeDurak } from './games'
 import { listen } from './http'
 import { startJobs } from './jobs'
+import { linkPreview } from './link-previews'
 import { live } from './live'
 import { lostAnswers } from './lost-answers'
 import { mirror } from './mirror'
@@ -48,6 +49,8 @@ export type Settings = {
   speech: string
   /** Bots may have their news sent to the server's own network, and with certificates of its own. */
   innerWebhooks: boolean
+  /** Hosts of the server's own network whose pages links may show all the same. */
+  innerPages: readonly string[]
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -80,6 +83,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     translator: '',
     speech: '',
     innerWebhooks: false,
+    innerPages: [],
     ...options,
   }
   const database = openDatabase(copy)
@@ -160,6 +164,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const asked = {
     'create-bot': createBot(database),
     'game-durak': judgeDurak(database),
+    'link-preview': linkPreview(database, settings.innerPages),
     'translate-message': translateMessages(database, translate),
     'transcribe-voice': transcribeVoice(database, stored, settings.speech),
   }

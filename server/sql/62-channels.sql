@@ -54,7 +54,12 @@ begin
   perform app.at_the_door(place.id, app.me());
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;
-  if found and place.kind = 'group' then perform app.note_in_chat(place.id, '👋'); end if;
+  if found and place.kind = 'group' then
+    -- The address is no way around those who decide.
+    perform app.need(not exists (select from app.invites
+      where conversation_id = place.id and standing and revoked_at is null and approval), 'approval_required');
+    perform app.note_in_chat(place.id, '👋');
+  end if;
   return place.id;
 end $$;
 

@@ -1,4 +1,7 @@
--- Previews of a few example pages: nothing is fetched from outside.
+-- What pages behind links say of themselves. Nobody lists them: that would tell of links in everybody's chats.
+
+-- By one person, of pages that the server doesn't know.
+insert into app.limits values ('read_pages', 30, '1 minute');
 
 create table link_previews (
   url text primary key,
@@ -11,8 +14,8 @@ create table link_previews (
   failed boolean not null default false,
   fetched_at timestamptz not null default app.now()
 );
-grant select on link_previews to authenticated;
 
+-- Cards to look at without the internet.
 insert into link_previews (url, title, description, site_name) values
   ('https://example.com/', 'Example Domain', 'This domain is for use in documentation examples.', 'example.com'),
   ('https://example.com/article', 'How bees find their way home', 'They read the sky, the ground and each other.', 'Example News'),

@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { publishLock, resetAppLock } from '@/lib/lock/lock'
 import { keepPasscode } from '@/lib/lock/records'
+import { FocusContext } from '@/router/router'
 import { AppModal } from './AppModal'
 
 vi.mock('@/ui/lock/LockCover', () => ({ LockCover: () => ' cover' }))
@@ -67,4 +68,18 @@ it('brings editors back in their old order, and shows what opened meanwhile only
   await lock({ locked: false })
   expect(seen().toSorted()).toEqual(['editor', 'inner', 'message', 'question'])
   expect(seen().filter(label => label !== 'message')).toEqual(['question', 'editor', 'inner'])
+})
+
+it('rests while another screen lies over its own', async () => {
+  const viewer = (inFront: boolean) => (
+    <FocusContext value={inFront}>
+      <AppModal accessibilityLabel="photo" />
+    </FocusContext>
+  )
+  const shown: string[][] = []
+  for (const inFront of [true, false, true]) {
+    await draw(viewer(inFront))
+    shown.push(seen())
+  }
+  expect(shown).toEqual([['photo'], [], ['photo']])
 })

@@ -102,6 +102,17 @@ it('resets the standing link, which can’t be revoked', async () => {
   expect(await ann.api.setConversationPrivacy(group, false)).toBe(token)
 })
 
+it('lets nobody past the approval of the first link by the group’s address', async () => {
+  const group = await groupOf('Porch')
+  await ann.api.setConversationPrivacy(group, true, 'the_porch')
+  expect(await eve.api.subscribeChannel('the_porch')).toBe(group)
+  const { id } = await ann.api.primaryInvite(group)
+  await ann.api.updateInvite(id, asking)
+  expect(await wordOf(bob.api.subscribeChannel('the_porch'))).toBe('approval_required')
+  expect(await eve.api.subscribeChannel('the_porch')).toBe(group)
+  expect(await ann.api.listMembers(group)).toHaveLength(2)
+})
+
 it('shows a request to those who decide and its end to whoever asked', async () => {
   const group = await groupOf('Asking')
   const token = await ann.api.createInvite(group, asking)

@@ -1,0 +1,143 @@
+// The function `link-preview`: what the page behind a link says of itself, read once for everybody.
+import type { IncomingMessage } from 'node:http'
+import { Tokenizer, TokenizerMode } from 'parse5'
+import { cutText } from '../interface/src/lib/text/cut'
+import type { Database, Row } from './database'
+import { openOutside } from './outside'
+import { refused } from './refusal'
+import type { Request } from './web'
+
+const patienceMs = 5000
+const mostBytes = 512 * 1024
+const longestAddress = 2000
+
+/** In these a `<` opens no other tag. */
+const textModes = new Map([
+  ['title', TokenizerMode.RCDATA],
+  ['textarea', TokenizerMode.RCDATA],
+  ['style', TokenizerMode.RAWTEXT],
+  ['script', TokenizerMode.SCRIPT_DATA],
+])
+
+/** The first `<title>` and the first of each `<meta>`, by name. */
+function marksOf(html: string): Map<string, string> {
+  const marks = new Map<string, string>()
+  let title: string | null = null
+  const add = ({ chars }: { chars: string }) => {
+    if (title !== null) title += chars
+  }
+  const skip = () => {}
+  const tokenizer = new Tokenizer(
+    {},
+    {
+      onStartTag({ tagName, attrs }) {
+        tokenizer.state = textModes.get(tagName) ?? tokenizer.state
+        if (tagName === 'title') title = ''
+        if (tagName !== 'meta') return
+        const given = new Map(attrs.map(({ name, value }) => [name, value]))
+        const name = (given.get('property') ?? given.get('name') ?? '').toLowerCase()
+        const content = given.get('content')
+        if (content && !marks.has(name)) marks.set(name, content)
+      },
+      onEndTag({ tagName }) {
+        if (tagName !== 'title' || title === null) return
+        if (!marks.has('title')) marks.set('title', title)
+        title = null
+      },
+      onCharacter: add,
+      onWhitespaceCharacter: add,
+      onNullCharacter: skip,
+      onComment: skip,
+      onDoctype: skip,
+      onEof: skip,
+    },
+  )
+  tokenizer.write(html, true)
+  return marks
+}
+
+function decode(bytes: Buffer, type: string): string {
+  const head = bytes.subarray(0, 4096).toString('latin1')
+  const named = /charset=["']?([\w-]+)/i.exec(type) ?? /<meta[^<>]{0,300}charset=["']?([\w-]+)/i.exec(head)
+  try {
+    return new TextDecoder(named?.[1]).decode(bytes)
+  } catch {
+    return new TextDecoder().decode(bytes)
+  }
+}
+
+function pictureAt(address: string, page: URL): string | null {
+  if (!address || !URL.canParse(address, page.href)) return null
+  const { protocol, href } = new URL(address, page)
+  return /^https?:$/.test(protocol) && href.length <= longestAddress ? href : null
+}
+
+async function startOf(answer: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = []
+  let size = 0
+  for await (const part of answer) {
+    parts.push(part)
+    size += part.length
+    if (size >= mostBytes) break
+  }
+  return Buffer.concat(parts).subarray(0, mostBytes)
+}
+
+/** Null: no page, or one that says nothing. */
+async function readPage(address: string, trusted: readonly string[]): Promise<Row | null> {
+  const { url, answer } = await openOutside(address, AbortSignal.timeout(patienceMs), trusted)
+  const type = answer.headers['content-type'] ?? ''
+  if (answer.statusCode !== 200 || !/^(text\/html|application\/xhtml\+xml)\b/i.test(type)) {
+    answer.destroy()
+    return null
+  }
+  const marks = marksOf(decode(await startOf(answer), type))
+  const text = (names: string[], longest: number) => {
+    const found = names.map(name => (marks.get(name) ?? '').replace(/\s+/g, ' ').trim()).find(Boolean)
+    return found ? cutText(found, 0, longest) : null
+  }
+  const title = text(['og:title', 'title'], 300)
+  const picture = pictureAt(marks.get('og:image')?.trim() ?? '', url)
+  if (!title && !picture) return null
+  const site = text(['og:site_name'], 300) ?? url.hostname
+  return { title, description: text(['og:description', 'description'], 500), picture, site }
+}
+
+export function linkPreview({ as, own }: Database, trusted: readonly string[]) {
+  const reading = new Map<string, Promise<Row>>()
+
+  async function read(address: string): Promise<Row> {
+    const found = await readPage(address, trusted).catch(() => null)
+    const sql = `insert into link_previews (url, title, description, image_url, site_name, failed)
+      values ($1, $2, $3, $4, $5, $6)
+      on conflict (url) do update set title = excluded.title, description = excluded.description,
+        image_url = excluded.image_url, site_name = excluded.site_name, failed = excluded.failed,
+        parser = excluded.parser, fetched_at = excluded.fetched_at
+      returning *`
+    const { title, description, picture, site } = found ?? {}
+    const [kept] = await own(query => query(sql, [address, title, description, picture, site, !found]))
+    return kept!
+  }
+
+  return async (request: Request, { url }: Row) => {
+    const person = request.person()
+    const address = String(url ?? '')
+    const sql = `select *, not failed or fetched_at > app.now() - interval '1 day' as fresh
+      from link_preview_cached($1) where url is not null`
+    const [known] = await as(person, query => query(sql, [address]))
+    const shown = ({ fresh: _, ...preview }: Row) => ({ preview: preview.failed ? null : preview })
+    if (known?.fresh) return shown(known)
+    if (!URL.canParse(address) || address.length > longestAddress) return { preview: null }
+    if (!reading.has(address)) {
+      const [tried] = await own(query => query("select app.may_try('read_pages', $1) as may", [person.id]))
+      if (!tried!.may) throw refused('too_many', 429)
+    }
+    const work = reading.get(address) ?? read(address)
+    reading.set(address, work)
+    try {
+      return shown(await work)
+    } finally {
+      reading.delete(address)
+    }
+  }
+}
