@@ -136,6 +136,17 @@ test('messages with a timer leave open chats when it runs out', async () => {
   expect(told.heard[0]!.new).toMatchObject({ id, body: '', deleted_at: expect.any(String) })
 })
 
+test('a direct chat stays in the list when all its messages have run out', async () => {
+  const own = await good(ann.db.rpc('open_dm', { p_other: eve.id }))
+  const shown = async () =>
+    (await good(eve.db.rpc('list_conversations'))).find(({ id }: { id: string }) => id === own).preview_type
+  await good(ann.db.rpc('set_auto_delete', { p_conversation: own, p_seconds: 3600 }))
+  expect(await shown()).toBeNull()
+  await good(ann.db.from('messages').insert({ conversation_id: own, sender_id: ann.id, body: 'Goes' }))
+  await server.advance(3_601_000)
+  expect(await shown()).toBe('gone')
+})
+
 test('what was written under protection goes with it', async () => {
   const protect = (p_on: boolean) => good(ann.db.rpc('set_protected', { p_conversation: chat, p_on }))
   await protect(true)

@@ -7,11 +7,18 @@ ensurePostgres()
 ensureStickerTools()
 run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
 
-const { runnerImport } = await import('vite')
-const options = { configFile: false, root, logLevel: 'error' }
-const { module } = await runnerImport(join(root, 'server/main.ts'), options)
+const { createServer } = await import('vite')
+// It stays: some parts of the server load with their first use.
+const vite = await createServer({
+  configFile: false,
+  root,
+  logLevel: 'error',
+  appType: 'custom',
+  server: { middlewareMode: true, watch: null, ws: false },
+})
 try {
-  const close = await module.default(process.argv.slice(2))
+  const main = await vite.ssrLoadModule(join(root, 'server/main.ts'))
+  const close = await main.default(process.argv.slice(2))
   const end = () => close().finally(() => process.exit(0))
   process.once('SIGINT', end)
   process.once('SIGTERM', end)

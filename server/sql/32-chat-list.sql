@@ -6,8 +6,9 @@ create function list_conversations() returns table (
   archived boolean, unread int, updated_at timestamptz, members_count int, peer_id uuid, self_chat boolean,
   peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean
 ) language sql stable security definer as $$
-  select c.id, c.kind, coalesce(c.title, peer.display_name, ''),
-    coalesce(last.body, ''), last.message_type,
+  select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
+    -- Whoever has written nothing yet doesn't see the chat; one whose messages have all run out stays.
+    coalesce(last.message_type, case when c.auto_delete_seconds > 0 and c.updated_at > s.joined_at then 'gone' end),
     case when c.kind = 'group' and last.sender_id is distinct from app.me()
       then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
     coalesce(last.sender_id = app.me(), false),

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isUntouchedDm } from '@/lib/messenger/chat-title'
 import { createLocalApi, type LocalApi } from './api'
 
 let api: LocalApi
@@ -7,7 +8,10 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', undefined)
   api = createLocalApi({ id: 'demo-user', velmoId: 'demo', displayName: 'Me', avatarColor: '#2E9C6B' })
 })
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 const row = async (id: string) => (await api.listConversations()).find(each => each.id === id)!
 const order = async () => (await api.listConversations()).map(({ id }) => id)
@@ -47,6 +51,17 @@ it('reads a chat, and says nothing when there was nothing to read', async () => 
 it('shows the message before it when the last one is deleted', async () => {
   await api.deleteMessage('m3')
   expect(await row('c-aigerim')).toMatchObject({ previewMine: true, previewRead: true, unread: 1 })
+})
+
+it('shows nothing that has run out, and keeps the chat', async () => {
+  const id = await api.openDm('p-timur')
+  await api.setAutoDelete(id, 3600)
+  expect(isUntouchedDm(await row(id))).toBe(true)
+  await api.sendMessage(id, 'Goes')
+  expect(await row(id)).toMatchObject({ preview: 'Goes' })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_601_000)
+  expect(await row(id)).toMatchObject({ preview: '' })
+  expect(isUntouchedDm(await row(id))).toBe(false)
 })
 
 it('has one direct chat with each person, a new one after the old was taken out', async () => {

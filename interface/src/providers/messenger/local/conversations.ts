@@ -6,7 +6,7 @@ import { colorForId } from '@/theme/tokens'
 import { markAllRead } from './core/message-book'
 import { type DemoConversation, ME, type StoredMessage } from './core/records'
 import { lastSeenOf } from './core/seed'
-import { type DemoServices, isoOf } from './core/services'
+import { type DemoServices, isoOf, isUnexpired } from './core/services'
 
 const MOST_PINS = 5
 
@@ -25,8 +25,12 @@ export function conversations(services: DemoServices) {
   const { state, messages, galleries, persist, conversationOf, personOf, peerOf, roleOf, isAdmin } = services
 
   function previewOf(conversation: DemoConversation, last: StoredMessage | undefined) {
-    if (!last)
-      return { preview: '', previewType: 'text', previewMine: false, updatedAt: conversation.updatedAt }
+    if (!last) {
+      // A direct chat without a message is hidden, and must not be when all of them have run out.
+      const ranOut = conversation.autoDeleteSeconds && messages.of(conversation.id).length > 0
+      const previewType = ranOut ? 'gone' : 'text'
+      return { preview: '', previewType, previewMine: false, updatedAt: conversation.updatedAt }
+    }
     const mine = last.senderId === ME
     const author = conversation.kind === 'group' && !mine ? personOf(last.senderId)?.displayName : undefined
     return {
@@ -55,9 +59,8 @@ export function conversations(services: DemoServices) {
   function conversationRowOf(conversation: DemoConversation): ConversationRow {
     const { id, kind } = conversation
     const all = messages.of(id)
-    const last =
-      all.findLast(({ deleted, imported }) => !deleted && !imported) ??
-      all.findLast(({ deleted }) => !deleted)
+    const isShown = (message: StoredMessage) => !message.deleted && isUnexpired(message)
+    const last = all.findLast(message => !message.imported && isShown(message)) ?? all.findLast(isShown)
     const unread = all.reduce((count, { senderId, read }) => count + (senderId !== ME && !read ? 1 : 0), 0)
     const title = services.titleOf(conversation)
     const row = {
