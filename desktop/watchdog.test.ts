@@ -119,6 +119,21 @@ test.each([
   expect(control.dialogs[0]).toMatchObject({ defaultId: 1, cancelId: 1 })
 })
 
+test('a page stays while the person has not answered the question', async () => {
+  const { window, webContents } = openWindow()
+  window.show()
+  vi.spyOn(webContents, 'executeJavaScript').mockImplementation(hang)
+  const end = vi.spyOn(webContents, 'forcefullyCrashRenderer')
+  control.answer = () => {
+    // The question takes the focus.
+    vi.spyOn(window, 'isFocused').mockReturnValue(false)
+    return hang()
+  }
+  webContents.emit('unresponsive')
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect([end.mock.calls.length, control.dialogs.length]).toEqual([0, 1])
+})
+
 test('a page that answers while the question is open is left alone', async () => {
   const { window, webContents } = openWindow()
   window.show()

@@ -45,6 +45,7 @@ export function watchRenderer(shell: Shell, window: BrowserWindow) {
   let question: NodeJS.Timeout | undefined
   let deadline: NodeJS.Timeout | undefined
   let hung = false
+  let asking = false
   let probing = false
 
   function recover(reason: string) {
@@ -84,7 +85,8 @@ export function watchRenderer(shell: Shell, window: BrowserWindow) {
 
   function markHung() {
     hung = true
-    question ??= setTimeout(checkHang, HANG_MS)
+    // A probe may find it hung once more while the person still reads the question.
+    if (!asking) question ??= setTimeout(checkHang, HANG_MS)
   }
   function markAlive() {
     hung = false
@@ -99,11 +101,14 @@ export function watchRenderer(shell: Shell, window: BrowserWindow) {
     if (window.isDestroyed() || webContents.isCrashed()) return
     if (window.isVisible() && !window.isMinimized() && window.isFocused()) {
       const text = RECOVER_TEXT[systemLanguage(shell.host.app)]
+      asking = true
       const restart = await confirms(shell, {
         type: 'warning',
         message: text.hung,
         detail: text.hungDetail,
         buttons: [text.reload, text.wait],
+      }).finally(() => {
+        asking = false
       })
       if (window.isDestroyed() || !hung) return
       if (!restart) {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, closePages, newPerson } from './support/app'
+import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -203,6 +204,16 @@ test('a line that breaks for a moment comes back, and the call goes on', async (
   expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
   expect(await lastStatus()).toBe('active')
 }, 120_000)
+
+test('whoever answers while the app is locked reads at once that nobody hears them', async () => {
+  const mine = await open(ann)
+  // Nothing lets this page use a microphone.
+  const theirs = await openOnline(server, bob, { storage: lockedBy('1234', 0) })
+  await says(theirs, 'Enter your passcode')
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await says(theirs, 'No access to the microphone')
+})
 
 test('a page that only asks whether it may go keeps its call; one that goes ends it at once', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])

@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findChromium } from '../scripts/ensure.mjs'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { openOnline } from './support/online'
+import { openOnline, sessionOf } from './support/online'
 
 let server: TestServer
 let ann: Somebody
@@ -155,6 +155,18 @@ test('both press "Start" at once: one chat, on both screens', async () => {
   for (const page of [mine, theirs]) await page.getByTestId('secret-input').waitFor()
   expect(new URL(mine.url()).pathname).toBe(new URL(theirs.url()).pathname)
   expect(await keyOf(mine)).toBe(await keyOf(theirs))
+})
+
+test('the list begins with the secret chats, though they come after the others', async () => {
+  await start(await open(ann, `/person/${bob.id}`), bob)
+  // So low that the list has to scroll.
+  const context = await newPerson({ storage: sessionOf(bob), width: 420, height: 380 })
+  const page = await open(bob, '/chats', context)
+  await page.getByTestId('secret-row-request').waitFor()
+  await page.waitForTimeout(300)
+  const heading = await page.getByRole('heading', { name: 'Secret chats' }).boundingBox()
+  const search = await page.getByPlaceholder('Search').boundingBox()
+  expect(heading!.y).toBeGreaterThan(search!.y + search!.height)
 })
 
 test('a chat that is open in two tabs goes on in whichever is used', async () => {

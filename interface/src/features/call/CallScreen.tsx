@@ -3,7 +3,6 @@ import { EffectLayer, type EffectLayerHandle } from '@/features/effects/entry'
 import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
-import { notice } from '@/lib/dialogs'
 import { holdCallOverLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
@@ -24,6 +23,7 @@ import { BatteryBeacon, CallStats, MicGuard, PeerBattery, RemoteWatcher } from '
 import { ringbackSound, useLoopingSound } from './sounds'
 import { CallSurface } from './surface/CallSurface'
 import { SelfCamera } from './surface/SelfCamera'
+import { tellInCall } from './tell'
 
 // So a demo ships neither keys nor media.
 const isDemoBuild = import.meta.env.PROD && !import.meta.env.VELMO_BACKEND_URL
@@ -94,9 +94,9 @@ function Running({ call }: { call: Call }) {
     return <CallSurface call={call} alone onFlip={null} onMinimize={goBack} />
   function refuse(device: 'audio' | 'video') {
     if (!call.refuseDevice(device)) return
-    if (device === 'audio') notice(calls.micDenied, calls.micDeniedCopy)
+    if (device === 'audio') tellInCall(calls.micDenied, calls.micDeniedCopy)
     // That nobody hears me matters more.
-    else if (!micRefused.current) notice(calls.cameraDenied, calls.cameraDeniedCopy)
+    else if (!micRefused.current) tellInCall(calls.cameraDenied, calls.cameraDeniedCopy)
     micRefused.current ||= device === 'audio'
   }
   return (

@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { Attachment } from '@/lib/messenger/records/message'
+import { parseRich } from '@/lib/text/rich'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
@@ -39,7 +40,7 @@ export function Waiting({ head, body, photos, children, actions, busy }: Props) 
   return (
     <article className={css.item}>
       {head}
-      {body && <Txt className={css.body}>{body}</Txt>}
+      {body && <Txt className={css.body}>{parseRich(body).plain}</Txt>}
       {photos.length > 0 && (
         <div className={css.tiles} role="img" aria-label={format.photos(photos.length)}>
           {photos.map(({ path, url, previewPath, previewUrl }) => (

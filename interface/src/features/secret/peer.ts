@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Person } from '@/lib/messenger/records/person'
+import { useContactName } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { DEMO } from './peer-of'
 
@@ -26,8 +27,10 @@ export function usePeer(userId: string | null) {
       left = true
     }
   }, [api, userId])
+  const ownName = useContactName(userId)
   const person = userId ? known.get(userId) : null
-  const name = person?.displayName || (userId?.startsWith(DEMO) ? userId.slice(DEMO.length) : '…')
+  const theirName = person?.displayName || (userId?.startsWith(DEMO) ? userId.slice(DEMO.length) : '…')
+  const name = ownName || theirName
   return {
     name,
     label: [...name.trim()][0]?.toUpperCase() ?? '·',

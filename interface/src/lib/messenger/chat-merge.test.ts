@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
 import {
   addMessages,
+  addSent,
   applyChanges,
   applyPage,
   changeMessage,
   isUnsent,
+  replaceDraft,
   withoutExpired,
   withoutMessages,
 } from './chat-merge'
@@ -74,7 +76,10 @@ function playRound(seed: number) {
       change([...shown, draft(id, now)])
       if (!random(5)) return
       const written = write(id, true)
-      if (random(3)) onTheWay.push(() => change(addMessages(shown, [written], { findDraft })))
+      // Media carry the time of the sender's own clock.
+      const answer = random(2) ? written : { ...written, createdAt: at(now + random(20) - 10) }
+      if (random(3))
+        onTheWay.push(() => change(addSent(withoutMessages(shown, [findDraft(id)]), answer, false)))
     },
     () => {
       const place = random(server.length)
@@ -173,6 +178,19 @@ it('takes a page for older than what changed here while it was on its way', () =
   expect(ids(next)).toBe('a c d new draft-x')
   expect(next[0]).toBe(shown[0])
   expect(next[2]).toMatchObject({ body: 'edited here', commentsCount: 2 })
+})
+
+it('leaves what I sent where its draft stood, and puts it right once the server tells of it', () => {
+  const mine = (ms: number) => message('x', ms, { mine: true, status: 'sent' })
+  const shown = [message('a', 1), message('b', 4), draft('x', 9), draft('y', 9)]
+  const sent = replaceDraft(shown, 'draft-x', mine(900), false)
+  expect(ids(sent)).toBe('a b x draft-y')
+  const copy = { ...mine(3), expiresAt: at(5000) }
+  const settled = addMessages(sent, [copy])
+  expect(ids(settled)).toBe('a x b draft-y')
+  expect(settled[1]).toEqual(copy)
+  expect(addMessages(settled, [mine(3)])).toBe(settled)
+  expect(addSent(settled, mine(900), false)).toBe(settled)
 })
 
 it('gives a message its media when they can be had at last', () => {

@@ -71,6 +71,29 @@ export function fillMedia(shown: List, copies: List): List {
   )
 }
 
+/** The nearest messages that the server has. */
+const besides = (list: List, place: number) => [
+  list.findLast(({ id }, i) => i < place && !isDraft(id)),
+  list.find(({ id }, i) => i > place && !isDraft(id)),
+]
+
+/** What I sent stands where its draft stood, perhaps by this page's clock, until the server tells its times. */
+function settle(shown: List, copy: MessageView): List {
+  const place = shown.findIndex(({ id }) => id === copy.id)
+  const message = shown[place]
+  if (!message) return shown
+  const { createdAt, status, expiresAt } = copy
+  const settled = withFields(message, {
+    ...(compareMessages(message, copy) && { createdAt, status }),
+    ...(expiresAt && !message.expiresAt && { expiresAt }),
+  })
+  const [before, after] = besides(shown, place)
+  if ((!before || compareMessages(before, copy) < 0) && (!after || compareMessages(copy, after) < 0))
+    return settled === message ? shown : shown.with(place, settled)
+  const end = shown.findLastIndex(({ id }) => !isDraft(id)) + 1
+  return [...insertByTime(withoutMessages(shown.slice(0, end), [copy.id]), settled), ...shown.slice(end)]
+}
+
 type AddOptions = {
   findDraft?: FindDraft
   /** The list as it stood when the server was asked: what was deleted since doesn't come back. */
@@ -86,7 +109,9 @@ export function addMessages(
   { findDraft = noDraft, asked = [], hasOlder = false }: AddOptions = {},
 ): List {
   const drafts = messages.flatMap(({ id, mine }) => (mine && findDraft(id)) || [])
-  const list = fillMedia(withoutMessages(shown, drafts), messages)
+  const list = messages
+    .filter(({ mine }) => mine)
+    .reduce(settle, fillMedia(withoutMessages(shown, drafts), messages))
   const known = byId([...asked, ...list])
   const oldest = list.find(({ id }) => !isDraft(id))
   const isBefore = (message: MessageView) => oldest !== undefined && compareMessages(message, oldest) < 0
@@ -95,12 +120,16 @@ export function addMessages(
   return isBefore(fresh.at(-1)!) ? [...fresh, ...list] : fresh.reduce(insertByTime, list)
 }
 
+/** Takes in what I sent, unless it has come by itself before the answer. */
+export const addSent = (shown: List, sent: MessageView, hasOlder: boolean): List =>
+  shown.some(({ id }) => id === sent.id) ? fillMedia(shown, [sent]) : addMessages(shown, [sent], { hasOlder })
+
 /** A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. */
 export function replaceDraft(shown: List, draftId: string, sent: MessageView, hasOlder: boolean): List {
   const place = shown.findIndex(({ id }) => id === draftId)
   const others = withoutMessages(shown, [draftId])
   const isNext = place >= 0 && others.slice(place).every(({ id }) => isDraft(id))
-  if (!isNext || others.some(({ id }) => id === sent.id)) return addMessages(others, [sent], { hasOlder })
+  if (!isNext || others.some(({ id }) => id === sent.id)) return addSent(others, sent, hasOlder)
   return others.toSpliced(place, 0, sent)
 }
 
@@ -113,6 +142,8 @@ function takeFresh(before: MessageView | undefined, now: MessageView | undefined
     for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))
       if (old![name] !== present![name]) merged[name] = present![name]
   }
+  // My own clock may be wrong.
+  merged.createdAt = fresh.createdAt
   if (now.status === 'read') merged.status = 'read'
   return sameValue(now, merged) ? now : (merged as unknown as MessageView)
 }

@@ -10,6 +10,7 @@ import { LongList } from '@/ui/kit/LongList'
 import { PullRefresh } from '@/ui/kit/PullRefresh'
 import { ChatRow } from './ChatRow'
 import { ArchiveBack, ArchiveEntry, ChannelEntry } from './entries'
+import css from './entries.module.css'
 import { HitRow } from './HitRow'
 import { LINE_INSET } from './metrics'
 
@@ -84,7 +85,7 @@ export function EntryList(props: Props) {
   function draw(entry: Shown) {
     switch (entry.kind) {
       case 'head':
-        return head
+        return <div className={css.head}>{head}</div>
       case 'chat':
         return (
           <ChatRow

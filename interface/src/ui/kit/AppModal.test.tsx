@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { publishLock, resetAppLock } from '@/lib/lock/lock'
 import { keepPasscode } from '@/lib/lock/records'
+import { FocusContext } from '@/router/router'
 import { AppModal } from './AppModal'
 
 vi.mock('@/ui/lock/LockCover', () => ({ LockCover: () => ' cover' }))
@@ -67,4 +68,20 @@ it('brings editors back in their old order, and shows what opened meanwhile only
   await lock({ locked: false })
   expect(seen().toSorted()).toEqual(['editor', 'inner', 'message', 'question'])
   expect(seen().filter(label => label !== 'message')).toEqual(['question', 'editor', 'inner'])
+})
+
+it('closes a sheet when another screen comes over its own, and brings an editor back after that', async () => {
+  const close = vi.fn()
+  const screen = (inFront: boolean) => (
+    <FocusContext value={inFront}>
+      <AppModal accessibilityLabel="editor" lock="keep" onRequestClose={close} />
+      <AppModal accessibilityLabel="menu" visible={!close.mock.calls.length} onRequestClose={close} />
+    </FocusContext>
+  )
+  const shown: string[][] = []
+  for (const inFront of [true, false, true]) {
+    await draw(screen(inFront))
+    shown.push(seen())
+  }
+  expect([shown, close.mock.calls.length]).toEqual([[['editor', 'menu'], [], ['editor']], 1])
 })

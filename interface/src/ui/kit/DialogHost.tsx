@@ -39,7 +39,7 @@ export function DialogHost() {
   }, [close])
 
   return dialogs.map(({ id, request, open }) => {
-    const { title, copy, choices, onClose } = request
+    const { title, copy, choices, onClose, overLock } = request
     const actions: SheetAction[] = choices.length
       ? choices.map((choice, i) => ({ ...choice, key: String(i) }))
       : [{ key: 'done', label: text.common.done, onPress: onClose }]
@@ -50,6 +50,7 @@ export function DialogHost() {
         title={title}
         copy={copy}
         actions={actions}
+        lock={overLock ? 'above' : 'close'}
         onClose={picked => {
           close(request)
           if (!picked) onClose?.()

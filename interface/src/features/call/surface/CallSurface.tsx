@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { EffectRow } from '@/features/effects/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { notice } from '@/lib/dialogs'
 import { useWindowSize } from '@/lib/layout'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -12,6 +11,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import type { Call } from '../call'
 import { useScreenShare } from '../room/screen-share'
+import { tellInCall } from '../tell'
 import css from './CallSurface.module.css'
 import { setCallChromeShown } from './chrome'
 import { CallControl, controlFit } from './controls'
@@ -91,7 +91,7 @@ export function CallSurface({ call, onFlip, onMinimize, onEffect = null, alone =
   }
   const toggleShare = () =>
     share.toggle().catch(error => {
-      if (!refusal.test(String(error))) notice(calls.screenShareFailed, calls.screenShareFailedCopy)
+      if (!refusal.test(String(error))) tellInCall(calls.screenShareFailed, calls.screenShareFailedCopy)
     })
   const name = conversation?.title || calls.titleFallback
   const title = <span className={css.name}>{name}</span>

@@ -20,9 +20,11 @@ export const SecretNotice = ({ icon, title, copy, action, intro }: Props) => (
     {intro && <SecretIntro />}
     <Icon name={icon} size={40} className={css.icon} />
     <Txt variant="headline">{title}</Txt>
-    <Txt tone="muted" className={css.copy}>
-      {copy}
-    </Txt>
+    {copy && (
+      <Txt tone="muted" className={css.copy}>
+        {copy}
+      </Txt>
+    )}
     {action && (
       <Pressable className={`${css.button} ${css.plain}`} onPress={action.onPress}>
         {action.label}

@@ -117,7 +117,8 @@ function Body({ id, entry, name, onOpenPhoto }: BodyProps) {
   if (!entry) {
     if (failed) return <SecretNotice icon="lock-closed" title={texts.title} copy={texts.notOpened} />
     if (!ready && supported) return <Loading />
-    return <SecretNotice icon="lock-closed" title={texts.closed} copy={texts.unavailable} />
+    // Taken back while it was looked at, or removed here before.
+    return <SecretNotice icon="lock-closed" title={texts.closed} copy={supported ? '' : texts.unavailable} />
   }
   if (entry.kind === 'request') return <SecretRequest row={entry.row} name={name} onLeave={goBack} />
   if (entry.kind === 'elsewhere')

@@ -2,7 +2,8 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import type { PollUpdate } from '@/lib/messenger/areas/polls'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
 import { addMessages, changeMessage } from '@/lib/messenger/chat-merge'
-import { applyReaction, markReadUpTo, reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
+import { applyReaction, reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
+import { laterOf } from '@/lib/messenger/order'
 import type { MessageView, Poll } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
@@ -84,7 +85,10 @@ export function listen(
           })),
         )
       }),
-      mine(readAt => room.change(shown => markReadUpTo(shown, readAt))),
+      mine(readAt => {
+        room.heardRead = laterOf(room.heardRead, readAt)
+        room.change(shown => shown)
+      }),
       mine(why => {
         chatDiag('rt:resync', chatId, { why })
         if (why === 'imported') readAnew()

@@ -1,6 +1,6 @@
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { addMessages, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
+import { addSent, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -78,6 +78,6 @@ export function createOutbox(room: Room) {
       return draft
     },
     /** What was sent without having been shown before. */
-    showSent: (sent: MessageView) => append((shown, hasOlder) => addMessages(shown, [sent], { hasOlder })),
+    showSent: (sent: MessageView) => append((shown, hasOlder) => addSent(shown, sent, hasOlder)),
   }
 }

@@ -10,6 +10,7 @@ import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
+import { laterOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -55,8 +56,7 @@ export type Around = {
 }
 
 /** A server may tell how far the others have read, but not which messages: older pages come without it. */
-function withReads(change: Partial<RoomState>, conversation: RoomState['conversation']): Partial<RoomState> {
-  const readAt = conversation?.peerReadAt
+function withReads(change: Partial<RoomState>, readAt: string | null): Partial<RoomState> {
   if (!readAt || !change.messages) return change
   return { ...change, messages: markReadUpTo(change.messages, readAt) }
 }
@@ -106,6 +106,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     reactedAt: new Map<string, number>(),
     /** Taken away here. The server may still have told of them before it knew. */
     gone: new Set<string>(),
+    /** How far the others have read since the conversation was asked for. */
+    heardRead: null as string | null,
     /** What became of messages, also of those that aren't shown. */
     changed: createEmitter<readonly (MessageChange | MessagePatch)[]>(),
     /** No other screen or tab lies over it. */
@@ -113,7 +115,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 
     set(given: Partial<RoomState>) {
       const now = state.get()
-      const change = withReads(given, given.conversation ?? now.conversation)
+      const { peerReadAt = null } = given.conversation ?? now.conversation ?? {}
+      const change = withReads(given, laterOf(peerReadAt, room.heardRead))
       if (change.messages) change.messages = withoutMessages(change.messages, room.gone)
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })

@@ -466,6 +466,23 @@ describe('media', () => {
     expect(texts(chat)).toEqual(['1 sent', '2 sent'])
   })
 
+  it('are read when the other has read them, whatever time it is here', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => [500]
+    now.page.api.sendVoice = async () => {
+      now.server.write('c', 'ann', '', { id: 'm1' })
+      return sent({ createdAt: new Date(Date.now() + 60_000).toISOString() })
+    }
+    await chat.sendVoice({ uri: 'blob:a', mime: 'audio/mp4', durationMs: 900 })
+    now.server.link.arrivalsOf = () => [0]
+    await now.server.connect('bob').markRead('c')
+    await pass(100)
+    now.server.write('c', 'bob', 'Heard it')
+    await pass(1000)
+    expect(texts(chat)).toEqual([' read', 'Heard it'])
+  })
+
   it('of an album show at once, and are prepared one after another', async () => {
     const chat = now.page.open('c')
     await pass(10)
