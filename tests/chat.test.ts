@@ -181,6 +181,24 @@ test('from an old message one reads on to the newest, and what arrives meanwhile
   expect(page.errors).toEqual([])
 })
 
+test('a message higher than the window is shown, also as it arrives', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('anna', 'Anna Petrova')
+      server.addChat({ id: 'tall', members: ['demo-user', 'anna'] })
+      server.write('tall', 'anna', `First: ${'We met by the old bridge. '.repeat(300)}`)
+    },
+    { path: '/chat/tall' },
+  )
+  page.setDefaultTimeout(10_000)
+  await front(page).getByText('First:').waitFor()
+  await page.evaluate(() => {
+    window.scripted.write('tall', 'anna', `Second: ${'We met by the old bridge. '.repeat(300)}`)
+  })
+  await front(page).getByText('Second:').waitFor()
+  expect(page.errors).toEqual([])
+})
+
 test('a message is found among thousands, and the way back to the latest', async () => {
   const page = await openScripted(longChat, { path: '/chat/long?focus=m2500' })
   const message = page.locator('article', { hasText: 'No 2500.' })

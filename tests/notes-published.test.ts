@@ -53,3 +53,29 @@ it('a note with two photos is one album for the subscriber, and its channel is c
   await page.getByRole('button', { name: 'Publish to “Walks”' }).waitFor()
   await page.getByText('Remembered', { exact: true }).waitFor()
 })
+
+it('a text too long to stand under a photo comes before it, in posts of its own', async () => {
+  const channel = await server.makeChannel('Essays', ann)
+  const page = await openOnline(server, ann, { path: '/space' })
+  await page.getByRole('button', { name: 'New note' }).click()
+  await page.getByLabel('Note text').waitFor()
+  await page.keyboard.insertText('Walk on. '.repeat(1000))
+  const { name, type, base64 } = (await coloured(page, 1))[0]!
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Photo' }).last().click()
+  await (await choosing).setFiles([{ name, mimeType: type, buffer: Buffer.from(base64, 'base64') }])
+  await page.getByLabel('Note text').locator('img').waitFor()
+  await page.getByRole('button', { name: 'Publish to Channel' }).click()
+  await page.getByRole('radio', { name: 'Essays' }).click()
+  await page.getByRole('button', { name: 'Publish to “Essays”' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+  const posts = () =>
+    server.own(query =>
+      query('select length(body) as words from messages where conversation_id = $1 order by created_at', [
+        channel,
+      ]),
+    )
+  await expect
+    .poll(async () => (await posts()).map(({ words }) => words > 0))
+    .toEqual([true, true, true, false])
+})

@@ -11,17 +11,13 @@ import { SCORE_CARD, SESSION_CARD, sessionCardHeight } from './cards/places'
 const ScoreCard = lazyView(async () => (await import('./cards/ScoreCard')).ScoreCard)
 const SessionCard = lazyView(async () => (await import('./cards/SessionCard')).SessionCard)
 
-function Card({ message, conversationId, sizes, filled }: BodyProps) {
+function Card({ message, sizes, filled }: BodyProps) {
   const { game, id, score = 0 } = parseGameLink(message.body)!
   const kind = game as SessionGame
   const [wide, height] = id ? [SESSION_CARD, sessionCardHeight(kind)] : [SCORE_CARD.width, SCORE_CARD.height]
   return (
     <div style={{ width: Math.min(wide, sizes.content - 16), height }}>
-      {id ? (
-        <SessionCard id={id} kind={kind} mine={filled} />
-      ) : (
-        <ScoreCard score={score} mine={filled} conversationId={conversationId} />
-      )}
+      {id ? <SessionCard id={id} kind={kind} mine={filled} /> : <ScoreCard score={score} mine={filled} />}
     </div>
   )
 }

@@ -4,6 +4,7 @@ import { config } from '@/lib/config'
 import { initialState } from '@/lib/games/initial'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { SessionGame } from '@/lib/messenger/areas/games'
+import { stripBidi } from '@/lib/text/safety'
 
 const GAME_HOST = `https://${config.appHost}`
 
@@ -13,7 +14,8 @@ export const gameLink = (game: string, score: number) =>
 export const sessionLink = (kind: SessionGame, id: string) => `${GAME_HOST}/g/${kind}?id=${id}`
 
 /** Says it in the chat, through the chat itself while that is open. */
-export async function tellChat(api: MessengerApi, conversationId: string, line: string) {
+export async function tellChat(api: MessengerApi, conversationId: string, words: string) {
+  const line = stripBidi(words)
   if (!deliverGameResult(conversationId, line)) await api.sendMessage(conversationId, line)
 }
 

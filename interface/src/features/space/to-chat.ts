@@ -1,5 +1,5 @@
 import { saveFile } from '@/features/files/entry'
-import { armShare, keepShared, type SharedItem } from '@/lib/hand-off/shared'
+import { armShare, keepShared, LONGEST_MESSAGE, type SharedItem } from '@/lib/hand-off/shared'
 import { router } from '@/router/router'
 import { safeFileName } from './files'
 import type { Blocks, NoteBlock } from './note/blocks'
@@ -53,9 +53,6 @@ export function sendToChat(items: readonly SharedItem[], chat?: string) {
   if (chat) router.dismissTo({ pathname: '/chat/[id]', params: { id: chat, share: armShare() } })
   else router.push({ pathname: '/share', params: { again: '1' } })
 }
-
-/** The server refuses a longer one. */
-const LONGEST_MESSAGE = 8000
 
 export const sendNoteToChat = (blocks: Blocks, chat?: string) =>
   sendToChat(

@@ -6,6 +6,8 @@ import { onAccountLeft } from '@/lib/messenger/account-scope'
 export type SharedItem =
   { kind: 'text'; text: string } | { kind: 'image' | 'video' | 'file'; path: string; name?: string }
 
+/** The server refuses a longer one. */
+export const LONGEST_MESSAGE = 8000
 const LONGEST_NAME = 200
 
 let kept: readonly SharedItem[] = []

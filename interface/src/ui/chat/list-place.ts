@@ -45,7 +45,11 @@ export function createPlace() {
   let arrived = false
   let stopSettling = () => {}
 
-  const farthest = ({ box }: Drawn) => box.scrollHeight - box.clientHeight
+  /** A row that hasn't been measured may reach beyond the end: there the list would take all rows away again. */
+  function farthest({ box }: Drawn) {
+    const end = box.lastElementChild as HTMLElement
+    return Math.min(box.scrollHeight, end.offsetTop + end.offsetHeight) - box.clientHeight
+  }
   const offset = (view: Drawn) => farthest(view) - view.box.scrollTop
   const firstVisible = ({ box, list, room }: Drawn) => list.findItemIndex(box.scrollTop + room.top)
 

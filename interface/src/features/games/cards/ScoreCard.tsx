@@ -1,19 +1,21 @@
+import { useContext } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { router } from '@/router/router'
+import { BodyContext } from '@/ui/chat/chat-body'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import { HeartArt } from '../pieces/Heart'
 import css from './cards.module.css'
 
-type Props = { score: number; mine: boolean; conversationId?: string }
-
 /** What somebody has reached in heart pong, as a challenge. */
-export function ScoreCard({ score, mine, conversationId }: Props) {
+export function ScoreCard({ score, mine }: { score: number; mine: boolean }) {
+  const body = useContext(BodyContext)
   const { games } = useI18n().text
   const play = () => {
     haptics.tap()
-    const chat = conversationId ? { chat: conversationId } : {}
+    // Whoever only reads there has nowhere to send a score.
+    const chat = body?.now().canCompose ? { chat: body.id } : {}
     router.push({ pathname: '/g/[game]', params: { game: 'pong', s: String(score), ...chat } })
   }
   return (

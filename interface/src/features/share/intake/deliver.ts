@@ -1,6 +1,6 @@
 import { addToChat, sendAsFile } from '@/features/attach/entry'
 import { attempt } from '@/lib/attempt'
-import type { SharedItem } from '@/lib/hand-off/shared'
+import { LONGEST_MESSAGE, type SharedItem } from '@/lib/hand-off/shared'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { request } from '@/lib/net/request'
 import type { ChatBody } from '@/ui/chat/chat-body'
@@ -20,21 +20,21 @@ async function read({ path, name = 'file' }: SharedFile): Promise<File | null> {
 }
 
 /**
- * Texts alone are sent at once. With photos or films they go behind what is being written, to be looked over with them.
+ * Texts alone are sent at once, as are those that would be too long under a photo. Otherwise they go with photos and films
+ * behind what is being written, to be looked over.
  */
 export async function deliver(body: ChatBody, items: readonly SharedItem[]) {
   const { share, chat, common } = body.text()
   const stillMine = accountScope(body.api())
   body.scrollToNewest()
   const isMedia = ({ kind }: SharedItem) => kind === 'image' || kind === 'video'
-  const waits = items.some(isMedia)
-  const words: string[] = []
+  const words = items.flatMap(item => (item.kind === 'text' && item.text.trim()) || []).join('\n')
+  const waits = items.some(isMedia) && words.length <= LONGEST_MESSAGE
   const media: File[] = []
 
   async function take(item: SharedItem) {
     if (item.kind === 'text') {
-      if (waits) words.push(item.text.trim())
-      else void body.now().session.send(item.text, null)
+      if (!waits) void body.now().session.send(item.text, null)
       return
     }
     const file = await read(item)
@@ -45,7 +45,6 @@ export async function deliver(body: ChatBody, items: readonly SharedItem[]) {
   }
   for (const item of items) await attempt(() => take(item), { title: share.failed, otherwise: common.retry })
   if (!stillMine()) return
-  const text = words.filter(Boolean).join('\n')
-  if (text) writeBehind(body.chatKey, text)
+  if (waits && words) writeBehind(body.chatKey, words)
   if (media.length) await addToChat(body, media)
 }

@@ -1,6 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, choose } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
+import { stripBidi } from '@/lib/text/safety'
 import { titleOf } from '../docs/kinds'
 import { duplicateDoc, patchMeta, removeDoc, type SpaceDocMeta, spaceSnapshot } from '../docs/store'
 
@@ -35,7 +36,7 @@ export function useDocMenu(owner: string) {
       ...(spaceSnapshot(owner).folders.length
         ? [{ label: space.moveTo, onPress: () => chooseFolder(doc) }]
         : []),
-      { label: space.duplicate, onPress: () => void duplicateDoc(owner, id, space.copySuffix) },
+      { label: space.duplicate, onPress: () => void duplicateDoc(owner, id, stripBidi(space.copySuffix)) },
       { label: space.delete, danger: true, onPress: () => askDelete(doc) },
     ]
     choose(titleOf(doc, text), '', choices, common.cancel)

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { armShare, keepShared } from '@/lib/hand-off/shared'
 import { haptics } from '@/lib/haptics'
+import { stripBidi } from '@/lib/text/safety'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
@@ -48,7 +49,7 @@ function Publish({ owner, id, page }: Props) {
   const [scope, setScope] = useState<Scope | 'none'>(bound?.scope ?? 'doc')
   const title = doc?.title ?? ''
   const post = useMemo(() => {
-    const more = (n: number) => fill(space.publishMoreRows, { n })
+    const more = (n: number) => stripBidi(fill(space.publishMoreRows, { n }))
     return postOf(readDoc(owner, id), { title, page, locale, more })
   }, [owner, id, title, page, locale, fill, space])
 
