@@ -5,6 +5,7 @@ import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
 import { ALBUM_MAX, type AlbumItem, albumLimit } from '@/lib/media-kinds/albums'
+import { useFocused } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { type EnterPlace, sheetEnter } from '@/ui/composer/sheet-enter'
 import { AppModal } from '@/ui/kit/AppModal'
@@ -249,8 +250,9 @@ function placeOf(target: EventTarget | null, field: HTMLElement): EnterPlace {
 
 /** Enter sends from the caption and from wherever it would do nothing. */
 function useSendByEnter(field: { current: HTMLElement | null }, send: () => void) {
+  const inFront = useFocused()
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (isLocked()) return
+    if (!inFront || isLocked()) return
     const verdict = sheetEnter(event, placeOf(event.target, field.current!))
     if (verdict === 'pass') return
     event.preventDefault()

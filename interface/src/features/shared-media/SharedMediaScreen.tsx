@@ -4,6 +4,7 @@ import { useWindowSize } from '@/lib/layout'
 import { useErrorText } from '@/providers/messenger/answers'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
+import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { LongGroup } from '@/ui/kit/LongGroup'
 import { ROW_PAD } from '@/ui/kit/list-metrics'
@@ -54,8 +55,17 @@ function useFilled(media: ReturnType<typeof useSharedMedia>, tab: MediaTab, want
 
 /** Everything that was shared in a chat. */
 export function SharedMediaScreen() {
+  const id = textOf(useParams().id)
+  const { media } = useI18n().text
+  return (
+    <ConversationGate id={id} need="member" title={media.title}>
+      <SharedMedia chatId={id} />
+    </ConversationGate>
+  )
+}
+
+function SharedMedia({ chatId }: { chatId: string }) {
   const params = useParams()
-  const chatId = textOf(params.id)
   const tab = MEDIA_TABS.find(each => each === textOf(params.tab)) ?? 'photos'
   const { text } = useI18n()
   const columns = useColumns()

@@ -15,11 +15,13 @@ const row = (key: string, photo?: string): ImportRow => ({
 
 /** What the conversation holds, by key. */
 let stored: Map<string, string | ImportPhoto>
+let times: Map<string, string>
 let calls: string[]
 let cancelled: boolean
 let photosAllowed: number
 beforeEach(() => {
   stored = new Map()
+  times = new Map()
   calls = []
   cancelled = false
   photosAllowed = Number.POSITIVE_INFINITY
@@ -33,14 +35,18 @@ const api: ChatImportApi = {
   async importMessages(_, _source, rows) {
     calls.push(`texts ${rows.length}`)
     const fresh = rows.filter(({ key }) => !stored.has(key))
-    for (const { key, body } of fresh) stored.set(key, body)
+    for (const { key, at, body } of fresh) {
+      stored.set(key, body)
+      times.set(key, at)
+    }
     return { inserted: fresh.length, skipped: rows.length - fresh.length }
   },
-  async importPhoto(_, _source, { key }, photo) {
+  async importPhoto(_, _source, { key, at }, photo) {
     calls.push(`photo ${key}`)
     if (photosAllowed-- <= 0) throw { code: 'VE001', message: 'VE001' }
     if (stored.has(key)) return false
     stored.set(key, photo)
+    times.set(key, at)
     return true
   },
 }
@@ -100,6 +106,10 @@ test('Photos that have no room are left for the next run, and texts go on', asyn
   calls = []
   expect(await run(rows)).toMatchObject({ inserted: 2, existed: 8, photos: 2, photosLeft: 0 })
   expect(calls).toEqual(['ask 10', 'photo p4', 'photo p5'])
+  // All are of one minute.
+  const inOrder = rows.map(({ key }) => times.get(key)!.replace('0Z', '0000Z'))
+  expect(inOrder).toEqual(inOrder.toSorted())
+  expect(new Set(inOrder).size).toBe(10)
 })
 
 test('A photo that can’t be had leaves a note; a file out of reach ends the run', async () => {

@@ -37,6 +37,15 @@ const asText = ({ photo: _, ...row }: ImportRow, stub: string): ImportRow => ({
   body: [stub, row.body].filter(part => part.trim()).join('\n'),
 })
 
+/** Of the rows of one minute each gets a microsecond of its own, so that a photo left for the next run finds its place. */
+function spread(rows: readonly ImportRow[]): ImportRow[] {
+  let nth = 0
+  return rows.map((row, n) => {
+    nth = row.at === rows[n - 1]?.at ? Math.min(nth + 1, 999) : 0
+    return nth ? { ...row, at: row.at.replace('Z', `${String(nth).padStart(3, '0')}Z`) } : row
+  })
+}
+
 /** Stores what the conversation doesn't hold yet, one call at a time. Another run goes on where this one ended. */
 export async function runImport(options: ImportRunOptions): Promise<ImportProgress> {
   const { api, conversationId, source, rows, cancelled, onProgress } = options
@@ -49,7 +58,7 @@ export async function runImport(options: ImportRunOptions): Promise<ImportProgre
     const keys = rows.slice(from, from + KEYS_AT_ONCE).map(({ key }) => key)
     for (const key of await api.importKnownKeys(conversationId, keys)) known.add(key)
   }
-  const missing = rows.filter(({ key }) => !known.has(key))
+  const missing = spread(rows).filter(({ key }) => !known.has(key))
   progress.existed = progress.done = rows.length - missing.length
   onProgress({ ...progress })
 

@@ -79,8 +79,8 @@ it('names direct chats with others, and gives every other row and an unchanged l
   // A change elsewhere in the list must not draw this row again.
   expect(withConversationNames([...rows, row('new', {})])[0]).toBe(named[0])
   expect(conversationShownTitle('a', '')).toBe('Annie')
-  const hits = withHitNames([{ id: 'h', conversationId: 'a', conversationTitle: 'Ann', kind: 'dm' } as never])
-  expect(hits[0]).toMatchObject({ conversationTitle: 'Annie' })
+  const hit = { id: 'h', conversationId: 'a', conversationTitle: 'Ann Lee', kind: 'dm', authorName: 'Ann' }
+  expect(withHitNames([hit as never])[0]).toMatchObject({ conversationTitle: 'Annie', authorName: 'Annie' })
 })
 
 it('names who wrote and who was forwarded, but neither me nor imported authors', () => {

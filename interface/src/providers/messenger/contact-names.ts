@@ -175,7 +175,7 @@ export const withCallNames = overAll<CallRow>((call, all) =>
 
 export const withHitNames = overAll<MessageHit>((hit, all) => {
   const direct = !hit.kind || hit.kind === 'dm'
-  return layOver(hit, {
-    conversationTitle: (direct && nameOfPeer(hit.conversationId, all)) || hit.conversationTitle,
-  })
+  const name = direct && nameOfPeer(hit.conversationId, all)
+  if (!name) return hit
+  return layOver(hit, { conversationTitle: name, authorName: hit.authorName && name.split(' ')[0] })
 })

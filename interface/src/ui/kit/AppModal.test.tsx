@@ -70,16 +70,18 @@ it('brings editors back in their old order, and shows what opened meanwhile only
   expect(seen().filter(label => label !== 'message')).toEqual(['question', 'editor', 'inner'])
 })
 
-it('rests while another screen lies over its own', async () => {
-  const viewer = (inFront: boolean) => (
+it('closes a sheet when another screen comes over its own, and brings an editor back after that', async () => {
+  const close = vi.fn()
+  const screen = (inFront: boolean) => (
     <FocusContext value={inFront}>
-      <AppModal accessibilityLabel="photo" />
+      <AppModal accessibilityLabel="editor" lock="keep" onRequestClose={close} />
+      <AppModal accessibilityLabel="menu" visible={!close.mock.calls.length} onRequestClose={close} />
     </FocusContext>
   )
   const shown: string[][] = []
   for (const inFront of [true, false, true]) {
-    await draw(viewer(inFront))
+    await draw(screen(inFront))
     shown.push(seen())
   }
-  expect(shown).toEqual([['photo'], [], ['photo']])
+  expect([shown, close.mock.calls.length]).toEqual([[['editor', 'menu'], [], ['editor']], 1])
 })

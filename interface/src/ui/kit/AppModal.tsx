@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { lockSnapshot, useCloseOnLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
@@ -6,8 +6,8 @@ import { LockCover } from '@/ui/lock/LockCover'
 import { Modal, type ModalProps } from './Modal'
 
 /**
- * What happens when the app locks. Most sheets close; editors keep their work until the app opens again, as does
- * whatever opens meanwhile. `above` is for the lock screen's own.
+ * What happens when the app locks, or another screen comes over the one it stands in. Most sheets close; editors keep
+ * their work until the app opens again, as does whatever opens meanwhile. `above` is for the lock screen's own.
  */
 export type OnLock = 'close' | 'keep' | 'above'
 
@@ -17,12 +17,21 @@ type Props = Omit<ModalProps, 'resting'> & {
   onLock?: () => void
 }
 
-/** A call that is taken, or a notification that is pressed, comes over the screen and what it has open. */
-function useCovered(visible: boolean) {
+/**
+ * Another screen comes over it: a call that is taken, or a link from outside. Answers whether the modal rests; one
+ * that leads on by itself closes and fades as ever.
+ */
+function useCovered(visible: boolean, close?: () => void) {
   const covered = !useFocused()
   const [rests, rest] = useState(covered)
-  // One that closes as it leads on fades as ever.
   if (visible && rests !== covered) rest(covered)
+  const wasCovered = useRef(covered)
+  const cover = useEffectEvent(() => {
+    if (visible && covered && !wasCovered.current) close?.()
+    wasCovered.current = covered
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  useEffect(() => cover(), [covered])
   return rests
 }
 
@@ -31,8 +40,9 @@ export function AppModal({ lock = 'close', onLock, children, ...modal }: Props) 
   const { visible = true, onRequestClose } = modal
   const locked = useStore(lockSnapshot, ({ locked }) => locked)
   const covered = useStore(lockSnapshot, ({ covered }) => covered)
-  const rests = useCovered(visible)
-  useCloseOnLock(visible && lock === 'close', onLock ?? onRequestClose)
+  const close = onLock ?? onRequestClose
+  useCloseOnLock(visible && lock === 'close', close)
+  const rests = useCovered(visible, lock === 'close' ? close : undefined)
   return (
     <Modal {...modal} resting={rests || (locked && lock !== 'above')}>
       {children}

@@ -96,7 +96,7 @@ export function Actions({ card, onDone }: Props) {
       )}
       <Pills>
         {p_message && <Pill {...asking(mod.eraseQuestion, mod.eraseCopy, way('erase', mod.erase, erase))} />}
-        {isPlace && (
+        {(card.conversation_kind === 'group' || card.conversation_kind === 'channel') && (
           <Pill
             {...asking(
               fill(mod.deleteChatQuestion, { title }),

@@ -1,6 +1,5 @@
 import { type ReactNode, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { useFocused } from '@/router/router'
 import { AppModal } from '@/ui/kit/AppModal'
 import type { PopoverItem } from '@/ui/kit/popover-item'
 import { PhotoEditModal } from '../editor/PhotoEditModal'
@@ -30,12 +29,10 @@ export function PhotoViewer({ album, onClose, onEdited, doneLabelFor, ...rest }:
   const { chat } = useI18n().text
   const { busy, draft, edit, editor } = useEditing({ album, onEdited })
   const opened = useRef<number>(0)
-  // A link from outside opens its screen over this one.
-  const shown = useFocused() ? album : null
   return (
     <>
       <AppModal
-        visible={shown !== null}
+        visible={album !== null}
         transparent
         animationType="fade"
         // The editor above keeps what is drawn, and its photo with it.
@@ -43,10 +40,10 @@ export function PhotoViewer({ album, onClose, onEdited, doneLabelFor, ...rest }:
         accessibilityLabel={chat.photo}
         onRequestClose={onClose}
       >
-        {shown && (
+        {album && (
           <Viewer
             {...rest}
-            album={shown}
+            album={album}
             editing={busy}
             onClose={onClose}
             onEdit={index => {
