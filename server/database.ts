@@ -47,8 +47,8 @@ export function openDatabase({ host, name }: Copy) {
     reading?.gone.addEventListener('abort', end)
     let lost = false
     try {
-      if (reading?.gone.aborted) throw refuse(400, '57014', 'The asker has gone')
       await query('begin')
+      if (reading?.gone.aborted) throw refuse(400, '57014', 'The asker has gone')
       if (person) await query('select app.enter($1, $2, $3)', [person.session, person.id, Boolean(reading)])
       const result = await work(query)
       await query('commit')

@@ -76,6 +76,16 @@ it('shows a call alone, and nothing of the page when one leaves it', async () =>
   expect(await framesWith(page, 'Wrong code')).toEqual([])
 })
 
+it('places no call by keyboard where a link has opened its screen', async () => {
+  const page = await openApp({ path: '/call/c-aigerim', storage: lockedBy('1234', 0) })
+  await lockScreen(page).waitFor()
+  const button = page.getByText('Voice call')
+  await button.waitFor({ state: 'attached' })
+  expect(await button.isVisible()).toBe(false)
+  await unlock(page)
+  await button.waitFor()
+})
+
 it('keeps what was half done, closes menus, and lets nothing through to the page', async () => {
   const page = await openApp({ path: '/chat/c-aigerim', storage: lockedBy('1234', 0) })
   await lockScreen(page).waitFor()

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { warmWizard } from '@/features/account/entry'
 import { CameraHost } from '@/features/attach/entry'
 import { CallBarFrame, IncomingCallSheet } from '@/features/call/entry'
@@ -19,7 +19,7 @@ import { activeCallConversation, heldCalls } from '@/providers/messenger/held-ca
 import { MessengerProvider } from '@/providers/messenger/provider'
 import { startScreens } from '@/router/cards'
 import { keepChatsApartWhile } from '@/router/chat-key'
-import { router, usePathname } from '@/router/router'
+import { FocusContext, router, usePathname } from '@/router/router'
 import { ScreenStack } from '@/router/screen-stack'
 import { loadRoute } from '@/router/screens'
 import { applyWebStyle } from '@/theme/page-style'
@@ -88,6 +88,11 @@ function RouteNoter() {
   return null
 }
 
+/** What belongs to no screen makes room for a call as well. */
+function BesideCalls({ children }: { children: ReactNode }) {
+  return <FocusContext value={!usePathname().startsWith('/call/')}>{children}</FocusContext>
+}
+
 export function RootLayout() {
   return (
     <ThemeProvider>
@@ -110,13 +115,17 @@ export function RootLayout() {
                 <UpdateBanner />
                 <IncomingCallSheet />
                 <NoteFloating />
-                <CameraHost />
-                <SquareHost />
+                <BesideCalls>
+                  <CameraHost />
+                  <SquareHost />
+                </BesideCalls>
                 <AppLockWatcher />
                 <ToastHost />
                 <DownloadToasts />
                 <AppLockLayer />
-                <DialogHost />
+                <BesideCalls>
+                  <DialogHost />
+                </BesideCalls>
               </BlurTargetProvider>
             </MessengerProvider>
           </AuthProvider>

@@ -8,8 +8,8 @@ export type DialogRequest = {
   onClose?: () => void
   /** Another dialog has taken its place: it is never answered. */
   onReplaced?: () => void
-  /** Shown while the app is locked, too. */
-  overLock?: boolean
+  /** Shown over the call's screen, where others wait, and while the app is locked. */
+  ofCall?: boolean
 }
 
 /** Answers how the dialog is taken away, which runs nothing of it. */

@@ -1,10 +1,12 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { CameraWish, Shot } from '@/lib/media/camera-asked'
 import { every } from '@/lib/timers'
+import { stack } from '@/router/router'
+import { topOf } from '@/router/stack'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -25,6 +27,14 @@ export function Camera({ wish, onDone }: Props) {
     else notice(camera.unavailable, camera.unavailableCopy)
   })
   const cancel = () => onDone(null)
+  const leave = useEffectEvent(cancel)
+  // It stands in no screen: a call that is taken would open beneath it.
+  useEffect(() => {
+    const { key } = topOf(stack.get())
+    return stack.subscribe(() => {
+      if (topOf(stack.get()).key !== key) leave()
+    })
+  }, [])
   return (
     <AppModal animationType="fade" accessibilityLabel={camera.modePhoto} onRequestClose={cancel}>
       <div className={css.camera}>

@@ -26,9 +26,13 @@ export function AppLockWatcher() {
   return null
 }
 
-/** Nothing of the page is drawn or reached by keyboard meanwhile, and then the focus is back where it was. */
-function useHiddenPage(hidden: boolean) {
+/**
+ * Nothing of the page is drawn or reached by keyboard meanwhile but a call that runs, and then the focus is back where
+ * it was.
+ */
+function useHiddenPage(hidden: boolean, call: boolean) {
   const focused = useRef<HTMLElement>(null)
+  useLayoutEffect(() => void document.documentElement.toggleAttribute('data-call', call), [call])
   useLayoutEffect(() => {
     document.documentElement.toggleAttribute('data-locked', hidden)
     if (hidden) {
@@ -59,9 +63,9 @@ function usePhase(): Phase {
 }
 
 export function AppLockLayer() {
-  const { locked, covered } = useAppLock()
+  const { locked, covered, call } = useAppLock()
   const phase = usePhase()
-  useHiddenPage(locked)
+  useHiddenPage(locked, call)
   if (phase === 'gone' && !covered) return null
   const leaving = phase === 'leaving'
   return (

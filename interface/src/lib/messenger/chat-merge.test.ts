@@ -185,9 +185,10 @@ it('leaves what I sent where its draft stood, and puts it right once the server 
   const shown = [message('a', 1), message('b', 4), draft('x', 9), draft('y', 9)]
   const sent = replaceDraft(shown, 'draft-x', mine(900), false)
   expect(ids(sent)).toBe('a b x draft-y')
-  const settled = addMessages(sent, [mine(3)])
+  const copy = { ...mine(3), expiresAt: at(5000) }
+  const settled = addMessages(sent, [copy])
   expect(ids(settled)).toBe('a x b draft-y')
-  expect(settled[1]).toEqual(mine(3))
+  expect(settled[1]).toEqual(copy)
   expect(addMessages(settled, [mine(3)])).toBe(settled)
   expect(addSent(settled, mine(900), false)).toBe(settled)
 })

@@ -77,13 +77,16 @@ const besides = (list: List, place: number) => [
   list.find(({ id }, i) => i > place && !isDraft(id)),
 ]
 
-/** What I sent stands where its draft stood, perhaps by this page's clock, until the server tells its own time. */
+/** What I sent stands where its draft stood, perhaps by this page's clock, until the server tells its times. */
 function settle(shown: List, copy: MessageView): List {
   const place = shown.findIndex(({ id }) => id === copy.id)
   const message = shown[place]
   if (!message) return shown
-  const { createdAt, status } = copy
-  const settled = compareMessages(message, copy) ? { ...message, createdAt, status } : message
+  const { createdAt, status, expiresAt } = copy
+  const settled = withFields(message, {
+    ...(compareMessages(message, copy) && { createdAt, status }),
+    ...(expiresAt && !message.expiresAt && { expiresAt }),
+  })
   const [before, after] = besides(shown, place)
   if ((!before || compareMessages(before, copy) < 0) && (!after || compareMessages(copy, after) < 0))
     return settled === message ? shown : shown.with(place, settled)

@@ -5,21 +5,26 @@ import { expect, it, vi } from 'vitest'
 import { I18nProvider, loadStartLanguage } from '@/i18n/start'
 import { askConfirm, notice, openDialog } from '@/lib/dialogs'
 import { passArea } from '@/lib/messenger/account-scope'
+import { FocusContext } from '@/router/router'
 import { DialogHost } from './DialogHost'
 
-it('drops questions about the account that was left, and tells a dialog that another one replaces it', async () => {
+it('drops questions about the account that was left, tells a dialog that another one replaces it, and makes room for calls', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
   await loadStartLanguage()
   const root = createRoot(document.createElement('div'))
   const open = () => [...document.querySelectorAll('[aria-modal]')].map(({ ariaLabel }) => ariaLabel)
-  await act(async () =>
-    root.render(
-      <I18nProvider>
-        <DialogHost />
-      </I18nProvider>,
-    ),
-  )
+  const draw = (inCall: boolean) =>
+    act(async () =>
+      root.render(
+        <I18nProvider>
+          <FocusContext value={!inCall}>
+            <DialogHost />
+          </FocusContext>
+        </I18nProvider>,
+      ),
+    )
+  await draw(false)
   await act(async () => passArea('ann'))
   await act(async () => askConfirm('Delete?', '', { label: 'Yes' }))
   expect(open()).toEqual(['Delete?'])
@@ -42,6 +47,15 @@ it('drops questions about the account that was left, and tells a dialog that ano
   await act(async () => close())
   await ask('Third')
   expect([open(), onReplaced.mock.calls.length, onClose.mock.calls.length]).toEqual([['Third'], 1, 0])
+  await draw(true)
+  expect([open(), onClose.mock.calls.length]).toEqual([[], 1])
+  await ask('Fourth')
+  expect(open()).toEqual([])
+  await draw(false)
+  expect(open()).toEqual(['Fourth'])
+  await draw(true)
+  await act(async () => void openDialog({ title: 'No microphone', copy: '', choices: [], ofCall: true }))
+  expect(open()).toEqual(['No microphone'])
   await act(async () => root.unmount())
   passArea(null)
 })

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { type DialogRequest, setDialogHost } from '@/lib/dialogs'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { FocusContext, useFocused } from '@/router/router'
 import { ActionSheet, type SheetAction } from './ActionSheet'
 
 type Dialog = { id: number; request: DialogRequest; open: boolean }
@@ -11,6 +12,7 @@ const closed = (dialog: Dialog): Dialog => ({ ...dialog, open: false })
 /** Shows what `notice`, `askConfirm` and `choose` ask. */
 export function DialogHost() {
   const { text } = useStartI18n()
+  const focused = useFocused()
   // The dialog in front, and the one before it, which may still be fading.
   const [dialogs, setDialogs] = useState<readonly Dialog[]>([])
   const front = useRef<DialogRequest>(null)
@@ -39,23 +41,24 @@ export function DialogHost() {
   }, [close])
 
   return dialogs.map(({ id, request, open }) => {
-    const { title, copy, choices, onClose, overLock } = request
+    const { title, copy, choices, onClose, ofCall = false } = request
     const actions: SheetAction[] = choices.length
       ? choices.map((choice, i) => ({ ...choice, key: String(i) }))
       : [{ key: 'done', label: text.common.done, onPress: onClose }]
     return (
-      <ActionSheet
-        key={id}
-        visible={open}
-        title={title}
-        copy={copy}
-        actions={actions}
-        lock={overLock ? 'above' : 'close'}
-        onClose={picked => {
-          close(request)
-          if (!picked) onClose?.()
-        }}
-      />
+      <FocusContext key={id} value={focused || ofCall}>
+        <ActionSheet
+          visible={open}
+          title={title}
+          copy={copy}
+          actions={actions}
+          lock={ofCall ? 'above' : 'close'}
+          onClose={picked => {
+            close(request)
+            if (!picked) onClose?.()
+          }}
+        />
+      </FocusContext>
     )
   })
 }

@@ -28,12 +28,12 @@ type Props = {
 /** Somebody to write to. The row is drawn again only when something about them has changed. */
 export const PersonRow = memo(
   function PersonRow({ person, opening, onOpen, onPeek }: Props) {
-    const { people } = useI18n().text
+    const { people, bots } = useI18n().text
     const { fill } = useI18n()
     const format = useFormat()
-    const { id, displayName: name, velmoId, bio, lastSeenAt } = person
+    const { id, displayName: name, velmoId, bio, lastSeenAt, isBot } = person
     const online = useOnline(lastSeenAt)
-    const presence = useByClock(() => format.presence(lastSeenAt))
+    const presence = useByClock(() => (isBot ? bots.badge : format.presence(lastSeenAt)))
     const open = () => onOpen(id)
     return (
       <ListRow

@@ -46,7 +46,8 @@ it('answers: typing after half a second, words after 2.2 s, and my message is re
   const typing: string[][] = []
   const came: MessageView[] = []
   api.watchTyping('c-aigerim', typists => typing.push(typists.map(({ name }) => name)))
-  api.watchMessages('c-aigerim', message => came.push(message))
+  const read = vi.fn()
+  api.watchMessages('c-aigerim', message => came.push(message), undefined, undefined, read)
   const sent = await api.sendMessage('c-aigerim', 'Иду!')
   expect(sent.status).toBe('sent')
 
@@ -59,6 +60,7 @@ it('answers: typing after half a second, words after 2.2 s, and my message is re
   vi.advanceTimersByTime(1)
   expect(typing).toEqual([['Айгерим'], []])
   expect(came).toMatchObject([{ body: 'Хорошая мысль, давай так и сделаем', mine: false }])
+  expect(read).toHaveBeenCalledExactlyOnceWith(came[0]!.createdAt)
 
   const again = await createLocalApi(me).listMessages('c-aigerim')
   expect(again.slice(-2)).toMatchObject([{ id: sent.id, status: 'read' }, { id: came[0]!.id }])

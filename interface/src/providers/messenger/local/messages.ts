@@ -108,7 +108,7 @@ export function messages(services: DemoServices) {
       await reviveMedia(page)
       return page.map(viewOf)
     },
-    watchMessages(conversationId, onInsert, onUpdate, onReaction, _onPeerRead, onResync) {
+    watchMessages(conversationId, onInsert, onUpdate, onReaction, onPeerRead, onResync) {
       const ear = createImportEar(() => onResync?.('imported'))
       const stops = [
         ear.stop,
@@ -116,7 +116,10 @@ export function messages(services: DemoServices) {
           if (id === conversationId) ear.hear()
         }),
         services.messageAdded.on(message => {
-          if (isIn(conversationId, message.id)) onInsert(message)
+          if (!isIn(conversationId, message.id)) return
+          onInsert(message)
+          // Whoever answers has read what stands above.
+          if (!message.mine) onPeerRead?.(message.createdAt)
         }),
         messageChanged.on(patch => {
           if (isIn(conversationId, patch.id)) onUpdate?.(patch)
