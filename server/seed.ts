@@ -212,6 +212,17 @@ export async function seed(query: Query, disk: Disk) {
   await call('tomwood', 'vote_poll', { p_message: poll, p_choices: [1] })
   await call('ben_hill', 'vote_poll', { p_message: poll, p_choices: [2] })
 
+  // Offered to whoever has nobody to write to yet.
+  const { id: common } = await call<{ id: string }>('velmo_help', 'create_group', {
+    p_title: 'Velmo chat',
+    p_member_ids: [ids.nadia_k, ids.ben_hill],
+  })
+  const open = { p_conversation: common, p_public: true, p_handle: 'velmochat' }
+  await call('velmo_help', 'set_conversation_privacy', open)
+  await say('velmo_help', common, 'Hello! New here? Ask whatever you like.')
+  await say('ben_hill', common, 'How do I keep a chat on top of the list?')
+  await say('nadia_k', common, 'Right-click it and choose “Pin”.')
+
   for (const { owner, title, handle, description, language, hue, posts } of channels) {
     await setClock((posts.length + 1) * day)
     const given = { p_title: title, p_handle: handle, p_description: description, p_language: language }

@@ -1,6 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { Person } from '@/lib/messenger/records/person'
+import { useContactName } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -46,6 +47,7 @@ export function BlockedScreen() {
 function BlockedRow({ person }: { person: Person }) {
   const { id, displayName, velmoId, avatarColor, avatarUrl } = person
   const { privacy } = useI18n().text
+  const name = useContactName(id) ?? displayName
   const api = useMessenger()
   const { attempt, busy } = useAttempt()
   const unblock = () =>
@@ -62,7 +64,7 @@ function BlockedRow({ person }: { person: Person }) {
       label: privacy.unblock,
       onPress: () => void unblock(),
     })
-  const [first = '?'] = displayName
+  const [first = '?'] = name
   return (
     <ListRow
       left={
@@ -70,7 +72,7 @@ function BlockedRow({ person }: { person: Person }) {
           <Avatar label={first.toUpperCase()} color={avatarColor} url={avatarUrl} size={AVATAR} />
         </ListAvatar>
       }
-      title={displayName}
+      title={name}
       subtitle={`@${velmoId}`}
       value={privacy.unblock}
       chevron={false}

@@ -84,6 +84,7 @@ const TECHNICAL = new RegExp(
     'violates',
     'constraint',
     'does not exist',
+    'invalid input syntax',
     'permission denied',
     'status code \\d{3}',
     'HTTP ?\\d{3}',

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { Member } from '@/lib/messenger/areas/admin'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { useAuth } from '@/providers/auth/auth'
+import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 
@@ -23,6 +24,7 @@ type Options = { id: string; composer: RefObject<ComposerHandle | null> }
 export function useMentionSuggest({ id, composer }: Options) {
   const api = useMessenger()
   const myId = useAuth().profile?.id
+  const names = useContactNames()
   const [query, setMention] = useState<string | null>(null)
   const [members, setMembers] = useState<readonly Member[]>([])
   const asking = useRef(false)
@@ -39,8 +41,8 @@ export function useMentionSuggest({ id, composer }: Options) {
   }, [api, id, query, known])
 
   const mentionFound = useMemo(
-    () => (query === null ? [] : findMembers(members, query, myId)),
-    [members, query, myId],
+    () => (query === null ? [] : findMembers(withPeopleNames(members, names), query, myId)),
+    [members, names, query, myId],
   )
   return {
     setMention,

@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { BannedMember } from '@/lib/messenger/areas/admin'
+import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
@@ -32,6 +33,7 @@ function Bans({ id }: { id: string }) {
   const api = useMessenger()
   const { text, fill, locale } = useI18n()
   const { members, common } = text
+  const names = useContactNames()
   const { value, error, reload, change } = useFollowed(lists, id)
   const { attempt, busy } = useAttempt()
 
@@ -51,7 +53,7 @@ function Bans({ id }: { id: string }) {
   return (
     <ListScreen
       title={members.bans}
-      rows={value}
+      rows={value && withPeopleNames(value, names)}
       error={error}
       onRetry={reload}
       inset={PERSON_INSET}

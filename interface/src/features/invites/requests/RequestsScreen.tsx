@@ -5,6 +5,7 @@ import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { JoinRequest } from '@/lib/messenger/areas/invites'
 import { useByClock } from '@/lib/today'
+import { useContactName } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
@@ -120,7 +121,8 @@ function Request({ request, locked, onDecide, onFailed }: Props) {
   const { text, fill, locale } = useI18n()
   const { listTime } = useFormat()
   const { requests: texts } = text
-  const { displayName, velmoId, bio, viaTitle, requestedAt } = request
+  const { userId, displayName, velmoId, bio, viaTitle, requestedAt } = request
+  const name = useContactName(userId) ?? displayName
   const { attempt, busy } = useAttempt()
   const when = useByClock(() => fill(texts.when, { time: listTime(requestedAt).toLocaleLowerCase(locale) }))
 
@@ -144,7 +146,7 @@ function Request({ request, locked, onDecide, onFailed }: Props) {
     <div className={css.request}>
       <PersonAvatar person={request} />
       <div className={css.texts}>
-        <Txt numberOfLines={1}>{displayName}</Txt>
+        <Txt numberOfLines={1}>{name}</Txt>
         <Txt variant="callout" tone="muted" numberOfLines={1}>
           {[velmoId && `@${velmoId}`, when].filter(Boolean).join(' · ')}
         </Txt>
