@@ -1,5 +1,4 @@
-import { join } from 'node:path'
-import { ensurePackages, root, run } from '../scripts/ensure.mjs'
+import { ensurePackages, run } from '../scripts/ensure.mjs'
 import { ensurePostgres, ensureStickerTools } from './ensure.mjs'
 
 ensurePackages()
@@ -7,17 +6,9 @@ ensurePostgres()
 ensureStickerTools()
 run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
 
-const { createServer } = await import('vite')
-// It stays: some parts of the server load with their first use.
-const vite = await createServer({
-  configFile: false,
-  root,
-  logLevel: 'error',
-  appType: 'custom',
-  server: { middlewareMode: true, watch: null, ws: false },
-})
+const { load } = await import('./load.mjs')
 try {
-  const main = await vite.ssrLoadModule(join(root, 'server/main.ts'))
+  const main = await load('server/main.ts')
   const close = await main.default(process.argv.slice(2))
   const end = () => close().finally(() => process.exit(0))
   process.once('SIGINT', end)

@@ -209,6 +209,13 @@ test('a message is found among thousands, and the way back to the latest', async
   await page.getByText('To the latest').click()
   await front(page).getByText('No 4999.').waitFor()
   await expect.poll(() => page.getByText('To the latest').count()).toBe(0)
+  // The button comes back under the mouse, and the wheel goes on turning.
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, -300)
+      return page.getByText('No 4950.').isVisible()
+    })
+    .toBe(true)
   expect(page.errors).toEqual([])
 })
 

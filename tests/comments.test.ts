@@ -47,6 +47,7 @@ async function write(page: Page, words: string) {
 test('two people who write at once over a bad line see the same, each comment once', async () => {
   const { id, path } = await publish('How was it?')
   const pages = await Promise.all([ann, bob].map(person => openOnline(server, person, { path })))
+  await Promise.all(pages.map(page => page.getByText('How was it?').waitFor()))
   const heal = server.fail({ on: 'POST /sb/rest/v1/post_comments', every: 3, loseAnswer: true })
   for (let n = 0; n < EACH; n++) {
     await Promise.all(pages.map((page, who) => write(page, `${'ab'[who]}${n}`)))

@@ -7,8 +7,9 @@ create function list_conversations() returns table (
   peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean
 ) language sql stable security definer as $$
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
-    -- Whoever has written nothing yet doesn't see the chat; one whose messages have all run out stays.
-    coalesce(last.message_type, case when c.auto_delete_seconds > 0 and c.updated_at > s.joined_at then 'gone' end),
+    -- A direct chat without a message is hidden; one whose messages have all run out stays.
+    coalesce(last.message_type, (select 'gone' from messages m
+      where m.conversation_id = c.id and m.expires_at <= coalesce(m.deleted_at, app.now()) limit 1)),
     case when c.kind = 'group' and last.sender_id is distinct from app.me()
       then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
     coalesce(last.sender_id = app.me(), false),

@@ -7,6 +7,7 @@ import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import type { CommentsProps } from '@/ui/chat-list/slots'
 import { useSteady } from '@/ui/chat-list/useSteady'
@@ -32,11 +33,24 @@ const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
 
 const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
 
+/** By chat and id. After a reload nobody hands the post over. */
+const posts = createFollowed<MessageView>({
+  async ask(api, key) {
+    const [chatId = '', id = ''] = key.split(' ')
+    const [post = null] = await api.messagesByIds(chatId, [id])
+    return post
+  },
+  once: true,
+})
+
 /** What is said under a post, live, and where one says something. Another post is another view. */
 export const CommentsView = (props: CommentsProps) => <View key={props.id} {...props} />
 
-function View({ id, post, conversationId, embedded = false, onClose }: CommentsProps) {
+function View({ id, post: given, conversationId, embedded = false, onClose }: CommentsProps) {
   const { comments: words } = useI18n().text
+  const isMissing = given === undefined && conversationId !== undefined
+  const found = useFollowed(posts, `${conversationId} ${id}`, isMissing).value
+  const post = given ?? found ?? undefined
   const thread = useThread(id)
   const { comments, loading, error, reload, react } = thread
   const guarded =

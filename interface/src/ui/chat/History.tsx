@@ -129,6 +129,7 @@ function ToLatest({ body, isFar }: { body: OwnBody; isFar: boolean }) {
     <Pressable
       className={`${measures.toLatest} ${css.toLatest}`}
       style={{ marginBottom: bottom }}
+      onWheel={event => body.list.current?.by(-event.deltaY)}
       onPress={() => {
         body.toLatest()
         if (worksWithoutFinger()) body.composer.current?.takeCaret()

@@ -24,7 +24,7 @@ export interface ConversationsApi {
   listConversations: () => Promise<ConversationRow[]>
   /** Called without arguments when anything may have changed and the whole list must be read again. */
   watchConversations: (listener: (matters?: ChangeCheck, preview?: QuickPreview) => void) => () => void
-  /** Somebody joined or left. */
+  /** Somebody joined or left, or what `getConversation` told last is no longer true: the title, my rights. */
   watchMembers: (conversationId: string, listener: () => void) => () => void
   /**
    * Null: there is no such conversation for me, or it could not be read. `strict` throws the error instead;

@@ -27,7 +27,7 @@ export function conversations(services: DemoServices) {
   function previewOf(conversation: DemoConversation, last: StoredMessage | undefined) {
     if (!last) {
       // A direct chat without a message is hidden, and must not be when all of them have run out.
-      const ranOut = conversation.autoDeleteSeconds && messages.of(conversation.id).length > 0
+      const ranOut = messages.of(conversation.id).some(({ deleted, expiresAt }) => !deleted && expiresAt)
       const previewType = ranOut ? 'gone' : 'text'
       return { preview: '', previewType, previewMine: false, updatedAt: conversation.updatedAt }
     }

@@ -2,6 +2,7 @@ import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
 import { forgetShown } from '@/lib/messenger/open-chats'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { deviceMark } from '@/lib/push/device-mark'
+import { sameValue } from '@/lib/same-value'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
@@ -41,7 +42,20 @@ const extras = [
 
 const events = ['INSERT', 'UPDATE', 'DELETE'] as const
 
+/** Each message and each look into a chat changes its rows as well. */
+const PASSING = ['updated_at', 'last_read_at']
+
+/** Whether a row says something else than the last answer did. */
+const isNews = (row: Row, answer: Row = {}) =>
+  Object.keys(row).some(
+    name => name in answer && !PASSING.includes(name) && !sameValue(row[name], answer[name]),
+  )
+
 export function conversations({ db, me }: Remote) {
+  /** Rows as they were read last. */
+  const answers = new Map<string, Row>()
+  const isMine = ({ user_id }: Row) => user_id === me.id
+
   const call = (name: string, given: object = {}) => answerOf(db.rpc(name, given))
 
   async function change(name: string, given: object): Promise<void> {
@@ -119,6 +133,21 @@ export function conversations({ db, me }: Remote) {
         { event: 'INSERT', table, filter, hear: () => listener() },
         // Hosted backends can't filter deletions.
         { event: 'DELETE', table, hear: (_, old) => old.conversation_id === conversationId && listener() },
+        {
+          event: 'UPDATE',
+          table,
+          filter: `user_id=eq.${me.id}`,
+          hear(row) {
+            const mine = answers.get(conversationId)?.conversation_members?.find(isMine)
+            if (row.conversation_id === conversationId && isNews(row, mine)) listener()
+          },
+        },
+        {
+          event: 'UPDATE',
+          table: 'conversations',
+          filter: `id=eq.${conversationId}`,
+          hear: row => isNews(row, answers.get(conversationId)) && listener(),
+        },
       ])
     },
     async getConversation(conversationId, { quiet = false, strict = false } = {}) {
@@ -128,6 +157,7 @@ export function conversations({ db, me }: Remote) {
       try {
         const row = await answerOf(climbDown(rungs, read, extras))
         if (!row) return null
+        answers.set(conversationId, row)
         const view = viewOf(db, me.id, row, await muted)
         if (view.kind === 'dm' && !view.peerId) return { ...view, selfChat: await isOwnChat(view.id) }
         if (view.kind === 'dm') return { ...view, peerIsBot: await isBot(view) }
