@@ -8,7 +8,7 @@ import { passArea } from '@/lib/messenger/account-scope'
 import { FocusContext } from '@/router/router'
 import { DialogHost } from './DialogHost'
 
-it('drops questions about the account that was left, tells a dialog that another one replaces it, and makes room for calls', async () => {
+it('drops questions about the account that was left, tells a dialog that another one replaces it, and waits for calls', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
   await loadStartLanguage()
@@ -48,11 +48,9 @@ it('drops questions about the account that was left, tells a dialog that another
   await ask('Third')
   expect([open(), onReplaced.mock.calls.length, onClose.mock.calls.length]).toEqual([['Third'], 1, 0])
   await draw(true)
-  expect([open(), onClose.mock.calls.length]).toEqual([[], 1])
-  await ask('Fourth')
-  expect(open()).toEqual([])
+  expect([open(), onClose.mock.calls.length]).toEqual([[], 0])
   await draw(false)
-  expect(open()).toEqual(['Fourth'])
+  expect(open()).toEqual(['Third'])
   await draw(true)
   await act(async () => void openDialog({ title: 'No microphone', copy: '', choices: [], ofCall: true }))
   expect(open()).toEqual(['No microphone'])
