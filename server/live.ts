@@ -2,9 +2,10 @@
 // members of the conversation they are about.
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { type RawData, type WebSocket, WebSocketServer } from 'ws'
+import { type WebSocket, WebSocketServer } from 'ws'
 import type { Catalog } from './catalog'
 import type { Database, Person, Row } from './database'
+import { type Frame, readFrame } from './live-frames'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
 import { type Change, whoHears } from './who-hears'
@@ -20,7 +21,7 @@ type Channel = {
   /** Hears nothing before its session was found to be alive. */
   open: boolean
 }
-type Frame = { join: string | null; ref: string | null; topic: string; event: string; payload: Row }
+type Reply = (status: 'ok' | 'error', response: Row) => void
 
 const mostUnread = 16 * 1024 * 1024
 const silentFor = 120_000
@@ -28,27 +29,6 @@ const silentFor = 120_000
 const most = { wishes: 100, channels: 200, unanswered: 200 }
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
-
-/** A frame of the client library: JSON, or for broadcasts a small head with the lengths of its five texts. */
-function readFrame(data: RawData, binary: boolean): Frame {
-  const bytes = Buffer.isBuffer(data)
-    ? data
-    : Buffer.concat([data].flat().map(part => Buffer.from(part as never)))
-  if (!binary) {
-    const [join, ref, topic, event, payload] = JSON.parse(bytes.toString())
-    if (typeof topic !== 'string' || typeof event !== 'string') throw new Error('no frame')
-    return { join, ref, topic, event, payload: payload ?? {} }
-  }
-  if (bytes[0] !== 3) throw new Error('no frame')
-  let at = 7
-  const texts = [...bytes.subarray(1, 6)].map(length => {
-    at += length
-    return bytes.subarray(at - length, at).toString()
-  })
-  const [join = '', ref = '', topic = '', event = ''] = texts
-  const payload = JSON.parse(bytes.subarray(at).toString())
-  return { join, ref, topic, event: 'broadcast', payload: { type: 'broadcast', event, payload } }
-}
 
 function matches(wish: Wish, change: Change): boolean {
   if (wish.table !== change.name || (wish.event !== '*' && wish.event !== change.event)) return false
@@ -192,37 +172,39 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       if (!all?.size) online.delete(channel.person.id)
     }
 
+    async function subscribe(topic: string, payload: Row, reply: Reply) {
+      const person = personOf(String(payload.access_token ?? ''), tokens)
+      if (!person) return reply('error', { reason: 'Authentication required' })
+      leave(topic)
+      const asked: Asked[] = payload.config?.postgres_changes ?? []
+      if (asked.length > most.wishes || mine.size >= most.channels) {
+        return reply('error', { reason: 'Too many subscriptions' })
+      }
+      const channel: Channel = {
+        socket,
+        topic,
+        person,
+        wishes: asked.map(wishOf),
+        echo: Boolean(payload.config?.broadcast?.self),
+        open: false,
+      }
+      // Listed before its session is looked up, so that one which ends meanwhile finds it.
+      mine.set(topic, channel)
+      online.set(person.id, (online.get(person.id) ?? new Set()).add(channel))
+      channel.open = await mayJoin(person, topic).catch(() => false)
+      if (mine.get(topic) !== channel) return
+      if (channel.open) {
+        return reply('ok', { postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })) })
+      }
+      leave(topic)
+      return reply('error', { reason: 'You do not have permissions to read from this channel' })
+    }
+
     async function answer({ join, ref, topic, event, payload }: Frame) {
-      const reply = (status: string, response: Row) =>
+      const reply: Reply = (status, response) =>
         send(socket, join, ref, topic, 'phx_reply', { status, response })
       if (event === 'heartbeat') return reply('ok', {})
-      if (event === 'phx_join') {
-        const person = personOf(String(payload.access_token ?? ''), tokens)
-        if (!person) return reply('error', { reason: 'Authentication required' })
-        leave(topic)
-        const asked: Asked[] = payload.config?.postgres_changes ?? []
-        if (asked.length > most.wishes || mine.size >= most.channels) {
-          return reply('error', { reason: 'Too many subscriptions' })
-        }
-        const channel: Channel = {
-          socket,
-          topic,
-          person,
-          wishes: asked.map(wishOf),
-          echo: Boolean(payload.config?.broadcast?.self),
-          open: false,
-        }
-        // Listed before its session is looked up, so that one which ends meanwhile finds it.
-        mine.set(topic, channel)
-        online.set(person.id, (online.get(person.id) ?? new Set()).add(channel))
-        channel.open = await mayJoin(person, topic).catch(() => false)
-        if (mine.get(topic) !== channel) return
-        if (channel.open) {
-          return reply('ok', { postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })) })
-        }
-        leave(topic)
-        return reply('error', { reason: 'You do not have permissions to read from this channel' })
-      }
+      if (event === 'phx_join') return subscribe(topic, payload, reply)
       const channel = mine.get(topic)
       if (!channel) return
       if (event === 'access_token') {

@@ -1,27 +1,13 @@
 // People and chats to look at: written by the people themselves, with the server's clock turned back.
-import { copyFile, stat, writeFile } from 'node:fs/promises'
-import { fileURLToPath } from 'node:url'
-import type { Query, Row } from './database'
+import type { Query } from './database'
 import type { Disk } from './disk'
 import { avatarColors } from './functions'
 import { hashSecret } from './passwords'
-import { drawPicture } from './picture'
+import { type Acts, actsOf, type Id, people } from './seed-acts'
 import { channels } from './seed-channels'
 import { makeStaff } from './staff'
 
 export const accessCode = 'seven quiet foxes'
-
-export const people = {
-  quietfox: 'Vera Lind',
-  tomwood: 'Tom Wood',
-  aigerim: 'Айгерим Сапарова',
-  nadia_k: 'Nadia Karim',
-  oleg_w: 'Олег Воронов',
-  ben_hill: 'Ben Hill',
-  velmo_help: 'Velmo Help',
-} as const
-
-type Id = keyof typeof people
 
 const hour = 3600
 const day = 24 * hour
@@ -62,109 +48,8 @@ export async function sampleBot(query: Query): Promise<string> {
   return made!.token
 }
 
-export async function seed(query: Query, disk: Disk) {
-  const ids = {} as Record<Id, string>
+async function joinPeople({ query, ids, setClock, wear }: Acts) {
   const code = await hashSecret(accessCode)
-
-  const setClock = (secondsAgo: number) =>
-    query("update app.clock set shift = $1 * interval '-1 second'", [secondsAgo])
-
-  /** Calls a function as this person. */
-  async function call<T = string>(person: Id, name: string, given: Row = {}): Promise<T> {
-    await query("select set_config('velmo.person', $1, true)", [ids[person]])
-    const names = Object.keys(given)
-    const passed = names.map((key, at) => `${key} => $${at + 1}`).join(', ')
-    const [row] = await query(`select ${name}(${passed}) as answer`, Object.values(given))
-    return row!.answer
-  }
-
-  async function say(person: Id, chat: string, body: string, more: Row = {}): Promise<string> {
-    await query("select set_config('velmo.person', $1, true)", [ids[person]])
-    const row = { conversation_id: chat, body, ...more }
-    const columns = Object.keys(row)
-    const places = columns.map((_, at) => `$${at + 1}`).join(', ')
-    const sql = `insert into messages (${columns.join(', ')}) values (${places}) returning id`
-    return (await query(sql, Object.values(row)))[0]!.id
-  }
-
-  async function react(person: Id, message: string, emoji: string) {
-    await query("select set_config('velmo.person', $1, true)", [ids[person]])
-    await query('insert into message_reactions (message_id, emoji) values ($1, $2)', [message, emoji])
-  }
-
-  async function store(person: Id, bucket: string, path: string, hue: number): Promise<string> {
-    const bytes = drawPicture(
-      bucket === 'attachments' ? 1200 : 400,
-      bucket === 'attachments' ? 800 : 400,
-      hue,
-    )
-    const given = { bucket, path, mime: 'image/png', size: bytes.length, replace: false }
-    await writeFile(disk.pathOf(await call(person, 'app.store_file', given)), bytes)
-    return path
-  }
-
-  const sampleOf = async (name: string) => {
-    const path = fileURLToPath(new URL(`samples/${name}`, import.meta.url))
-    return { path, size: (await stat(path)).size }
-  }
-
-  async function speak(person: Id, chat: string, name: string, duration: number) {
-    const { path: sample, size } = await sampleOf(name)
-    const path = `${chat}/${name}`
-    const stored = { bucket: 'attachments', path, mime: 'audio/mp4', size, replace: false }
-    await copyFile(sample, disk.pathOf(await call(person, 'app.store_file', stored)))
-    await call(person, 'send_attachment', {
-      p_conversation: chat,
-      p_path: path,
-      p_mime: 'audio/mp4',
-      p_size: size,
-      p_type: 'audio',
-      p_width: null,
-      p_height: null,
-      p_duration_ms: duration,
-      p_reply_to: null,
-    })
-  }
-
-  /** Lays a file where the file service keeps them, and answers the receipt for it. */
-  async function upload(person: Id, conversation: string, kind: string, from: string, name: string) {
-    const { path, size } = await sampleOf(from)
-    const id = await call(person, 'app.start_upload', { conversation, kind, size, name })
-    await copyFile(path, disk.pathOf(id))
-    const [ext, mime] = { video: ['mp4', 'video/mp4'], poster: ['jpg', 'image/jpeg'] }[kind] ?? [
-      'bin',
-      'application/octet-stream',
-    ]
-    const [file] = await query('select * from app.finish_upload($1, $2, $3, null, null)', [id, ext, mime])
-    return file!.receipt
-  }
-
-  async function show(person: Id, chat: string, body: string, hues: number[]) {
-    const items = []
-    for (const hue of hues) {
-      const path = await store(person, 'attachments', `${chat}/${hue}-${items.length}-view.png`, hue)
-      items.push({ path, width: 1200, height: 800 })
-    }
-    await call(person, 'send_album', {
-      p_conversation: chat,
-      p_body: body,
-      p_items: JSON.stringify(items),
-      p_reply_to: null,
-    })
-  }
-
-  /** A picture of the person, or of their channel. */
-  async function wear(person: Id, hue: number, channel: string | null = null) {
-    const folder = channel ? `c/${channel}` : ids[person]
-    const p_path = await store(person, 'velmo-avatars', `${folder}/g/1.png`, hue)
-    await call(person, 'avatar_add', {
-      p_conversation: channel,
-      p_path,
-      p_video_path: null,
-      p_duration_ms: null,
-    })
-  }
-
   await setClock(60 * day)
   for (const [n, [velmoId, name]] of Object.entries(people).entries()) {
     const [row] = await query(
@@ -175,13 +60,14 @@ export async function seed(query: Query, disk: Disk) {
     ids[velmoId as Id] = row!.id
   }
 
-  const long = await call('quietfox', 'open_dm', { p_other: ids.tomwood })
-
   await wear('tomwood', 150)
   await wear('aigerim', 330)
   await query('insert into app.support values ($1)', [ids.velmo_help])
   await makeStaff(query, 'velmo_help')
+}
 
+/** A group with topics, photos and a poll. */
+async function planTrip({ query, ids, setClock, call, say, react, show }: Acts): Promise<string> {
   await setClock(9 * day)
   const { id: trip } = await call<{ id: string }>('quietfox', 'create_group', {
     p_title: 'Mountain weekend',
@@ -211,8 +97,11 @@ export async function seed(query: Query, disk: Disk) {
   })
   await call('tomwood', 'vote_poll', { p_message: poll, p_choices: [1] })
   await call('ben_hill', 'vote_poll', { p_message: poll, p_choices: [2] })
+  return trip
+}
 
-  // Offered to whoever has nobody to write to yet.
+/** Offered to whoever has nobody to write to yet. */
+async function openCommonChat({ ids, call, say }: Acts) {
   const { id: common } = await call<{ id: string }>('velmo_help', 'create_group', {
     p_title: 'Velmo chat',
     p_member_ids: [ids.nadia_k, ids.ben_hill],
@@ -222,7 +111,9 @@ export async function seed(query: Query, disk: Disk) {
   await say('velmo_help', common, 'Hello! New here? Ask whatever you like.')
   await say('ben_hill', common, 'How do I keep a chat on top of the list?')
   await say('nadia_k', common, 'Right-click it and choose “Pin”.')
+}
 
+async function publish({ query, setClock, become, call, say, show, wear }: Acts) {
   for (const { owner, title, handle, description, language, hue, posts } of channels) {
     await setClock((posts.length + 1) * day)
     const given = { p_title: title, p_handle: handle, p_description: description, p_language: language }
@@ -248,13 +139,16 @@ export async function seed(query: Query, disk: Disk) {
   })
   const [post] = await query("select id from messages where body like 'A snail can sleep%'")
   const comment = async (person: Id, body: string) => {
-    await query("select set_config('velmo.person', $1, true)", [ids[person]])
+    await become(person)
     await query('insert into post_comments (message_id, body) values ($1, $2)', [post!.id, body])
   }
   await setClock(day)
   await comment('ben_hill', 'Goals.')
   await comment('aigerim', 'А я не могу и восьми часов')
+}
 
+/** Chats of two, with recordings and files, and a folder for some of them. */
+async function writeToEachOther({ query, ids, setClock, call, say, speak, upload }: Acts, trip: string) {
   await setClock(2 * hour)
   const close = await call('aigerim', 'open_dm', { p_other: ids.quietfox })
   await say('aigerim', close, 'Привет! Ты завтра в городе?')
@@ -287,7 +181,9 @@ export async function seed(query: Query, disk: Disk) {
     "insert into chat_folders (title, kinds, conversation_ids) values ('Weekend', '{}', array[$1, $2]::uuid[])",
     [trip, close],
   )
+}
 
+async function showAround({ query, ids, call, store }: Acts) {
   const views: [Id, number, string | null][] = [
     ['ben_hill', 200, 'The lake, before anybody else was up'],
     ['ben_hill', 40, null],
@@ -305,8 +201,10 @@ export async function seed(query: Query, disk: Disk) {
     ['tomwood', 0.61, 0.33],
   ]
   for (const [person, p_x, p_y] of spots) await call(person, 'set_my_star', { p_x, p_y })
+}
 
-  // One long chat: 3,000 messages over two months, past the triggers that would date them today.
+/** 3,000 messages over two months, past the triggers that would date them today. */
+async function fillLongChat({ query, ids }: Acts, long: string) {
   await query('set local session_replication_role = replica')
   await query(
     `with written as (
@@ -323,4 +221,16 @@ export async function seed(query: Query, disk: Disk) {
     [long],
   )
   await query('set local session_replication_role = origin')
+}
+
+export async function seed(query: Query, disk: Disk) {
+  const acts = actsOf(query, disk)
+  await joinPeople(acts)
+  const long = await acts.call('quietfox', 'open_dm', { p_other: acts.ids.tomwood })
+  const trip = await planTrip(acts)
+  await openCommonChat(acts)
+  await publish(acts)
+  await writeToEachOther(acts, trip)
+  await showAround(acts)
+  await fillLongChat(acts, long)
 }

@@ -125,6 +125,11 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await bubble(theirs, 'Is it warm?').waitFor()
 })
 
+test('an address that names no chat says so', async () => {
+  const page = await open(bob, '/chat/typo')
+  await page.getByText('Conversation unavailable').waitFor()
+})
+
 test('what a closed group refuses says why', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Shore', p_member_ids: [bob.id] }))
   const mine = await open(ann, `/chat/${id}`)

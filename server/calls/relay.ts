@@ -3,37 +3,26 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import {
-  ClientConfigSetting,
-  ClientConfiguration,
-  Codec,
-  ConnectionQuality,
-  ConnectionQualityInfo,
-  ConnectionQualityUpdate,
   type DataPacket,
   DisconnectReason,
-  JoinResponse,
   LeaveRequest,
   LeaveRequest_Action,
-  ParticipantInfo,
+  type ParticipantInfo,
   ParticipantInfo_State,
-  ParticipantPermission,
   ParticipantUpdate,
   Pong,
   RequestResponse,
-  Room as RoomInfo,
-  ServerInfo,
   SignalRequest,
   SignalResponse,
   SignalTarget,
-  TrackInfo,
   TrackPublishedResponse,
-  TrackType,
 } from '@livekit/protocol'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Database } from '../database'
 import type { Tokens } from '../tokens'
 import { hearDevice, speakToDevice, type Tell, type Track } from './media'
 import { type Pass, readPass, signPass } from './pass'
+import { participant, qualityOf, silentMs, trackOf, welcomeTo } from './told'
 
 type Seat = {
   id: string
@@ -51,14 +40,9 @@ type Room = {
   attributes: Map<string, Record<string, string>>
 }
 
-const pingSeconds = 5
-const silentMs = 15_000
 const renewMs = 120_000
 const qualityMs = 5000
 const longestAttributes = 2000
-
-const gradeOf = (loss: number) =>
-  loss < 0.02 ? ConnectionQuality.EXCELLENT : loss < 0.08 ? ConnectionQuality.GOOD : ConnectionQuality.POOR
 
 export function openRelay({ own, as }: Database, tokens: Tokens) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
@@ -77,20 +61,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
       if (socket.readyState === socket.OPEN) socket.send(new SignalResponse({ message }).toBinary())
     }
     const tracks = new Set<Track>()
-    const info = new ParticipantInfo({
-      sid: id,
-      identity: pass.identity,
-      name: pass.name,
-      state: ParticipantInfo_State.ACTIVE,
-      attributes: room.attributes.get(pass.identity) ?? pass.attributes,
-      joinedAt: BigInt(Math.floor(Date.now() / 1000)),
-      permission: new ParticipantPermission({
-        canSubscribe: true,
-        canPublish: true,
-        canPublishData: true,
-        canUpdateMetadata: true,
-      }),
-    })
+    const info = participant(id, pass, room.attributes.get(pass.identity))
     const others = () => [...room.seats.values()].filter(seat => seat.id !== id)
 
     function show() {
@@ -128,8 +99,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
     const grading = setInterval(() => {
       const loss = hearer.loss()
       if (loss === null) return
-      const grade = new ConnectionQualityInfo({ participantSid: id, quality: gradeOf(loss), score: 1 - loss })
-      const value = new ConnectionQualityUpdate({ updates: [grade] })
+      const value = qualityOf(id, loss)
       for (const seat of room.seats.values()) seat.tell({ case: 'connectionQuality', value })
     }, qualityMs)
 
@@ -164,21 +134,11 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
       room.seats.get(pass.identity)?.leave(DisconnectReason.DUPLICATE_IDENTITY)
       tell({
         case: 'join',
-        value: new JoinResponse({
-          room: new RoomInfo({ sid: `RM_${pass.call}`, name: pass.call }),
-          participant: info,
-          otherParticipants: others().map(other => other.info),
-          subscriberPrimary: true,
-          pingInterval: pingSeconds,
-          pingTimeout: silentMs / 1000,
-          serverInfo: new ServerInfo({ version: '1.9.0', protocol: 15 }),
-          serverVersion: '1.9.0',
-          // Marks frames that a relay makes up; this one makes up none.
-          sifTrailer: new Uint8Array([1, 2, 3, 4, 5, 6, 7, 8]),
-          enabledPublishCodecs: ['video/VP8', 'audio/opus'].map(mime => new Codec({ mime })),
-          // A line that broke is made anew, never mended.
-          clientConfiguration: new ClientConfiguration({ resumeConnection: ClientConfigSetting.DISABLED }),
-        }),
+        value: welcomeTo(
+          pass.call,
+          info,
+          others().map(other => other.info),
+        ),
       })
       room.seats.set(pass.identity, { id, info, tracks, tell, speaker, leave })
       show()
@@ -197,12 +157,8 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
           return line.addIceCandidate(JSON.parse(value.candidateInit))
         }
         case 'addTrack': {
-          const { cid, type, name, source, muted, width, height, encryption, stream, disableRed } = value
-          const track = new TrackInfo({
-            sid: `TR_${++last}`,
-            mimeType: type === TrackType.VIDEO ? 'video/VP8' : 'audio/opus',
-            ...{ type, name, source, muted, width, height, encryption, stream, disableRed },
-          })
+          const { cid } = value
+          const track = trackOf(value, `TR_${++last}`)
           hearer.announce(cid, track)
           return tell({ case: 'trackPublished', value: new TrackPublishedResponse({ cid, track }) })
         }

@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useAuth } from '@/providers/auth/auth'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
-import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
+import { SheetCancel } from '@/ui/kit/sheet'
 import { FieldBox, TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { AccountForm } from './AccountForm'
@@ -29,20 +29,10 @@ export function PasswordPrompt({ visible, onClose, busy = false, ...rest }: Pass
   const { reauth } = useI18n().text
   const wait = () => busy || onClose()
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={reauth.title}
-      onLock={onClose}
-      onRequestClose={wait}
-    >
-      <SheetBackdrop onPress={wait} />
-      <SheetColumn>
-        <CodeCard {...rest} busy={busy} />
-        <SheetCancel onPress={onClose} />
-      </SheetColumn>
-    </AppModal>
+    <CardSheet visible={visible} label={reauth.title} onLock={onClose} onClose={wait}>
+      <CodeCard {...rest} busy={busy} />
+      <SheetCancel onPress={onClose} />
+    </CardSheet>
   )
 }
 

@@ -8,10 +8,10 @@ import { ALBUM_MAX, type AlbumItem, albumLimit } from '@/lib/media-kinds/albums'
 import { useFocused } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { type EnterPlace, sheetEnter } from '@/ui/composer/sheet-enter'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
-import { SheetBackdrop, SheetRise, SheetRow } from '@/ui/kit/sheet'
+import { SheetRow } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -46,21 +46,17 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
   const [edited, edit] = useState<AlbumItem | null>(null)
   return (
     <>
-      <AppModal
+      <CardSheet
         visible={visible}
         lock="keep"
-        transparent
-        animationType="fade"
-        accessibilityLabel={chat.albumTitle}
-        onRequestClose={sheet.onClose}
+        label={chat.albumTitle}
+        onClose={sheet.onClose}
+        className={css.place}
       >
-        <SheetBackdrop onPress={sheet.onClose} />
-        <SheetRise className={css.place}>
-          <Glass strong contentClassName={css.card}>
-            <Album {...sheet} editing={edited !== null} onEdit={edit} />
-          </Glass>
-        </SheetRise>
-      </AppModal>
+        <Glass strong contentClassName={css.card}>
+          <Album {...sheet} editing={edited !== null} onEdit={edit} />
+        </Glass>
+      </CardSheet>
       <PhotoEditModal
         photo={edited}
         initialMode="crop"

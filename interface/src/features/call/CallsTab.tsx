@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { useTabBarSpace } from '@/lib/layout'
 import type { CallRow } from '@/lib/messenger/areas/calls'
+import { useByClock } from '@/lib/today'
 import { useCalls } from '@/providers/messenger/calls'
 import { router, useFocusEffect } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
@@ -71,7 +72,7 @@ function Row({ call, onPress }: { call: CallRow; onPress: () => void }) {
   const about = [
     unheard ? calls.missed : incoming ? calls.incoming : calls.outgoing,
     !missed && durationSeconds > 0 && format.callDuration(durationSeconds),
-    format.listTime(call.createdAt),
+    useByClock(() => format.listTime(call.createdAt)),
   ]
   return (
     <ListRow

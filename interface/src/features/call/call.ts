@@ -4,7 +4,7 @@ import { deviceId } from '@/lib/device-id'
 import { keepScreenOn } from '@/lib/keep-screen-on'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { createStore } from '@/lib/store'
+import { createStore, type Store } from '@/lib/store'
 import { createAlarms, every } from '@/lib/timers'
 import { withConversationName } from '@/providers/messenger/contact-names'
 import { holdActiveCall, onHangUpRequest } from '@/providers/messenger/held-calls'
@@ -76,6 +76,18 @@ function onPageLeft(run: () => void): () => void {
   return () => removeEventListener('pagehide', run)
 }
 
+/** By the clock: a hidden page's timers come late. */
+function countTalk(seconds: Store<number>, isTalking: () => boolean): () => void {
+  let talkedMs = 0
+  let countedAt = 0
+  return every(1000, () => {
+    const at = performance.now()
+    if (isTalking()) talkedMs += countedAt && at - countedAt
+    countedAt = at
+    seconds.set(Math.floor(talkedMs / 1000))
+  })
+}
+
 /** One call from its first to its last moment. Its views read `now`; the seconds and the line have stores of their own. */
 export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }: Surroundings) {
   const { conversationId, video } = wish
@@ -122,6 +134,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
 
   const isGroup = () => now.get().conversation?.kind === 'group'
   const isOver = () => finished || closed || now.get().outcome !== null
+  const isTalking = () => now.get().state === 'live' && now.get().remote.count > 0 && !isOver()
 
   function wait(name: string, on: boolean, ms: number, run: () => void) {
     if (on) alarms.set(name, ms, run)
@@ -286,17 +299,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     run(wish.joining ? join(wish.callId) : place())
   }
 
-  // By the clock: a hidden page's timers come late.
-  let talkedMs = 0
-  let countedAt = 0
   let stopTalk = () => {}
-  function count() {
-    const at = performance.now()
-    const { state, remote } = now.get()
-    if (state === 'live' && remote.count && !isOver()) talkedMs += countedAt && at - countedAt
-    countedAt = at
-    seconds.set(Math.floor(talkedMs / 1000))
-  }
 
   const call = {
     conversationId,
@@ -309,7 +312,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     isRinging: () => !now.get().joining && !now.get().peerSeen && !isOver(),
     open() {
       loaded = load()
-      stopTalk = every(1000, count)
+      stopTalk = countTalk(seconds, isTalking)
       if (wish.agreed) begin()
     },
     begin,

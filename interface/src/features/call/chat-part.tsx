@@ -9,7 +9,7 @@ import type { ChatPart } from '@/ui/chat/parts'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './chat-part.module.css'
-import { startCall } from './entry'
+import { startCall } from './starting'
 
 function CallButtons() {
   const { text } = useI18n()

@@ -11,13 +11,13 @@ import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { Glass } from '@/ui/backdrop/Glass'
 import { ChatAvatar } from '@/ui/chat/ChatAvatar'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
 import { LongList } from '@/ui/kit/LongList'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
-import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
+import { SheetCancel } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -63,19 +63,10 @@ export function ForwardPicker({ message, subject = null, turn, onClose, ...rest 
     linkOnly: false,
   }
   return (
-    <AppModal
-      visible={isOpen}
-      transparent
-      animationType="fade"
-      accessibilityLabel={text.chat.forwardTitle}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetColumn>
-        <Choice key={turn} {...rest} subject={shown} />
-        <SheetCancel onPress={onClose} />
-      </SheetColumn>
-    </AppModal>
+    <CardSheet visible={isOpen} label={text.chat.forwardTitle} onClose={onClose}>
+      <Choice key={turn} {...rest} subject={shown} />
+      <SheetCancel onPress={onClose} />
+    </CardSheet>
   )
 }
 

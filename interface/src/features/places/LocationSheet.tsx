@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { Icon } from '@/ui/kit/Icon'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Spinner } from '@/ui/kit/Spinner'
-import { SheetBackdrop, SheetCancel, SheetRise } from '@/ui/kit/sheet'
+import { SheetCancel } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { MapView } from './MapView'
@@ -20,24 +20,15 @@ type Props = { visible: boolean; onSend: (place: Place) => void; onClose: () => 
 export function LocationSheet({ visible, onSend, onClose }: Props) {
   const { title } = useI18n().text.location
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={title}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.sheet}>
-        <Glass strong contentClassName={css.content}>
-          <Txt variant="headline" role="heading" aria-level={1}>
-            {title}
-          </Txt>
-          <Search onSend={onSend} />
-        </Glass>
-        <SheetCancel onPress={onClose} />
-      </SheetRise>
-    </AppModal>
+    <CardSheet visible={visible} label={title} onClose={onClose} className={css.sheet}>
+      <Glass strong contentClassName={css.content}>
+        <Txt variant="headline" role="heading" aria-level={1}>
+          {title}
+        </Txt>
+        <Search onSend={onSend} />
+      </Glass>
+      <SheetCancel onPress={onClose} />
+    </CardSheet>
   )
 }
 

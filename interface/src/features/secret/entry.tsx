@@ -19,6 +19,8 @@ import { secretBuilt, secretSupported } from './supported'
 let loading: Promise<typeof import('./secret')> | undefined
 /** Also for a sign-out without a network: what is to be wiped is wiped as soon as it can be. */
 const load = () => (loading ??= untilLoaded(() => import('./secret')))
+/** Or without a network a press would do nothing. */
+const loadStart = () => import('./start-action')
 
 if (secretBuilt)
   provideForgetSecret(async (userId, signedIn) => {
@@ -57,6 +59,7 @@ function Boot() {
     const stopWaiting = later(AT_LATEST_MS, begin)
     let left = false
     void mayBegin.then(load).then(({ startSecret }) => left || startSecret(userId))
+    void mayBegin.then(loadStart).catch(() => {})
     return () => {
       stopWaiting()
       left = true
@@ -92,7 +95,7 @@ function useStart() {
     label: menuText(language),
     async start(peer: string, hasDm: boolean) {
       begin()
-      const { askToStart } = await import('./start-action')
+      const { askToStart } = await loadStart()
       askToStart({ api, language, peer, hasDm })
     },
   }

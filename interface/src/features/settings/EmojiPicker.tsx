@@ -1,10 +1,9 @@
 import { useI18n } from '@/i18n/i18n'
 import { useWindowSize } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { Pressable } from '@/ui/kit/Pressable'
-import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
 import { Txt } from '@/ui/kit/Txt'
 import css from './EmojiPicker.module.css'
 
@@ -19,29 +18,20 @@ export function EmojiPicker({ visible, onPick, onClose }: Props) {
   const { settings, common } = useI18n().text
   const height = Math.round(SHARE_OF_WINDOW * useWindowSize().height)
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={settings.reactions}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.sheet}>
-        <Glass strong>
-          <div className={css.head}>
-            <Txt variant="headline" role="heading" aria-level={1}>
-              {settings.reactions}
-            </Txt>
-            <Pressable className={css.cancel} hitSlop={8} onPress={onClose}>
-              {common.cancel}
-            </Pressable>
-          </div>
-          <div style={{ minHeight: height }}>
-            <EmojiGrid height={height} onPick={onPick} />
-          </div>
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <CardSheet visible={visible} label={settings.reactions} onClose={onClose} className={css.sheet}>
+      <Glass strong>
+        <div className={css.head}>
+          <Txt variant="headline" role="heading" aria-level={1}>
+            {settings.reactions}
+          </Txt>
+          <Pressable className={css.cancel} hitSlop={8} onPress={onClose}>
+            {common.cancel}
+          </Pressable>
+        </div>
+        <div style={{ minHeight: height }}>
+          <EmojiGrid height={height} onPick={onPick} />
+        </div>
+      </Glass>
+    </CardSheet>
   )
 }

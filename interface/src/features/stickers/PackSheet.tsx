@@ -5,10 +5,10 @@ import { rememberStickers } from '@/lib/stickers/custom'
 import { useMessenger } from '@/providers/messenger/context'
 import { loadSounds, useMyStickers } from '@/providers/messenger/stickers'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Spinner } from '@/ui/kit/Spinner'
-import { SheetBackdrop, SheetCancel, SheetColumn } from '@/ui/kit/sheet'
+import { SheetCancel } from '@/ui/kit/sheet'
 import { Txt } from '@/ui/kit/Txt'
 import { useStickerAttempt } from '@/ui/stickers/failure'
 import { StickerGrid } from './StickerGrid'
@@ -31,27 +31,22 @@ export function PackSheet({ stickerId, onSend, onLoose, onClose }: Props) {
   const { chat } = useI18n().text
   const found = usePackOf(stickerId, onLoose)
   return (
-    <AppModal
+    <CardSheet
       visible={stickerId !== null && found !== null}
-      transparent
-      animationType="fade"
-      accessibilityLabel={found && found !== 'waiting' ? found.title : chat.stickers}
-      onRequestClose={onClose}
+      label={found && found !== 'waiting' ? found.title : chat.stickers}
+      onClose={onClose}
     >
-      <SheetBackdrop onPress={onClose} />
-      <SheetColumn>
-        <Glass strong contentClassName={css.pack}>
-          {found === 'waiting' ? (
-            <div className={css.waiting}>
-              <Spinner size={28} />
-            </div>
-          ) : (
-            found && <Pack pack={found} onSend={onSend} onClose={onClose} />
-          )}
-        </Glass>
-        <SheetCancel onPress={onClose} />
-      </SheetColumn>
-    </AppModal>
+      <Glass strong contentClassName={css.pack}>
+        {found === 'waiting' ? (
+          <div className={css.waiting}>
+            <Spinner size={28} />
+          </div>
+        ) : (
+          found && <Pack pack={found} onSend={onSend} onClose={onClose} />
+        )}
+      </Glass>
+      <SheetCancel onPress={onClose} />
+    </CardSheet>
   )
 }
 

@@ -6,9 +6,8 @@ import { useWindowSize } from '@/lib/layout'
 import { type RichReaction, rememberRichReaction } from '@/lib/reactions/reactions'
 import { Glass } from '@/ui/backdrop/Glass'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { PictureTabs } from '@/ui/kit/PictureTabs'
-import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
 import { Txt } from '@/ui/kit/Txt'
 import { type Mode, Modes } from './Modes'
 import { StickerGrid } from './StickerGrid'
@@ -34,33 +33,24 @@ export function ReactionPicker({ visible, onClose, onPick }: Props) {
     onPick(reaction)
   }
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={reactionPicker.title}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.sheet}>
-        <Glass strong contentClassName={css.content}>
-          <Modes withGifs mode={mode} onMode={setMode} onClose={onClose} />
-          {mode === 'emoji' ? (
-            <EmojiGrid height={height} onPick={emoji => onPick({ emoji })} />
-          ) : mode === 'gifs' ? (
-            <GifGrid
-              height={height}
-              onPick={({ id }) => {
-                const sticker = gifReactionId(id)
-                if (sticker) pickRich({ emoji: GIF_REACTION_EMOJI, sticker })
-              }}
-            />
-          ) : (
-            <Stickers {...{ chosen, choose, height }} onPick={pickRich} />
-          )}
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <CardSheet visible={visible} label={reactionPicker.title} onClose={onClose} className={css.sheet}>
+      <Glass strong contentClassName={css.content}>
+        <Modes withGifs mode={mode} onMode={setMode} onClose={onClose} />
+        {mode === 'emoji' ? (
+          <EmojiGrid height={height} onPick={emoji => onPick({ emoji })} />
+        ) : mode === 'gifs' ? (
+          <GifGrid
+            height={height}
+            onPick={({ id }) => {
+              const sticker = gifReactionId(id)
+              if (sticker) pickRich({ emoji: GIF_REACTION_EMOJI, sticker })
+            }}
+          />
+        ) : (
+          <Stickers {...{ chosen, choose, height }} onPick={pickRich} />
+        )}
+      </Glass>
+    </CardSheet>
   )
 }
 

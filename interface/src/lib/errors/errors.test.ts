@@ -75,8 +75,13 @@ test('A code is found as code and as message', () => {
 })
 
 test('The network is known by its words, in any case and in Russian', () => {
-  const errors = ['NetworkError when attempting', 'Connection was lost', 'Превышен лимит времени', 'Bad name']
-  expect(errors.map(isNetworkError)).toEqual([true, true, true, false])
+  const errors = [
+    'NetworkError when attempting',
+    'Connection was lost',
+    'Превышен лимит времени',
+    'Unable to preload CSS for https://velmo.example/assets/a.css',
+  ]
+  expect([...errors, 'Bad name'].map(isNetworkError)).toEqual([true, true, true, true, false])
 })
 
 test.each([

@@ -37,6 +37,10 @@ const NETWORK = new RegExp(
     'failed to fetch',
     'network request failed',
     'load failed',
+    // A screen's own files, in the words of each browser and of the bundler.
+    'error loading dynamic',
+    'importing a module',
+    'unable to preload',
     'network ?error',
     'connection (was )?lost',
     'appears to be offline',

@@ -48,6 +48,8 @@ it('gives a day that comes back an id of its own', () => {
   const messages = [at(1, '10:00'), at(2, '10:00'), at(1, '11:00')].map((time, n) => message(`m${n}`, time))
   const days = buildRows(messages, false, label).filter(({ kind }) => kind === 'day')
   expect(new Set(days.map(({ id }) => id)).size).toBe(3)
+  const left = messages.with(2, message('left', at(1, '11:00'), { status: 'failed' }))
+  expect(written(buildRows(left, false, label))).toBe('[1] m0$ [2] m1$ left$')
   expect(days[0]?.id).toMatch(/-m2$/)
 })
 

@@ -1,5 +1,6 @@
 import { seriesKey } from '@/lib/media-kinds/imported'
 import { dayKey } from '@/lib/media-kinds/people'
+import { isUnsent } from './chat-merge'
 import type { MessageView } from './records/message'
 
 export type MessageRow = {
@@ -44,6 +45,12 @@ function momentOf(message: MessageView): Moment {
   return moment
 }
 
+/** What wasn't sent stands last, however long ago it was written. */
+const beginsDay = (message: MessageView, before?: MessageView) =>
+  !before ||
+  (momentOf(before).day !== momentOf(message).day &&
+    !(isUnsent(message) && momentOf(message).ms < momentOf(before).ms))
+
 function continues(earlier: MessageView | undefined, later: MessageView | undefined): boolean {
   if (!earlier || !later || earlier.system || later.system) return false
   const [from, to] = [momentOf(earlier), momentOf(later)]
@@ -73,7 +80,7 @@ export function buildRows(
     const [before, after] = [messages[index - 1], messages[index + 1]]
     const { id, createdAt, replyToId } = message
     const { day, ms } = momentOf(message)
-    if (!before || momentOf(before).day !== day) {
+    if (beginsDay(message, before)) {
       // Imported history may come back to a day.
       rows.push({
         kind: 'day',

@@ -6,6 +6,7 @@ import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { snippetOf } from '@/lib/text/snippet'
+import { useByClock } from '@/lib/today'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Txt } from '@/ui/kit/Txt'
@@ -49,7 +50,7 @@ export const HitRow = memo(
               {chat ? titleOf(chat) : hit.conversationTitle}
             </Txt>
             <Txt variant="caption" tone="faint" className={css.marks}>
-              {listTime(hit.createdAt)}
+              {useByClock(() => listTime(hit.createdAt))}
             </Txt>
           </span>
           <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>

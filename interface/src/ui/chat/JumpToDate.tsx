@@ -4,11 +4,10 @@ import { useI18n } from '@/i18n/i18n'
 import { dayKeyOf, dayStart, monthGrid, monthOf, sameMonth } from '@/lib/calendar'
 import { haptics } from '@/lib/haptics'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
-import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import css from './JumpToDate.module.css'
@@ -32,22 +31,13 @@ const A_MONDAY = new Date(2024, 0, 1)
 export function JumpToDate({ visible, onClose, ...rest }: Props) {
   const { chat } = useI18n().text
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={chat.jumpToDate}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.place}>
-        <Glass strong radius={28} contentClassName={css.card}>
-          <Txt variant="headline">{chat.jumpToDate}</Txt>
-          {/* Mounts with each opening, so it starts at the day it was opened from. */}
-          <Calendar {...rest} />
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <CardSheet visible={visible} label={chat.jumpToDate} onClose={onClose} className={css.place}>
+      <Glass strong radius={28} contentClassName={css.card}>
+        <Txt variant="headline">{chat.jumpToDate}</Txt>
+        {/* Mounts with each opening, so it starts at the day it was opened from. */}
+        <Calendar {...rest} />
+      </Glass>
+    </CardSheet>
   )
 }
 

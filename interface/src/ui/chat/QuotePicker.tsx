@@ -6,9 +6,9 @@ import { quoteFragment } from '@/lib/text/quote'
 import { parseRich } from '@/lib/text/rich'
 import { Glass } from '@/ui/backdrop/Glass'
 import { onSelection } from '@/ui/composer/on-selection'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { keepHeight } from '@/ui/kit/fit-height'
-import { SheetBackdrop, SheetCancel, SheetColumn, SheetRow } from '@/ui/kit/sheet'
+import { SheetCancel, SheetRow } from '@/ui/kit/sheet'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './QuotePicker.module.css'
@@ -28,21 +28,12 @@ export function QuotePicker<Quoted extends Pick<MessageView, 'id' | 'body'>>({
 }: Props<Quoted>) {
   const { chat } = useI18n().text
   return (
-    <AppModal
-      visible={message !== null}
-      transparent
-      animationType="fade"
-      accessibilityLabel={chat.quoteAction}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetColumn>
-        {message && (
-          <Choice key={message.id} body={message.body} onQuote={fragment => onQuote(message, fragment)} />
-        )}
-        <SheetCancel onPress={onClose} />
-      </SheetColumn>
-    </AppModal>
+    <CardSheet visible={message !== null} label={chat.quoteAction} onClose={onClose}>
+      {message && (
+        <Choice key={message.id} body={message.body} onQuote={fragment => onQuote(message, fragment)} />
+      )}
+      <SheetCancel onPress={onClose} />
+    </CardSheet>
   )
 }
 

@@ -13,10 +13,9 @@ import {
 } from '@/lib/messenger/send-later'
 import { later } from '@/lib/timers'
 import { Glass } from '@/ui/backdrop/Glass'
-import { AppModal } from '@/ui/kit/AppModal'
+import { CardSheet } from '@/ui/kit/CardSheet'
 import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
-import { SheetBackdrop, SheetRise } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useWhenLabel } from './useWhenLabel'
@@ -39,22 +38,13 @@ export function WhenPicker({ visible, title, onClose, initial, onPick }: Props) 
   const { postQueue } = useI18n().text
   const heading = title ?? postQueue.pickTime
   return (
-    <AppModal
-      visible={visible}
-      transparent
-      animationType="fade"
-      accessibilityLabel={heading}
-      onRequestClose={onClose}
-    >
-      <SheetBackdrop onPress={onClose} />
-      <SheetRise className={css.place}>
-        <Glass strong contentClassName={css.card}>
-          <Txt variant="headline">{heading}</Txt>
-          {/* Mounts with each opening, so that it starts from the present time. */}
-          <Choice key={initial} initial={initial} onPick={moment => onPick(new Date(moment).toISOString())} />
-        </Glass>
-      </SheetRise>
-    </AppModal>
+    <CardSheet visible={visible} label={heading} onClose={onClose}>
+      <Glass strong contentClassName={css.card}>
+        <Txt variant="headline">{heading}</Txt>
+        {/* Mounts with each opening, so that it starts from the present time. */}
+        <Choice key={initial} initial={initial} onPick={moment => onPick(new Date(moment).toISOString())} />
+      </Glass>
+    </CardSheet>
   )
 }
 

@@ -1,9 +1,10 @@
 import { Fragment, type ReactNode } from 'react'
 import { Glass } from '@/ui/backdrop/Glass'
 import styles from './ActionSheet.module.css'
-import { AppModal, type OnLock } from './AppModal'
+import type { OnLock } from './AppModal'
+import { CardSheet } from './CardSheet'
 import type { IconName } from './glyphs'
-import { SheetBackdrop, SheetCancel, SheetColumn, SheetRow, SheetSeparator, useSheetPick } from './sheet'
+import { SheetCancel, SheetRow, SheetSeparator, useSheetPick } from './sheet'
 import { TabStop } from './TabStop'
 import { Txt } from './Txt'
 import { useParagraphStyle } from './text-direction'
@@ -37,44 +38,33 @@ export function ActionSheet({ visible, title, copy, actions, onClose, top, lock 
   const paragraph = useParagraphStyle()
   const cancel = () => onClose(false)
   return (
-    <AppModal
-      visible={visible}
-      lock={lock}
-      transparent
-      animationType="fade"
-      accessibilityLabel={title || copy}
-      onRequestClose={cancel}
-      onDismiss={runPending}
-    >
-      <SheetBackdrop onPress={cancel} />
-      <SheetColumn>
-        <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
-          {(title || copy) && (
-            <div className={styles.head}>
-              {title && (
-                <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
-                  {title}
-                </Txt>
-              )}
-              {copy && (
-                <Txt variant="caption" tone="faint" style={paragraph}>
-                  {copy}
-                </Txt>
-              )}
-            </div>
-          )}
-          <TabStop takesFocus>
-            {top && <div className={styles.top}>{top(pick)}</div>}
-            {actions.map(({ key, onPress, ...row }, i) => (
-              <Fragment key={key}>
-                {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
-                <SheetRow {...row} onPress={() => pick(onPress)} />
-              </Fragment>
-            ))}
-          </TabStop>
-        </Glass>
-        <SheetCancel onPress={cancel} />
-      </SheetColumn>
-    </AppModal>
+    <CardSheet visible={visible} lock={lock} label={title || copy} onClose={cancel} onDismiss={runPending}>
+      <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
+        {(title || copy) && (
+          <div className={styles.head}>
+            {title && (
+              <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
+                {title}
+              </Txt>
+            )}
+            {copy && (
+              <Txt variant="caption" tone="faint" style={paragraph}>
+                {copy}
+              </Txt>
+            )}
+          </div>
+        )}
+        <TabStop takesFocus>
+          {top && <div className={styles.top}>{top(pick)}</div>}
+          {actions.map(({ key, onPress, ...row }, i) => (
+            <Fragment key={key}>
+              {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
+              <SheetRow {...row} onPress={() => pick(onPress)} />
+            </Fragment>
+          ))}
+        </TabStop>
+      </Glass>
+      <SheetCancel onPress={cancel} />
+    </CardSheet>
   )
 }

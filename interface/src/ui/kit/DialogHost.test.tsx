@@ -48,7 +48,7 @@ it('drops questions about the account that was left, tells a dialog that another
   await ask('Third')
   expect([open(), onReplaced.mock.calls.length, onClose.mock.calls.length]).toEqual([['Third'], 1, 0])
   await draw(true)
-  expect(open()).toEqual([])
+  expect([open(), onClose.mock.calls.length]).toEqual([[], 0])
   await draw(false)
   expect(open()).toEqual(['Third'])
   await draw(true)

@@ -52,7 +52,8 @@ export function DialogHost() {
           title={title}
           copy={copy}
           actions={actions}
-          lock={ofCall ? 'above' : 'close'}
+          // What follows a dialog may lead back from its screen: beneath a call it waits, or it would leave the call.
+          lock={ofCall ? 'above' : focused ? 'close' : 'keep'}
           onClose={picked => {
             close(request)
             if (!picked) onClose?.()

@@ -38,8 +38,8 @@ export const SheetRise = ({ children, className = '', style }: RiseProps) => (
 )
 
 /** The same at the lower edge: a card, and the one under it that closes both. */
-export const SheetColumn = ({ children }: { children: ReactNode }) => (
-  <SheetRise className={styles.column}>{children}</SheetRise>
+export const SheetColumn = ({ children, className = '' }: Omit<RiseProps, 'style'>) => (
+  <SheetRise className={`${styles.column} ${className}`}>{children}</SheetRise>
 )
 
 type RowProps = {

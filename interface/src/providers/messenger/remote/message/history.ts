@@ -6,12 +6,12 @@ import {
   type MessagesApi,
   SEARCH_IN_CHAT_PAGE,
 } from '@/lib/messenger/areas/messages'
-import { answerOf } from '@/providers/messenger/remote/core/answer'
+import { answerOf, where } from '@/providers/messenger/remote/core/answer'
 import { rememberAuthor } from '@/providers/messenger/remote/core/authors'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import { climbDown } from '@/providers/messenger/remote/core/ladder'
 import type { Row } from '@/providers/messenger/remote/core/live'
-import type { Refusal } from '@/providers/messenger/remote/core/refusals'
+import { notAnId, type Refusal } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { readPolls } from '@/providers/messenger/remote/polls'
 import { colorForId } from '@/theme/tokens'
@@ -124,7 +124,7 @@ export function history(remote: Remote) {
         select => readPage(conversationId, query, around, select),
         extras,
       )
-      const rows: Row[] = await answerOf(read)
+      const rows: Row[] = await answerOf(read).catch(where(notAnId, []))
       const pollIds = rows.flatMap(row => (row.message_type === 'poll' ? row.id : []))
       const [polls, attachments] = await Promise.all([readPolls(db, pollIds), pageAttachments(remote, rows)])
       return rows.map(row => ({
