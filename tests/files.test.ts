@@ -2,26 +2,12 @@ import { createHash, randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { expect, test } from 'vitest'
+import { good } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { dropFiles } from './support/pictures'
-
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
-beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
-})
 
 const archive = Buffer.from(
   zipSync({

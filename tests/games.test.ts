@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { checkersBot } from '../interface/src/lib/games/checkers'
 import { durakActor, durakBot } from '../interface/src/lib/games/durak'
 import { fourBot } from '../interface/src/lib/games/four'
@@ -8,24 +8,11 @@ import type { DurakState } from '../interface/src/lib/games/records'
 import { tttBot } from '../interface/src/lib/games/ttt'
 import type { SessionGame } from '../interface/src/lib/messenger/areas/games'
 import type { Row } from '../server/database'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages, openApp } from './support/app'
+import { good, type Somebody } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
+import { closePages, openApp } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
-
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
-beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
-})
 
 afterEach(closePages)
 

@@ -1,25 +1,11 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { good, type Somebody } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
-
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
-beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
-})
 
 async function make(person: Somebody, picture: string, p_emoji: string, p_pack?: string) {
   const p_id = crypto.randomUUID()

@@ -1,26 +1,16 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { good, password, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages, openApp } from './support/app'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { good, password, type Somebody } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
+import { closePages, openApp } from './support/app'
 import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { listenTo } from './support/heard'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles, seenIn } from './support/pictures'
 
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
 beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   await say(bob, 'What a shitty day')
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
 })
 
 afterEach(closePages)

@@ -1,23 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { expect, test } from 'vitest'
+import { good } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles } from './support/pictures'
-
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
-beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
-})
 
 test('whoever looks into a chat has not read it', async () => {
   for (let n = 1; n <= 20; n++)

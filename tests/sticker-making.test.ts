@@ -1,25 +1,12 @@
 import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, newPerson } from './support/app'
+import { expect, test } from 'vitest'
+import { good, type Somebody } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
+import { newPerson } from './support/app'
 import { heardAt, listenTo } from './support/heard'
 import { wav } from './support/microphone'
 import { openOnline, sessionOf } from './support/online'
-
-let server: TestServer
-let ann: Somebody
-let bob: Somebody
-let chat: string
-beforeAll(async () => {
-  server = await startTestServer()
-  ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-  chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-})
-afterAll(async () => {
-  await closeApp()
-  await server.close()
-})
 
 const open = (person: Somebody, look = {}) => openOnline(server, person, { path: `/chat/${chat}`, ...look })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })

@@ -1,3 +1,4 @@
+import { randomLetters } from './random-letters'
 import { storage } from './storage/storage'
 
 const KEY = 'velmo.device.id'
@@ -8,7 +9,7 @@ let id = ''
 export function deviceId(): string {
   id ||= storage.get(KEY) ?? ''
   if (!id) {
-    id = `d${Date.now().toString(36)}${Math.random().toString(36).slice(2, 12)}`
+    id = `d${Date.now().toString(36)}${randomLetters(10)}`
     storage.set(KEY, id)
   }
   return id

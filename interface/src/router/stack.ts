@@ -1,3 +1,4 @@
+import { randomLetters } from '@/lib/random-letters'
 import type { Params } from './params'
 import { addressOf, isTab, lookOf, type Place, type RouteName, type TabRoute } from './routes'
 
@@ -7,10 +8,8 @@ export type Screen = Place & { key: string; tabs?: Partial<Record<TabRoute, Para
 /** From the bottom to the screen in front; never empty. */
 export type Stack = readonly Screen[]
 
-const newKey = () => Math.random().toString(36).slice(2)
-
 export function newScreen(place: Place): Screen {
-  const screen = { ...place, key: newKey() }
+  const screen = { ...place, key: randomLetters() }
   return isTab(place.route) ? { ...screen, tabs: { [place.route]: place.params } } : screen
 }
 

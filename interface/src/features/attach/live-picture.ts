@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { setRecordingAudio } from '@/lib/audio/focus'
 import type { Shot } from '@/lib/media/camera-asked'
 import { later } from '@/lib/timers'
+import { whileOpened } from '@/lib/while-opened'
 
 const FILM_TYPES = ['video/mp4', 'video/webm']
 const PHOTO_QUALITY = 0.92
@@ -33,19 +34,9 @@ export function useCamera(on: boolean, sound: boolean, onFail: (denied: boolean)
   const fail = useEffectEvent((error: unknown) => onFail(isDenied(error)))
   useEffect(() => {
     if (!on) return
-    let open: MediaStream | undefined
-    let gone = false
-    openCamera(sound).then(
-      stream => {
-        open = stream
-        if (gone) stop(stream)
-        else show(stream)
-      },
-      error => gone || fail(error),
-    )
+    const close = whileOpened(openCamera(sound), stop, show, fail)
     return () => {
-      gone = true
-      if (open) stop(open)
+      close()
       show(null)
     }
   }, [on, sound])

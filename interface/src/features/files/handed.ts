@@ -1,5 +1,6 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { randomLetters } from '@/lib/random-letters'
 import type { ChatBody } from '@/ui/chat/chat-body'
 
 /** A file on its way to the viewer, which knows it by a short key. */
@@ -18,7 +19,7 @@ onAccountLeft(() => handed.clear())
 
 /** Answers the key. Only the newest files are kept. */
 export function handFile(file: HandedFile): string {
-  const key = Math.random().toString(36).slice(2, 10).padEnd(8, '0')
+  const key = randomLetters()
   handed.set(key, file)
   if (handed.size > MOST) handed.delete(handed.keys().next().value!)
   return key

@@ -9,6 +9,7 @@ import { keepScreenOn } from '@/lib/keep-screen-on'
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
 import { every } from '@/lib/timers'
+import { whileOpened } from '@/lib/while-opened'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -65,26 +66,22 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
   // Another camera begins anew.
   useEffect(() => {
     if (!recording) return
-    let gone = false
-    let open: MediaStream | undefined
     const video = { facingMode: side === 'front' ? 'user' : 'environment', width: 480, height: 480 }
-    navigator.mediaDevices
-      .getUserMedia({ audio: true, video })
-      .then(stream => {
-        if (gone) return letGo(stream)
-        open = stream
+    const close = whileOpened(
+      navigator.mediaDevices.getUserMedia({ audio: true, video }),
+      letGo,
+      stream => {
         view.current!.srcObject = stream
         const { stop } = recordStream(stream, 'video/mp4', { videoBitsPerSecond: 600_000 })
         take.current = { startedAt: Date.now(), stop }
         haptics.tap()
-      })
-      .catch(error => gone || fail(error))
+      },
+      fail,
+    )
     return () => {
-      gone = true
       void take.current?.stop()
       take.current = null
-      // Also when nothing could record it.
-      if (open) letGo(open)
+      close()
     }
   }, [recording, side])
 

@@ -1,9 +1,10 @@
 import { request } from '@/lib/net/request'
+import { randomLetters } from '@/lib/random-letters'
 import { openDatabase } from '@/lib/storage/database'
 
 const run = openDatabase('velmo-drafts', 'photos')
 
-const newId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
+const newId = () => `${Date.now().toString(36)}-${randomLetters(6)}`
 
 /** Of an album, perhaps, that another tab is still storing: its list comes last. */
 const isNew = (id: string) => Date.now() - Number.parseInt(id, 36) < 60_000

@@ -48,9 +48,18 @@ it('gives a day that comes back an id of its own', () => {
   const messages = [at(1, '10:00'), at(2, '10:00'), at(1, '11:00')].map((time, n) => message(`m${n}`, time))
   const days = buildRows(messages, false, label).filter(({ kind }) => kind === 'day')
   expect(new Set(days.map(({ id }) => id)).size).toBe(3)
-  const left = messages.with(2, message('left', at(1, '11:00'), { status: 'failed' }))
-  expect(written(buildRows(left, false, label))).toBe('[1] m0$ [2] m1$ left$')
   expect(days[0]?.id).toMatch(/-m2$/)
+})
+
+it('lets what wasn’t sent begin no day', () => {
+  const unsent = { mine: true, status: 'failed' } as const
+  const messages = [
+    message('a', at(1, '10:00')),
+    message('b', at(2, '10:00')),
+    message('left', at(1, '11:00'), unsent),
+    message('c', at(2, '11:00'), unsent),
+  ]
+  expect(written(buildRows(messages, false, label))).toBe('[1] a$ [2] b$ left$ c$')
 })
 
 const [first, second, third] = [at(1, '10:00:00'), at(1, '10:00:01'), at(1, '10:00:02')]

@@ -45,12 +45,6 @@ function momentOf(message: MessageView): Moment {
   return moment
 }
 
-/** What wasn't sent stands last, however long ago it was written. */
-const beginsDay = (message: MessageView, before?: MessageView) =>
-  !before ||
-  (momentOf(before).day !== momentOf(message).day &&
-    !(isUnsent(message) && momentOf(message).ms < momentOf(before).ms))
-
 function continues(earlier: MessageView | undefined, later: MessageView | undefined): boolean {
   if (!earlier || !later || earlier.system || later.system) return false
   const [from, to] = [momentOf(earlier), momentOf(later)]
@@ -75,12 +69,17 @@ export function buildRows(
   const rows: HistoryRow[] = []
   const days = new Set<string>()
   let divided = false
+  /** Of the last message that stands where its time belongs. */
+  let newest: Moment | undefined
 
   messages.forEach((message, index) => {
     const [before, after] = [messages[index - 1], messages[index + 1]]
     const { id, createdAt, replyToId } = message
-    const { day, ms } = momentOf(message)
-    if (beginsDay(message, before)) {
+    const moment = momentOf(message)
+    const { day, ms } = moment
+    // What wasn't sent stands last, however long ago it was written.
+    const leftOver = newest !== undefined && isUnsent(message) && ms < newest.ms
+    if (!leftOver && newest?.day !== day) {
       // Imported history may come back to a day.
       rows.push({
         kind: 'day',
@@ -90,6 +89,7 @@ export function buildRows(
       })
       days.add(day)
     }
+    if (!leftOver) newest = moment
     if (!divided && !message.mine && !message.imported && ms > read && ms <= upTo) {
       divided = true
       rows.push({ kind: 'unread', id: UNREAD_ID })

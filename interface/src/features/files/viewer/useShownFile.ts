@@ -3,6 +3,7 @@ import { fill } from '@/i18n/fill'
 import { useI18n } from '@/i18n/i18n'
 import { errorText } from '@/lib/errors/errors'
 import type { Readable } from '@/lib/store'
+import { whileOpened } from '@/lib/while-opened'
 import type { HandedFile } from '../handed'
 import { DownloadBroken } from './fetch-whole'
 import { freeShown, loadFile, type ShownFile } from './shown-file'
@@ -21,22 +22,14 @@ export function useShownFile(file: HandedFile | null) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each run loads anew
   useEffect(() => {
     if (!file) return
-    let gone = false
-    let loaded: ShownFile | undefined
     const { shown, percent } = loadFile(file)
     setState({ at: 'loading', percent })
-    shown.then(
-      next => {
-        if (gone) return freeShown(next)
-        loaded = next
-        setState({ at: 'shown', shown: next })
-      },
-      error => gone || setState({ at: 'failed', ...failureOf(error) }),
+    return whileOpened(
+      shown,
+      freeShown,
+      next => setState({ at: 'shown', shown: next }),
+      error => setState({ at: 'failed', ...failureOf(error) }),
     )
-    return () => {
-      gone = true
-      if (loaded) freeShown(loaded)
-    }
   }, [file, run])
 
   function failureOf(error: Error) {

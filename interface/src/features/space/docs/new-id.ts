@@ -1,2 +1,4 @@
+import { randomLetters } from '@/lib/random-letters'
+
 /** For documents, folders and the blocks of notes. */
-export const newId = () => Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
+export const newId = () => Date.now().toString(36) + randomLetters(6)

@@ -4,6 +4,7 @@ import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
+import { randomLetters } from '@/lib/random-letters'
 import { ATTACHMENTS, previewOf, storedLinks } from '@/providers/messenger/remote/message/attachments'
 
 /** A photo as the backend's lists name it. */
@@ -18,11 +19,9 @@ export type StoredPhoto = {
 const AT_ONCE = 3
 const A_YEAR = '31536000'
 
-const letters = () => Math.random().toString(36).slice(2, 10)
-
 /** The leading time tells others what has just been uploaded. */
 export const newPath = (folder: string, extension: string) =>
-  `${folder}${Date.now()}-${letters()}.${extension}`
+  `${folder}${Date.now()}-${randomLetters()}.${extension}`
 
 const extensionOf = (mime: string) => ({ 'image/png': 'png', 'image/webp': 'webp' })[mime] ?? 'jpg'
 
