@@ -44,8 +44,8 @@ process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace(
 // out hold all of a chat.
 const screens = { name: 'screens', test: /\/interface\/app\/(?!chat\/|workspace).*\.tsx$/ }
 
-// A first chat asks a dozen parts of the messenger for something.
-const areas = { name: 'areas', test: /\/providers\/messenger\/(local|remote)\/\w+\.ts$/ }
+// A first chat asks a dozen parts of the messenger for something. The account is asked while the list is painted.
+const areas = { name: 'areas', test: /\/providers\/messenger\/(local|remote)\/(?!account)\w+\.ts$/ }
 
 export default defineConfig({
   root: from('interface'),

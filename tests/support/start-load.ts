@@ -126,6 +126,9 @@ export async function buildToWeigh(mode: 'production' | 'online') {
       if (signedIn) {
         await page.waitForFunction(name => JSON.stringify({ ...localStorage }).includes(name), signedIn.chat)
         await holdBackTimers(context)
+        // What is asked for too early comes in time only on a slow machine.
+        const session = await context.newCDPSession(page)
+        await session.send('Emulation.setCPUThrottlingRate', { rate: 8 })
         await page.reload()
         await page.waitForFunction(() => window.shownAt)
       }

@@ -51,10 +51,10 @@ function Part({ part, ...props }: TextProps & { part: LinkPart }) {
 
 /** A text without markup, its links, mentions, tags, phones and numbers pressable. */
 export function MessageText(props: TextProps) {
-  const { body, className, trailer } = props
+  const { body, className = '', trailer } = props
   const parts = useMemo(() => linkParts(body), [body])
   return (
-    <Txt className={className} style={textStyle(props)}>
+    <Txt className={`${css.text} ${className}`} style={textStyle(props)}>
       {parts.map((part, index) => (
         <Part key={index} {...props} part={part} />
       ))}

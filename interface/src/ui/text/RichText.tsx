@@ -49,7 +49,7 @@ function Document({ doc, onFill, ...props }: Props & { doc: RichDoc }) {
   const reading = { hidden, reveal, ranges, onTag, onMention, onLink, onLongPress }
   return (
     <div
-      className={`${css.doc} ${onFill ? css.onFill : ''} ${props.className ?? ''}`}
+      className={`${css.text} ${css.doc} ${onFill ? css.onFill : ''} ${props.className ?? ''}`}
       style={textStyle(props)}
     >
       {doc.blocks.map((block, index) => (

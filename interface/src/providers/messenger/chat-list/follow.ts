@@ -16,6 +16,8 @@ import { createLinkWatch } from './link-watch'
 import { createRefreshRun } from './refresh-run'
 import type { ShownList } from './shown-list'
 
+/** The list is painted by then. */
+const WARM_AFTER_MS = 200
 const WARM_EVERY_MS = 30_000
 const MASKED_AGAIN_MS = 1500
 const NETWORK_BACK_EVERY_MS = 10_000
@@ -78,14 +80,14 @@ export function followMessenger(
     if (api.mode === 'online') list.keep()
     if (!changed && now() - warmedAt < WARM_EVERY_MS) return
     warmedAt = now()
-    if (api.mode === 'online') void warm(fresh)
+    if (api.mode === 'online') alarms.set('warm', WARM_AFTER_MS, warm)
   }
 
-  async function warm(rows: readonly ConversationRow[]) {
+  async function warm() {
     const stillMine = accountScope(api)
     const { language } = words()
     const prefetch = await import('@/providers/messenger/prefetch').catch(() => null)
-    if (stillMine()) prefetch?.warmChats(api, rows, language)
+    if (stillMine()) prefetch?.warmChats(api, list.rows(), language)
   }
 
   function onFailure(error: unknown, askedAt: number) {
