@@ -32,7 +32,7 @@ export const PersonRow = memo(
     const { fill } = useI18n()
     const format = useFormat()
     const { id, displayName: name, velmoId, bio, lastSeenAt, isBot } = person
-    const online = useOnline(lastSeenAt)
+    const online = useOnline(isBot ? null : lastSeenAt)
     const presence = useByClock(() => (isBot ? bots.badge : format.presence(lastSeenAt)))
     const open = () => onOpen(id)
     return (
