@@ -97,12 +97,14 @@ test.each(['en', 'start'])('A start without its file "%s" says so', async file =
   await context.close()
 })
 
-/** No dictionary holds the product's name, those of a key and of orbits, addresses, and my own note on somebody. */
+/** No dictionary holds the product's name, those of a key, of orbits and of days, addresses, and my note on somebody. */
 const MAY_STAND = new Set([
   ...Object.values(channelLanguageNames),
   ...['https', 'velmo', 'example', 'mychannel'],
   ...['Velmo', 'Ctrl', 'quietfox', 'velmoid', 'DEMO', 'demo', 'Aa', 'fx', 'Архитектор', 'бюро', 'Двор'],
   ...['comet', 'constellation', 'crown'],
+  // Shortly after midnight the demo has chats of the day before yesterday.
+  ...['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'],
   // The demo's bot, and libraries for bots.
   ...['demobot', 'aiogram', 'Python', 'python', 'telegram', 'bot', 'Telegraf', 'Node', 'js'],
 ])
