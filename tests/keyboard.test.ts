@@ -170,7 +170,12 @@ const journeys: Journey[] = [
   ['a new folder', 'Tab>tabs Tab Enter "Work" Tab Space Control+Enter', '[role=tab]', /Work/],
   ['change a folder', 'Tab>tabs End ContextMenu Enter "Office" Enter', '[role=tab]', /Office/, withFolder],
   ['remove a folder', 'Tab>tabs End ContextMenu ArrowDown Enter*2', 'nav', /Velmo/, withFolder],
-  ['jump to a date', `${open('Айгерим')} Shift+Tab>messages Home Enter*2`, '[data-item]:focus', /Today/],
+  [
+    'jump to a date',
+    `${open('Айгерим')} Shift+Tab>messages Home Enter*2`,
+    '[data-item]:focus',
+    /Today|Yesterday/,
+  ],
   ['bold', `${open('Семья')} "word" Shift+Home Control+b Enter`, 'article b', /word/],
   ['send with an effect', `${open('Семья')} "wow" Tab*2 ContextMenu ArrowRight Enter`, '[class*=_particle_]'],
   ['send later', `${open('Семья')} "later" Tab*2 ContextMenu End Enter*2`, 'main [class*=_scheduled]'],

@@ -47,6 +47,7 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
   const locale = new Intl.Locale(own, { calendar: 'gregory' }).toString()
   const [month, show] = useState(() => monthOf(initial))
   const today = dayStart(new Date())
+  const from = dayKeyOf(initial)
   const first = earliest && dayStart(earliest)
   const capital = (word: string) => word.charAt(0).toLocaleUpperCase(locale) + word.slice(1)
   const isOff = (day: Date) => !sameMonth(day, month) || day > today || (first !== null && day < first)
@@ -91,7 +92,8 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
               <Pressable
                 key={key}
                 className={`${css.day} ${isBusy ? css.busy : ''}`}
-                aria-current={key === dayKeyOf(today) ? 'date' : undefined}
+                // Else the keyboard begins at the 1st, where there may be nothing to jump to.
+                aria-current={key === dayKeyOf(today) ? 'date' : key === from || undefined}
                 data-marked={(marked.has(key) && !off) || undefined}
                 disabled={off || busy !== null}
                 accessibilityLabel={writeDate(day, 'dayYear', locale)}
