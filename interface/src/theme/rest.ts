@@ -23,10 +23,16 @@ function touch() {
   if (!stopWaiting) tell()
 }
 
+/** Whoever comes back to the window finds it awake. */
+function turn() {
+  touchedAt = performance.now()
+  tell()
+}
+
 /** What only adorns stands still while nobody sees or touches the window. */
 export function restWhenUntouched() {
   for (const name of TOUCHES) addEventListener(name, touch, { capture: true, passive: true })
-  appActive.subscribe(tell)
-  watchDesktopWindow(tell)
-  touch()
+  appActive.subscribe(turn)
+  watchDesktopWindow(turn)
+  turn()
 }
