@@ -8,15 +8,15 @@ import type { ComposerHandle } from '@/ui/composer/composer-props'
 
 const MOST = 5
 
+type Names = ReturnType<typeof useContactNames>
+
 /** Whom the name that is being typed after an "@" may mean; an empty one may mean anybody. */
-function findMembers(members: readonly Member[], query: string, myId?: string): Member[] {
+function findMembers(members: readonly Member[], names: Names, query: string, myId?: string) {
   const words = searchForm(query)
-  return members
-    .filter(({ role, id }) => role && id !== myId)
-    .filter(
-      ({ velmoId, displayName }) => searchForm(velmoId).startsWith(words) || hasWords(displayName, words),
-    )
-    .slice(0, MOST)
+  const meant = ({ id, velmoId, displayName }: Member) =>
+    searchForm(velmoId).startsWith(words) || hasWords(`${displayName} ${names[id] ?? ''}`, words)
+  const found = members.filter(member => member.role && member.id !== myId && meant(member))
+  return withPeopleNames(found.slice(0, MOST), names)
 }
 
 type Options = { id: string; composer: RefObject<ComposerHandle | null> }
@@ -41,7 +41,7 @@ export function useMentionSuggest({ id, composer }: Options) {
   }, [api, id, query, known])
 
   const mentionFound = useMemo(
-    () => (query === null ? [] : findMembers(withPeopleNames(members, names), query, myId)),
+    () => (query === null ? [] : findMembers(members, names, query, myId)),
     [members, names, query, myId],
   )
   return {
