@@ -155,12 +155,12 @@ test('a link in a document takes nobody out of the app unasked', async () => {
     asked = dialog.type()
     void dialog.dismiss()
   })
-  await page.locator('article').getByText('Plan.pdf').click()
+  await page.locator('article').getByText('Plan.pdf').last().click()
   const frame = page.locator('iframe')
-  const { x, y } = (await frame.boundingBox())!
   await expect
     .poll(async () => {
-      // Its reader takes a while to come.
+      // It still moves to its place, and its reader takes a while to come.
+      const { x, y } = (await frame.boundingBox())!
       if (!asked) await page.mouse.click(x + 300, y + 300)
       return asked
     })
