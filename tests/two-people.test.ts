@@ -169,6 +169,7 @@ test('stickers arrive, as messages and as reactions', async () => {
     const picker = mine.getByRole('dialog', { name: 'Reaction' })
     await picker.getByRole('tab', { name: mode, exact: true }).click()
     await picker.getByRole('button', { name: choice }).click()
+    await picker.waitFor({ state: 'hidden' })
   }
   const reactions = bubble(theirs, 'Skates or skis?').getByRole('button')
   await reactions.getByText('😃').waitFor()

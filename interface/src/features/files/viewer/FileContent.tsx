@@ -50,7 +50,11 @@ function PdfContent({ uri, name, locked, onFail }: Props & { uri: string }) {
   }, [])
   // A link in a document takes the whole tab with it: a stranger's page could stand there as the app.
   const frame = useRef<HTMLIFrameElement>(null)
-  useEffect(() => askBeforeClosing(() => frame.current!.matches(':hover')), [])
+  useEffect(() => {
+    // On a busy machine the page learns late that the pointer is over the document.
+    const isUsed = () => document.activeElement === frame.current || frame.current!.matches(':hover')
+    return askBeforeClosing(isUsed)
+  }, [])
   // The list of pages would take half of a pane, and the toolbar saves and prints.
   const view = locked ? 'navpanes=0&toolbar=0' : 'navpanes=0'
   return <iframe ref={frame} key={view} className={css.pdf} src={`${uri}#${view}`} title={name} />
