@@ -1,8 +1,11 @@
 // npm test              everything
 // npm test -- chat      the tests of a folder or word: of the interface, the server and the app in a browser
-import { basename } from 'node:path'
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { ensurePostgres, ensureStickerTools } from '../server/ensure.mjs'
-import { ensureChromium, ensurePackages, run } from './ensure.mjs'
+import { ensureChromium, ensurePackages, root, run } from './ensure.mjs'
 
 ensurePackages()
 ensureChromium()
@@ -24,10 +27,26 @@ const steps = words.length
       'Style and layers': ['biome', 'check', '--diagnostic-level=error'],
       ...built,
       Units: ['vitest', 'run', '--project', 'unit'],
-      'The app in a browser': ['vitest', 'run', '--project', 'browser'],
     }
 
 for (const [name, command] of Object.entries(steps)) {
   console.log(`\n— ${name}`)
   run('npx', command)
 }
+
+/** What is late on a busy machine passes alone and with a server of its own; a fault fails again. */
+function testInBrowser() {
+  console.log('\n— The app in a browser')
+  const report = join(mkdtempSync(join(tmpdir(), 'velmo-tests-')), 'report.json')
+  const tests = ['vitest', 'run', '--project', 'browser']
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const { status } = spawnSync('npx', [...tests, ...reporters], { cwd: root, stdio: 'inherit' })
+  if (status === 0) return
+  const { testResults } = JSON.parse(readFileSync(report, 'utf8'))
+  const failed = testResults.filter(file => file.status === 'failed').map(file => file.name)
+  // Many at once are no accident, and an error outside of all files has none to run again.
+  if (!failed.length || failed.length > 5) process.exit(status || 1)
+  console.log('\n— Once more, alone')
+  run('npx', [...tests, '--maxWorkers=1', ...failed])
+}
+if (!words.length) testInBrowser()

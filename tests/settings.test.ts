@@ -282,7 +282,7 @@ test('what one hides nobody sees, and whoever may not write is told so', async (
   await flip('Read receipts')(page)
   for (const name of ['Show last seen', 'Read receipts'])
     await expect.poll(() => isOn(name)(page), { message: name }).toBe('false')
-  expect(await mine()).toMatchObject({ show_last_seen: false, send_read_receipts: false })
+  await expect.poll(mine).toMatchObject({ show_last_seen: false, send_read_receipts: false })
   await reads('Unseen')
   await theirs.reload()
   await theirs.getByText('last seen recently').waitFor()
