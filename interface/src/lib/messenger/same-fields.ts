@@ -12,12 +12,12 @@ export function sameFields<T extends object>(a: T, b: T): boolean {
 }
 
 const isPlain = (value: unknown): value is Record<string, unknown> =>
-  Array.isArray(value) || (value !== null && Object.getPrototypeOf(value) === Object.prototype)
+  Array.isArray(value) || (value instanceof Object && Object.getPrototypeOf(value) === Object.prototype)
 
 /** Whether two answers say the same, down to the lists in their lists; "absent" and "null" are two things. */
 export function sameData(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
-  if (!isPlain(a) || !isPlain(b)) return false
+  if (!isPlain(a) || !isPlain(b) || Array.isArray(a) !== Array.isArray(b)) return false
   const keys = Object.keys(a)
   return keys.length === Object.keys(b).length && keys.every(key => key in b && sameData(a[key], b[key]))
 }
