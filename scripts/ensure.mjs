@@ -69,7 +69,9 @@ export function ensurePackages() {
   const same = (one, other) => JSON.stringify(one) === JSON.stringify(other)
   const fits = same(listed.dependencies, dependencies) && same(listed.devDependencies, devDependencies)
   const how = fits ? 'ci' : 'install --no-save'
-  const { status } = spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error`, {
+  // By itself npm asks for minutes before it gives up on a missing network.
+  const patience = '--prefer-offline --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000'
+  const { status } = spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error ${patience}`, {
     cwd: root,
     stdio: 'inherit',
     shell: true,
