@@ -36,9 +36,7 @@ const missing = () => denied(404, 'not_found', 'Object not found')
 /** The library sends a Blob as a form and plain bytes as they are. */
 async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: string }> {
   const type = request.headers['content-type'] ?? ''
-  request.stream.setTimeout(silentMs, () => request.stream.destroy())
-  const body = await request.bytes(64 * 1024 * 1024)
-  request.stream.setTimeout(0)
+  const body = await request.bytes(64 * 1024 * 1024, silentMs)
   if (!type.startsWith('multipart/form-data')) return { bytes: body, declared: type }
   const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
   const file = [...form.values()].find(value => value instanceof Blob)

@@ -73,6 +73,7 @@ insert into app.limits values
   -- A message that couldn't go out for so long is kept back.
   ('late', null, '1 hour'),
   ('groups', 10, '1 hour'),
+  ('channels', 10, '1 hour'),
   ('topics', 100, null),
   -- Of one conversation that still let people in.
   ('invites', 50, null),
@@ -113,7 +114,11 @@ insert into app.limits values
   ('embedded_rows', 10000, null),
   ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
-  ('write_ms', 60000, null);
+  ('write_ms', 60000, null),
+  -- Longer than this nobody keeps a connection to wait for what somebody else holds.
+  ('held_ms', 1000, null),
+  -- Of one person: so many at once, then as many within the span. What comes quicker waits.
+  ('changes', 60, '3 seconds');
 
 create function app.allowed(name text) returns bigint language sql stable security definer as
 $$ select amount from app.limits l where l.name = allowed.name $$;
@@ -137,6 +142,7 @@ create index on app.tries (name, subject, at);
 -- keep somebody else out for good.
 create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin
   perform pg_advisory_xact_lock(hashtextextended(name || ' ' || subject, 1));
+  delete from app.tries t where t.name = may_try.name and t.subject = may_try.subject and t.at <= app.since(may_try.name);
   if app.allowed(name) <= (
     select count(*) from app.tries t
     where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name)) then
