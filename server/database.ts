@@ -28,6 +28,8 @@ function away(error: unknown) {
 
 type Caller = {
   pool: pg.Pool
+  /** Whose share of the connections it takes. */
+  share?: string
   /** What the transaction begins with. */
   enter?: [sql: string, values: unknown[]]
   /** The name of the limit for all of its time. */
@@ -85,7 +87,8 @@ export function openDatabase({ host, name }: Copy) {
       (await server.query('select app.allowed($1) as ms', [caller.limit])).rows[0].ms as number
     for (let tries = 3; ; ) {
       try {
-        return await once(caller, work)
+        const turn = () => once(caller, work)
+        return await (caller.share ? share(caller.share, turn) : turn())
       } catch (error) {
         if (!isSqlError(error) || ![deadlock, held].includes(error.code)) throw error
         // Whoever waits for something that is held lets others use the connection in between.
@@ -99,12 +102,12 @@ export function openDatabase({ host, name }: Copy) {
     /** With this person's rights; refused when their session has ended. */
     as: <T>({ id, session }: Person, work: (query: Query) => Promise<T>, reading?: Reading) => {
       const enter: Caller['enter'] = ['select app.enter($1, $2, $3)', [session, id, Boolean(reading)]]
-      return share(id, () => transaction({ pool: people, enter, limit: 'write_ms', reading }, work))
+      return transaction({ pool: people, share: id, enter, limit: 'write_ms', reading }, work)
     },
     /** With the server's own rights, in this bot's name. All bots of an owner have one person's share. */
     asBot: <T>({ id, owner_id }: Bot, work: (query: Query) => Promise<T>) => {
       const enter: Caller['enter'] = ['select app.enter_bot($1)', [id]]
-      return share(`bots of ${owner_id}`, () => transaction({ pool: bots, enter, limit: 'bot_ms' }, work))
+      return transaction({ pool: bots, share: `bots of ${owner_id}`, enter, limit: 'bot_ms' }, work)
     },
     /** With the server's own rights. */
     own: <T>(work: (query: Query) => Promise<T>) => transaction({ pool: server, limit: 'write_ms' }, work),

@@ -87,19 +87,22 @@ export function readRequest(
   const asker = () => personOf((headers.authorization ?? '').replace(/^Bearer /i, ''), tokens)
 
   async function read(limit: number, silentMs: number) {
+    const tooLarge = () => refuse(413, '413', 'Payload too large')
+    // Told before it comes, it gets an answer; what comes all the same only loses its line.
+    if (Number(headers['content-length']) > limit) throw tooLarge()
     const parts: Buffer[] = []
     let size = 0
-    message.setTimeout(silentMs, () => message.destroy())
+    message.socket?.setTimeout(silentMs)
     try {
       for await (const part of message) {
         size += part.length
-        if (size > limit) throw refuse(413, '413', 'Payload too large')
+        if (size > limit) throw tooLarge()
         parts.push(part)
       }
     } catch (error) {
       throw error instanceof Refusal ? error : refuse(408, '408', 'The request broke off')
     } finally {
-      message.setTimeout(0)
+      message.socket?.setTimeout(0)
     }
     return Buffer.concat(parts)
   }
