@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
+import { drawPicture } from './picture'
 import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
 import { inRotation } from './turns'
 import { networkOf } from './web'
@@ -141,6 +142,34 @@ test('what the app never asks for is refused before it costs anything', async ()
   expect(await ask(`rest/v1/messages?body=eq.${'x'.repeat(17_000)}`)).toBe(414)
   const body = JSON.stringify({ email: 'x'.repeat(70_000), password: 'x' })
   expect(await ask('auth/v1/token?grant_type=password', { method: 'POST', body })).toBe(413)
+})
+
+/** As heavy as a small one until it is drawn. */
+function pictureOf(width: number, height: number) {
+  const bytes = drawPicture(4, 4, 1)
+  bytes.writeUInt32BE(width, 16)
+  bytes.writeUInt32BE(height, 20)
+  return new Blob([new Uint8Array(bytes)], { type: 'image/png' })
+}
+
+test('pictures that others would choke on stay outside, and large photos come in', async () => {
+  const [photo, avatar] = [`${room}/1.png`, `${ann.id}/1.png`]
+  const cases: [bucket: string, path: string, width: number, height: number, taken: boolean][] = [
+    ['attachments', photo, 16_000, 16_000, false],
+    ['attachments', photo, 4000, 4000, true],
+    ['attachments', `${photo}.p.jpg`, 3000, 10, false],
+    ['attachments', `${photo}.p.jpg`, 640, 480, true],
+    ['velmo-avatars', avatar, 2500, 2500, false],
+    ['velmo-avatars', avatar, 2048, 2048, true],
+  ]
+  for (const [bucket, path, width, height, taken] of cases) {
+    const { error } = await ann.db.storage.from(bucket).upload(path, pictureOf(width, height))
+    expect([bucket, width, !error]).toEqual([bucket, width, taken])
+  }
+  // Nobody uses it.
+  await server.advance(49 * 3_600_000)
+  const left = "select path from app.stored_files where bucket = 'velmo-avatars'"
+  expect(await server.own(query => query(left))).toEqual([])
 })
 
 test('a session keeps its twenty newest registrations, and channels begin at the pace of groups', async () => {

@@ -185,7 +185,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const asked = {
     'create-bot': createBot(database),
     'game-durak': judgeDurak(database),
-    'link-preview': linkPreview(database, settings.innerPages),
+    'link-preview': linkPreview(database, stored, settings.innerPages),
     'translate-message': translateMessages(database, translate),
     'transcribe-voice': transcribeVoice(database, stored, settings.speech),
   }
