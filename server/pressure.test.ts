@@ -181,6 +181,7 @@ test('a session keeps its twenty newest registrations, and channels begin at the
   const kept = await good(ann.db.from('push_tokens').select('token').order('updated_at'))
   expect(kept.map(({ token }) => token)).toEqual(tokens.slice(5))
 
+  await server.limit('channels', 10)
   const create = (n: number) =>
     word(ann.db.rpc('create_channel', { p_title: 'News', p_handle: `news_${n}`, p_description: '' }))
   for (let n = 0; n < 10; n++) expect(await create(n)).toBe(null)
