@@ -5,7 +5,7 @@ import type { IncomingMessage } from 'node:http'
 import { Tokenizer, TokenizerMode } from 'parse5'
 import { MOST_POINTS } from '../interface/src/lib/media/image-size'
 import { cutText } from '../interface/src/lib/text/cut'
-import type { Database, Row } from './database'
+import type { Database, Query, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
 import { openOutside } from './outside'
@@ -142,7 +142,17 @@ export function linkPreview({ as, own }: Database, disk: Disk, trusted: readonly
     return path
   }
 
+  const known = async (query: Query, address: string) => {
+    const sql = `select *, not failed or fetched_at > app.now() - interval '1 day' as fresh
+      from link_preview_cached($1) where url is not null`
+    const [row] = await query(sql, [address])
+    return row?.fresh ? row : null
+  }
+
   async function read(address: string): Promise<Row> {
+    // Somebody else may have had it read since it was looked for.
+    const since = await own(query => known(query, address))
+    if (since) return since
     const found = await readPage(address, trusted).catch(() => null)
     const sql = `insert into link_previews (url, title, description, image_url, site_name, failed)
       values ($1, $2, $3, $4, $5, $6)
@@ -160,11 +170,9 @@ export function linkPreview({ as, own }: Database, disk: Disk, trusted: readonly
   return async (request: Request, { url }: Row) => {
     const person = request.person()
     const address = String(url ?? '')
-    const sql = `select *, not failed or fetched_at > app.now() - interval '1 day' as fresh
-      from link_preview_cached($1) where url is not null`
-    const [known] = await as(person, query => query(sql, [address]))
+    const kept = await as(person, query => known(query, address))
     const shown = ({ fresh: _, ...preview }: Row) => ({ preview: preview.failed ? null : preview })
-    if (known?.fresh) return shown(known)
+    if (kept) return shown(kept)
     if (!URL.canParse(address) || address.length > longestAddress) return { preview: null }
     if (!reading.has(address)) {
       const [tried] = await own(query => query("select app.may_try('read_pages', $1) as may", [person.id]))
