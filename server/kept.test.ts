@@ -1,4 +1,5 @@
 // The kept data lives in a temp folder of this test's own, and so do the clusters that it breaks.
+import { spawnSync } from 'node:child_process'
 import { hash } from 'node:crypto'
 import {
   chmodSync,
@@ -13,12 +14,15 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { carry } from './carry'
 import {
   type Copy,
   connect,
   copyDatabase,
   dataOf,
+  drop,
   filesOf,
+  makeDatabase,
   readSchema,
   schemaOf,
   stop,
@@ -30,6 +34,7 @@ import { ensurePostgres } from './ensure.mjs'
 import { openKept } from './kept'
 import { seed } from './seed'
 import { startServer } from './server'
+import { steps } from './steps'
 
 const before = process.env.TMPDIR
 const temp = mkdtempSync(join(tmpdir(), 'velmo-kept-'))
@@ -132,8 +137,8 @@ test('a new version goes on with everything, and one that would lose something s
 
   const renamed = changed(withColumn, ['last_seen_at', 'seen_last_at'])
   await expect(openKept({ home, schema: renamed })).rejects.toThrow('app.people.last_seen_at')
-  const steps = { 'app.people.last_seen_at': 'alter table app.people rename last_seen_at to seen_last_at' }
-  const third = await openKept({ home, schema: renamed, steps })
+  const rename = { 'app.people.last_seen_at': 'alter table app.people rename last_seen_at to seen_last_at' }
+  const third = await openKept({ home, schema: renamed, steps: rename })
   expect(await ask(third, 'select seen_last_at as at from app.people order by id')).toEqual(
     await ask(second, 'select last_seen_at as at from app.people order by id'),
   )
@@ -181,3 +186,28 @@ test('what was kept in the temp folder comes along', async () => {
   await kept.close()
   stop(ensurePostgres(), join(temp, 'other/velmo-server'))
 })
+
+const git = (...args: string[]) => {
+  const { stdout } = spawnSync('git', args, {
+    cwd: import.meta.dirname,
+    encoding: 'utf8',
+    maxBuffer: 2 ** 26,
+  })
+  return stdout?.trim().split('\n') ?? []
+}
+
+test('what the last changes of the schema took away has a step', async () => {
+  const cluster = testsCluster()
+  const admin = await wake(cluster)
+  const commits = git('log', `-${process.env.VERSIONS ?? 4}`, '--format=%h', '--', 'sql')
+  for (const commit of commits.filter(Boolean)) {
+    const files = git('ls-tree', '--name-only', commit, 'sql/').map(file => `${commit}:./${file}`)
+    const earlier = { ...schemaOf(git('show', ...files).join('\n')), name: `velmo_at_${commit}` }
+    await makeDatabase(admin, earlier)
+    const now = await copyDatabase()
+    await carry(cluster.programs, { host: cluster.host, name: earlier.name }, now, steps)
+    await now.close()
+    await drop(admin, cluster.home, earlier.name)
+  }
+  await admin.end()
+}, 600_000)

@@ -6,4 +6,7 @@
  *     'public.messages.length': 'alter table messages add length int; update messages set length = length(body)',
  *     'app.visits': 'drop table app.visits',
  */
-export const steps: Record<string, string> = {}
+export const steps: Record<string, string> = {
+  // Nothing ever set it.
+  'app.bots.disabled': 'alter table app.bots drop disabled',
+}
