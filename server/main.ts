@@ -34,6 +34,7 @@ export default async function main(options: string[]) {
     mirror: process.env.VELMO_MIRROR_URL,
     translator: process.env.VELMO_TRANSLATE_URL,
     speech: process.env.VELMO_SPEECH_URL,
+    proxied: process.env.VELMO_PROXY === 'on',
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))
