@@ -18,8 +18,8 @@ function version(folder) {
 
 const namesIn = folder => (existsSync(folder) ? readdirSync(folder) : [])
 
-/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text. */
-function findPostgres() {
+/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text; `major` wants this version alone. */
+function findPostgres(major) {
   const newestFirst = namesIn(debian).sort((a, b) => Number(b) - Number(a))
   const brewed = homebrew.flatMap(folder =>
     namesIn(folder)
@@ -28,12 +28,17 @@ function findPostgres() {
   )
   const listed = (process.env.PATH ?? '').split(':').filter(Boolean)
   const folders = [...newestFirst.map(name => `${debian}/${name}/bin`), ...listed, ...brewed]
-  return folders.find(folder => version(folder) >= 15) ?? ''
+  return folders.find(folder => (major ? version(folder) === major : version(folder) >= 15)) ?? ''
 }
 
-export function ensurePostgres() {
-  const folder = findPostgres() || (installDebian('postgresql') && findPostgres())
+export function ensurePostgres(major) {
+  const name = major ? `postgresql-${major}` : 'postgresql'
+  const folder = findPostgres(major) || (installDebian(name) && findPostgres(major))
   if (folder) return folder
+  if (major) {
+    const words = `The kept data needs PostgreSQL ${major}, which made it. Install that version as well.`
+    throw Object.assign(new Error(words), { advice: true })
+  }
   const remedy =
     process.platform === 'darwin'
       ? 'brew install postgresql@17'

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { ensurePort } from '../scripts/ensure.mjs'
-import { copyDatabase } from './cluster'
 import { disk } from './disk'
+import { openKept } from './kept'
 import { openPageHost, toTryApps } from './page-host'
 import { runBot } from './sample-bot'
 import { accessCode, isSeeded, sampleBot, seed } from './seed'
@@ -17,7 +17,7 @@ export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
   // A server that came first meanwhile may be using the data that is about to go.
   await ensurePort(port, 'localhost')
-  const copy = await copyDatabase({ kept: true, fresh: options.includes('--fresh') })
+  const copy = await openKept({ fresh: options.includes('--fresh') })
   const server = await startServer(copy, {
     port,
     // The page under development has another port.

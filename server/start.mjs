@@ -1,4 +1,4 @@
-import { build, ensurePackages, ensurePort, ensureUnix } from '../scripts/ensure.mjs'
+import { build, ensurePackages, ensurePort, ensureUnix, stop } from '../scripts/ensure.mjs'
 import { ensurePostgres, ensureStickerTools } from './ensure.mjs'
 
 ensureUnix()
@@ -9,8 +9,13 @@ ensureStickerTools()
 build('--mode', 'online')
 
 const { load } = await import('./load.mjs')
-const main = await load('server/main.ts')
-const close = await main.default(process.argv.slice(2))
-const end = () => close().finally(() => process.exit(0))
-process.once('SIGINT', end)
-process.once('SIGTERM', end)
+try {
+  const main = await load('server/main.ts')
+  const close = await main.default(process.argv.slice(2))
+  const end = () => close().finally(() => process.exit(0))
+  process.once('SIGINT', end)
+  process.once('SIGTERM', end)
+} catch (error) {
+  if (!error.advice) throw error
+  stop(error.message)
+}
