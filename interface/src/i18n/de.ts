@@ -2927,6 +2927,7 @@ export const de: UiDictionary = {
     attachNote: 'Notiz',
     openSheet: 'Tabelle öffnen',
     open: 'Öffnen',
+    pasteByKeys: 'Zum Einfügen {keys} drücken',
   },
   bots: {
     badge: 'Bot',

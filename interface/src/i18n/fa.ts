@@ -2848,6 +2848,7 @@ export const fa: UiDictionary = {
     attachNote: 'یادداشت',
     openSheet: 'باز کردن جدول',
     open: 'باز کردن',
+    pasteByKeys: 'برای چسباندن {keys} را فشار دهید',
   },
   bots: {
     badge: 'ربات',

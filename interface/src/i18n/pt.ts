@@ -2883,6 +2883,7 @@ export const pt: UiDictionary = {
     attachNote: 'Nota',
     openSheet: 'Abrir planilha',
     open: 'Abrir',
+    pasteByKeys: 'Pressione {keys} para colar',
   },
   bots: {
     badge: 'bot',

@@ -2859,6 +2859,7 @@ export const ru = {
     attachNote: 'Заметка',
     openSheet: 'Открыть таблицу',
     open: 'Открыть',
+    pasteByKeys: 'Нажмите {keys}, чтобы вставить',
   },
   bots: {
     badge: 'бот',
