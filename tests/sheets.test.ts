@@ -86,6 +86,57 @@ it('a formula is typed by pressing and dragging, numbers by keyboard alone, and 
   expect(await cellsOf(next)).toEqual({ A1: '1', A2: '20', A3: '3', D5: '=SUM(A1,A2:A3)', B2: '4711' })
 })
 
+it('by keyboard alone every value stands where it belongs, also behind cells that were left empty', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  const pressKeys = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const cells: Record<string, string> = {}
+  for (let row = 1; row <= 20; row++) {
+    if (row % 3) {
+      cells[`A${row}`] = String(row)
+      await page.keyboard.type(String(row))
+    }
+    await pressKeys('Enter')
+  }
+  await pressKeys('Shift+Enter', 'Shift+Enter')
+  await enter(page, '19a')
+  cells.A19 = '19a'
+  await pressKeys('ArrowRight', ...Array(19).fill('ArrowUp'))
+  for (let row = 1; row <= 20; row++) {
+    for (const col of 'BCD') {
+      cells[`${col}${row}`] = `${col}${row}`
+      await page.keyboard.type(`${col}${row}`)
+      await pressKeys(col === 'D' ? 'Enter' : 'Tab')
+    }
+    await pressKeys('ArrowLeft', 'ArrowLeft')
+  }
+  await expect.poll(() => cellsOf(page)).toEqual(cells)
+  // A cell that one has gone to is opened.
+  await pressKeys('ArrowUp', 'Enter', 'End')
+  await enter(page, '!')
+  await expect.poll(async () => (await cellsOf(page)).B20).toBe('B20!')
+})
+
+it('codes are shown as they were typed, and the cell that one writes in stays above the keyboard', async () => {
+  const page = await openApp({ path: '/space', width: 420, height: 800 })
+  await newSheet(page)
+  await enter(page, '+77015550102', '8 701 555 01 02', '007', '1250', '=A4*2')
+  for (const text of ['\\+77015550102', '8 701 555 01 02', '007', '1,250', '2,500']) await shown(page, text)
+  await press(page, 'A14')
+  await press(page, 'A14')
+  await page.keyboard.type('here')
+  await page.setViewportSize({ width: 420, height: 480 })
+  const typed = grid(page).getByText('here')
+  await expect
+    .poll(async () => {
+      const [cell, area] = [await typed.boundingBox(), await grid(page).boundingBox()]
+      return cell!.y >= area!.y && cell!.y + cell!.height <= area!.y + area!.height
+    })
+    .toBe(true)
+})
+
 it('what lies over a sheet keeps its keys, and copied formulas follow when nothing does', async () => {
   const page = await openApp({ path: '/space' })
   await newSheet(page)

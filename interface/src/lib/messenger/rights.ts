@@ -51,6 +51,10 @@ export const mayCreateTopic = (conversation: ConversationView | null) =>
   conversation?.kind === 'group' &&
   (conversation.topicsOn ? conversation.canPost !== false : may(conversation, 'info'))
 
+/** A closed topic is written in by admins alone. */
+export const isClosedFor = (conversation: Mine, topic?: { closed: boolean }) =>
+  Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
+
 export function mayPin(conversation: Mine): boolean {
   if (!conversation) return false
   if (conversation.kind === 'dm') return true

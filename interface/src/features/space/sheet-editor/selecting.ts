@@ -29,7 +29,7 @@ export function createSelecting(sheet: EditedSheet) {
   let values: { pages: SheetNow['pages']; evaluate: Evaluator } | null = null
   /** A finger's keyboard stays open from cell to cell. */
   let byFinger = false
-  /** Cells are filled one after another, so that Tab leads on and not out of the grid. */
+  /** Cells are filled one after another: Tab and Enter lead on, not out of the grid or into the cell. */
   let filling = false
 
   const now = content.get
@@ -148,7 +148,7 @@ export function createSelecting(sheet: EditedSheet) {
     editText,
     leaveField,
     isTyping,
-    isFilling: () => filling,
+    isFilling: () => filling && !marked.get().range,
     commit,
     drop,
     endTyping,

@@ -1,5 +1,6 @@
 import { addr, defaultName, eachCell, MAX_CELLS, type SheetPage } from './cells'
 import { evaluator } from './evaluator'
+import { closingQuote, textInQuotes } from './quotes'
 import { type CellValue, formatNumber } from './values'
 
 const BYTE_ORDER_MARK = '\uFEFF'
@@ -23,11 +24,10 @@ export function readCsv(source: string, name = defaultName(1)): SheetPage {
 
   /** The inside of quotes that open at `at`. */
   function quoted(): string {
-    const start = at + 1
-    let end = text.indexOf('"', start)
-    while (end >= 0 && text[end + 1] === '"') end = text.indexOf('"', end + 2)
+    const start = at
+    const end = closingQuote(text, start)
     at = end < 0 ? text.length : end + 1
-    return text.slice(start, end < 0 ? undefined : end).replaceAll('""', '"')
+    return textInQuotes(text, start, end)
   }
 
   while (at < text.length && count < MAX_CELLS) {

@@ -86,6 +86,27 @@ describe('reading a workbook', () => {
     expect(cellsOf(`<sheetData>${xml}</sheetData>`, { strings }).A1).toBe(text)
   })
 
+  it('gives each cell of a column its own formula where only the first one has the text', () => {
+    const column = (letter: string, number: number, formula: string, value = '4') =>
+      `<c r="${letter}1"><f t="shared" ref="${letter}1:${letter}50" si="${number}">${formula}</f><v>2</v></c>` +
+      Array.from({ length: 49 }, (_, row) => {
+        const content = `<f t="shared" si="${number}"/><v>${value}</v>`
+        return `<c r="${letter}${row + 2}">${content}</c>`
+      }).join('')
+    const cells = cellsOf(
+      '<c r="A1"><v>1</v></c><c r="A2"><v>2</v></c><c r="G1" t="str"><v>05.03.2024</v></c>' +
+        '<c r="G2" t="str"><v>06.03.2024</v></c><c r="Z1"><f>SUM(B1:B50)</f><v>0</v></c>' +
+        column('B', 0, 'A1*2') +
+        column('C', 1, 'One!$A1+One!A$1:B1') +
+        column('D', 2, 'XLOOKUP(A1,A:A,B:B)', 'found') +
+        column('E', 3, 'G2-G1', '1'),
+    )
+    expect(cells).toMatchObject({ B1: '=A1*2', B2: '=A2*2', B50: '=A50*2', C50: '=One!$A50+One!A$1:B50' })
+    expect(cells).toMatchObject({ D1: '=XLOOKUP(A1,A:A,B:B)', D2: 'found', D50: 'found', E2: '1', E50: '1' })
+    cells.A50 = '7'
+    expect(evaluator([{ name: 'One', cells }])(0, 25, 0)).toBe(2 + 4 + 14)
+  })
+
   it('knows a date by its format and the year from which days count', () => {
     const styles =
       '<numFmts><numFmt numFmtId="170" formatCode="[Red]&quot;day&quot;0"/><numFmt numFmtId="171" formatCode="D MMM"/></numFmts>' +
@@ -126,10 +147,12 @@ describe('reading a workbook', () => {
     ['unclosed tags', '<c r="A1"'],
     ['unclosed quotes', '<c r="'],
     ['ends without a start', '</c>'],
-  ])('reads a million signs of %s at once', (_, piece) => {
-    const bytes = workbook(piece.repeat(1_000_000 / piece.length))
+    ['cells in cells, more than are read', '<c r="A1"><v>1</v>'.repeat(4)],
+  ])('refuses a million signs of %s at once, and no empty page', (_, piece) => {
+    const bytes = workbook(piece.repeat(4_000_000 / piece.length))
     const start = performance.now()
-    expect(readXlsx(bytes)[0]!.cells).toEqual({})
+    expect(() => readXlsx(bytes)).toThrow(/^not-xlsx$/)
+    expect(cellsOf('<sheetData/>')).toEqual({})
     // Read again and again from the start, it would take minutes; a busy machine takes seconds.
     expect(performance.now() - start).toBeLessThan(10_000)
   })
