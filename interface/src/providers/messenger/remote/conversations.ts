@@ -6,6 +6,7 @@ import { sameValue } from '@/lib/same-value'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
+import { flags } from './core/flags'
 import { climbDown, type Extra, type Rung } from './core/ladder'
 import { openLive, type Row, type RowWish } from './core/live'
 import { missingFunction, notAnId, type Refusal, schemaError } from './core/refusals'
@@ -124,7 +125,17 @@ export function conversations({ db, me }: Remote) {
           }),
         ),
       )
-      return openLive(db, 'conversations', wishes, { returned: () => listener() })
+      const stops = [openLive(db, 'conversations', wishes, { returned: () => listener() })]
+      // On a channel of its own: a backend that can't hide messages refuses it.
+      if (flags.hideMessages) {
+        const table = 'message_hidden'
+        const hear = (row: Row) => tell({ table, event: 'INSERT', row })
+        const filter = `user_id=eq.${me.id}`
+        stops.push(openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }]))
+      }
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
     watchMembers(conversationId, listener) {
       const table = 'conversation_members'

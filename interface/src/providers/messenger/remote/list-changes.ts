@@ -4,7 +4,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { asText } from '@/lib/messenger/untrusted'
 import type { Row } from './core/live'
 
-/** A change of a row of `messages` or `conversation_members`. */
+/** A change of a row of `messages`, `message_hidden` or `conversation_members`. */
 export type Change = { table: string; event: 'INSERT' | 'UPDATE' | 'DELETE'; row: Row }
 
 /** To the millisecond: not every way a time takes keeps more. */
@@ -36,8 +36,10 @@ function messageMatters({ event, row }: Change, myId: string, shown: Conversatio
 export const changeCheck =
   (change: Change, myId: string): ChangeCheck =>
   rowOf => {
+    const shown = rowOf(asText(change.row.conversation_id))
+    if (change.table === 'message_hidden') return shown !== undefined
     const matters = change.table === 'messages' ? messageMatters : memberMatters
-    return matters(change, myId, rowOf(asText(change.row.conversation_id)))
+    return matters(change, myId, shown)
   }
 
 /** What a new message tells the list at once. */
