@@ -224,6 +224,7 @@ const member: Reasons = {
 const subscriber: Reasons = {
   ...postReader,
   ...passerBy,
+  'stops what they asked': 'close_poll',
   'takes part': `insert comment_reactions, insert message_reactions, insert post_comments, retract_poll_vote,
     update post_comments, vote_poll`,
 }

@@ -131,7 +131,7 @@ begin
   perform app.need((select sender_id from messages where id = p_message) = app.me() or exists (
     select from conversation_members
     where conversation_id = poll.conversation_id and user_id = app.me() and role <> 'member'), 'not_admin');
-  perform app.need_voice(poll.conversation_id);
+  perform app.need_part(poll.conversation_id);
   update polls set closed_at = app.now() where message_id = p_message and closed_at is null;
   return app.recount(p_message);
 end $$;

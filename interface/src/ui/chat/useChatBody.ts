@@ -4,10 +4,9 @@ import { useShareChatFeed } from '@/lib/chat-feed/chat-feed'
 import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
-import { isGonePeer } from '@/lib/messenger/chat-title'
 import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { isClosedFor, mustSubscribe } from '@/lib/messenger/rights'
+import { isClosedFor, isReadOnly, mustSubscribe } from '@/lib/messenger/rights'
 import { entryId } from '@/lib/messenger/send-queue'
 import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
@@ -110,9 +109,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   useChatPresence(id)
   useChatOffers(id, session, !topic && !focus)
 
-  const isReadOnly =
-    conversation !== null &&
-    (isGonePeer(conversation) || (conversation.kind === 'channel' && conversation.canPost === false))
+  const writes = !conversation || !isReadOnly(conversation)
   /** While something is being said, neither topics nor their end take the microphone away. */
   const whatIsGiven = (recording: boolean): Given => ({
     session,
@@ -128,7 +125,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     openComments,
     covered,
     privacy,
-    canCompose: !isReadOnly && (recording || !isClosedFor(conversation, shownTopic)),
+    canCompose: writes && (recording || !isClosedFor(conversation, shownTopic)),
     rows,
   })
   const { text } = useI18n()
