@@ -131,7 +131,11 @@ export function conversations({ db, me }: Remote) {
         const table = 'message_hidden'
         const hear = (row: Row) => tell({ table, event: 'INSERT', row })
         const filter = `user_id=eq.${me.id}`
-        stops.push(openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }]))
+        stops.push(
+          openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }], {
+            returned: () => listener(),
+          }),
+        )
       }
       return () => {
         for (const stop of stops) stop()
