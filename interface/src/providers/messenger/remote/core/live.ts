@@ -1,5 +1,6 @@
 import type { BackendClient } from '@/lib/backend/client'
 import { cleanNames } from '@/lib/text/safety'
+import { later } from '@/lib/timers'
 import { freshTopic } from '@/providers/messenger/fresh-topic'
 
 // biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
@@ -21,6 +22,32 @@ type LiveReports = {
   returned?(): void
 }
 
+const MOMENT_MS = 100
+const AT_ONCE = 5
+let heard = 0
+let waiting: (() => void)[] = []
+
+/**
+ * Others can change things faster than a page can draw them. Of one moment the first few are told singly, and all
+ * that follow together, so that they are drawn once.
+ */
+function hearInTime(tell: () => void) {
+  if (!heard) later(MOMENT_MS, endMoment)
+  heard += 1
+  if (heard > AT_ONCE) waiting.push(tell)
+  else tell()
+}
+
+function endMoment() {
+  const all = waiting
+  waiting = []
+  heard = all.length && AT_ONCE
+  if (!all.length) return
+  later(MOMENT_MS, endMoment)
+  // One that fails takes no other with it.
+  for (const tell of all) queueMicrotask(tell)
+}
+
 /** Hears changes of rows on a channel of its own, named after `topic` ("messages:<id>"). The answer leaves it. */
 export function openLive(
   db: BackendClient,
@@ -29,13 +56,19 @@ export function openLive(
   reports: LiveReports = {},
 ): () => void {
   const channel = db.channel(freshTopic(`kiv:${topic}`))
+  let left = false
   for (const { hear, ...wish } of wishes) {
     channel.on('postgres_changes', { schema: 'public', ...wish } as never, (change: { new: Row; old: Row }) =>
-      hear(cleanNames(change.new), cleanNames(change.old)),
+      hearInTime(() => {
+        if (!left) hear(cleanNames(change.new), cleanNames(change.old))
+      }),
     )
   }
   channel.subscribe(followStatus(reports))
-  return () => void db.removeChannel(channel)
+  return () => {
+    left = true
+    void db.removeChannel(channel)
+  }
 }
 
 /** Tells a first join from a return, for whoever opens a channel without `openLive`. */
