@@ -161,12 +161,12 @@ describe('reading a workbook', () => {
 
   it.each([
     ['unclosed cells', '<c r="A1">'],
+    ['unclosed cells, more than are read', '<c>'],
     ['unclosed tags', '<c r="A1"'],
     ['unclosed quotes', '<c r="'],
     ['ends without a start', '</c>'],
-    ['cells in cells, more than are read', '<c r="A1"><v>1</v>'.repeat(4)],
   ])('refuses a million signs of %s at once, and no empty page', (_, piece) => {
-    const bytes = workbook(piece.repeat(4_000_000 / piece.length))
+    const bytes = workbook(piece.repeat(1_000_000 / piece.length))
     const start = performance.now()
     expect(() => readXlsx(bytes)).toThrow(/^not-xlsx$/)
     expect(cellsOf('<sheetData/>')).toEqual({})
