@@ -14,20 +14,25 @@ function version(folder) {
   }
 }
 
-/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text. */
-function findPostgres() {
+/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text; `major` wants this version alone. */
+function findPostgres(major) {
   const folders = []
   try {
     const newestFirst = readdirSync(debian).sort((a, b) => Number(b) - Number(a))
     folders.push(...newestFirst.map(name => `${debian}/${name}/bin`))
   } catch {}
   for (const folder of (process.env.PATH ?? '').split(':')) if (folder) folders.push(folder)
-  return folders.find(folder => version(folder) >= 15) ?? ''
+  return folders.find(folder => (major ? version(folder) === major : version(folder) >= 15)) ?? ''
 }
 
-export function ensurePostgres() {
-  const folder = findPostgres() || (installDebian('postgresql') && findPostgres())
+export function ensurePostgres(major) {
+  const name = major ? `postgresql-${major}` : 'postgresql'
+  const folder = findPostgres(major) || (installDebian(name) && findPostgres(major))
   if (folder) return folder
+  if (major) {
+    const words = `The kept data needs PostgreSQL ${major}, which made it. Install that version as well.`
+    throw Object.assign(new Error(words), { advice: true })
+  }
   throw new Error(
     'The server needs PostgreSQL 15 or newer with its “contrib” extensions. Install them and put the programs on the PATH.',
   )

@@ -1,7 +1,7 @@
 import { createServer } from 'node:net'
 import { fileURLToPath } from 'node:url'
-import { copyDatabase } from './cluster'
 import { disk } from './disk'
+import { openKept } from './kept'
 import { openPageHost, toTryApps } from './page-host'
 import { runBot } from './sample-bot'
 import { accessCode, isSeeded, sampleBot, seed } from './seed'
@@ -23,7 +23,7 @@ const mustBeFree = (port: number) =>
 export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
   await mustBeFree(port)
-  const copy = await copyDatabase({ kept: true, fresh: options.includes('--fresh') })
+  const copy = await openKept({ fresh: options.includes('--fresh') })
   const server = await startServer(copy, {
     port,
     // The page under development has another port.
@@ -34,6 +34,7 @@ export default async function main(options: string[]) {
     mirror: process.env.VELMO_MIRROR_URL,
     translator: process.env.VELMO_TRANSLATE_URL,
     speech: process.env.VELMO_SPEECH_URL,
+    proxied: process.env.VELMO_PROXY === 'on',
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))

@@ -14,7 +14,9 @@ try {
   process.once('SIGINT', end)
   process.once('SIGTERM', end)
 } catch (error) {
-  if (error.code !== 'EADDRINUSE') throw error
-  console.error('That port is taken. Choose another one: PORT=4180 npm run server')
+  if (error.code !== 'EADDRINUSE' && !error.advice) throw error
+  console.error(
+    error.advice ? error.message : 'That port is taken. Choose another one: PORT=4180 npm run server',
+  )
   process.exit(1)
 }

@@ -31,6 +31,17 @@ const picture = (hue: number) => ({
 })
 const poll = { question: 'Lake?', options: ['Yes', 'No'], anonymous: false, multiple: false, correct: null }
 
+const tomorrow = () => new Date(Date.now() + 86_400_000).toISOString()
+
+async function call({ api }: RemotePerson, chat: string, missed: boolean) {
+  const id = await api.startCall(chat, false)
+  await api.finishCall(id, 5, missed)
+}
+
+async function invite({ api }: RemotePerson, guest: RemotePerson, group: string) {
+  await guest.api.joinByInvite((await api.primaryInvite(group)).token)
+}
+
 /** Each with the screens that show it besides the list of chats. */
 const acts: Act[] = [
   ['a text', ['dm'], ({ bob, dm }) => bob.api.sendMessage(dm, 'Come to the lake')],
@@ -43,6 +54,41 @@ const acts: Act[] = [
   ['a comment', ['comments', 'channel'], ({ bob, post }) => bob.api.sendComment(post, 'Me too')],
   ['a pinned message', ['dm'], ({ bob, dm, theirs }) => bob.api.pinMessage(theirs(dm))],
   ['a muted chat', ['dm'], ({ ann, dm }) => ann.api.setMuted(dm, true)],
+  ['a chat pinned, archived and back', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
+  ['an archived chat', [], ({ ann, channel }) => ann.api.archiveConversation(channel, true)],
+  ['a missed call', ['calls'], ({ bob, dm }) => call(bob, dm, true)],
+  ['a call of mine', ['calls'], ({ ann, group }) => call(ann, group, false)],
+  [
+    'a message for later',
+    ['dm'],
+    ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() }),
+  ],
+  [
+    'a group’s name',
+    ['group', 'about'],
+    ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' }),
+  ],
+  [
+    'its description',
+    ['about'],
+    ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' }),
+  ],
+  ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
+  ['a new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
+  ['a new group', [], ({ ann, bob }) => ann.api.createGroup('Ridge', [bob.id])],
+  [
+    'a name',
+    ['dm', 'group'],
+    ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }),
+    'within a minute',
+  ],
+  [
+    'a photo of somebody',
+    ['dm', 'group'],
+    ({ bob }) => bob.api.setAvatar('me', picture(90)),
+    'within a minute',
+  ],
+  ['an orbit', ['dm'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
 ]
 const screens = [...new Set<Screen>(['chats', ...acts.flatMap(([, shown]) => shown)])]
 
@@ -187,7 +233,11 @@ test('each act shows on open screens as on those opened afterwards', async () =>
   expect(found).toEqual([])
 }, 240_000)
 
-/** All acts at once, while the open screens hear of nothing. */
+/** What would show only later is left out. */
+async function actAll(place: Place) {
+  for (const [, , act, isSlow] of acts) if (!isSlow) await act(place)
+}
+
 async function compareAfterAll(place: Place, open: Map<Screen, Page>) {
   const fresh = await freshBrowser(place)
   const found: object[] = []
@@ -201,9 +251,11 @@ async function compareAfterAll(place: Place, open: Map<Screen, Page>) {
 test('so it does after the line was cut', async () => {
   const place = await settle()
   const open = await openAll(place)
+  // So that nothing of a screen is still loading.
+  await [...open.values()][0]!.waitForTimeout(2000)
   for (const page of open.values()) await page.context().setOffline(true)
   server.cutSockets()
-  for (const [, , act] of acts) await act(place)
+  await actAll(place)
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
 }, 120_000)

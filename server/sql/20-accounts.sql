@@ -114,6 +114,7 @@ begin
   end if;
   perform set_config('velmo.person', person::text, true), set_config('velmo.session', session::text, true),
     set_config('statement_timeout', app.allowed(case when reads then 'read_ms' else 'write_ms' end)::text, true),
+    set_config('lock_timeout', app.allowed('held_ms')::text, true),
     set_config('role', 'authenticated', true);
 end $$;
 

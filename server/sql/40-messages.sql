@@ -147,7 +147,7 @@ begin
       'id', new.id, 'conversation_id', new.conversation_id, 'sender_id', new.sender_id, 'body', new.body,
       'message_type', new.message_type, 'reply_to', new.reply_to, 'reply_quote', new.reply_quote,
       'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif((array(select unnest(new.stickers)))[1:10], '{}'),
-      'sticker_emoji', case new.message_type when 'sticker' then new.sticker_emoji end,
+      'sticker_emoji', case new.message_type when 'sticker' then app.first_emoji(new.sticker_emoji) end,
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');

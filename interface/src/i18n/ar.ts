@@ -469,6 +469,7 @@ export const ar: UiDictionary = {
     'Authentication required': 'سجّل الدخول أولًا',
     'Group title is invalid': 'هذا الاسم غير مناسب',
     'Unknown conversation kind': 'نوع دردشة غير معروف',
+    too_many_channels: 'قنوات جديدة كثيرة خلال ساعة. حاول لاحقًا',
   },
   tabs: {
     chats: 'الدردشات',

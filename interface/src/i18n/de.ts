@@ -483,6 +483,7 @@ export const de: UiDictionary = {
     'Authentication required': 'Melde dich zuerst an',
     'Group title is invalid': 'Dieser Name geht nicht',
     'Unknown conversation kind': 'Unbekannte Art von Unterhaltung',
+    too_many_channels: 'Zu viele neue Kanäle in einer Stunde. Versuch es später noch einmal',
   },
   tabs: {
     chats: 'Chats',

@@ -472,6 +472,7 @@ export const en: UiDictionary = {
     'Authentication required': 'Sign in first',
     'Group title is invalid': 'That name will not do',
     'Unknown conversation kind': 'Unknown conversation kind',
+    too_many_channels: 'Too many new channels in an hour. Try again later',
   },
   tabs: {
     chats: 'Chats',

@@ -470,6 +470,7 @@ export const fa: UiDictionary = {
     'Authentication required': 'اول وارد شوید',
     'Group title is invalid': 'این نام مناسب نیست',
     'Unknown conversation kind': 'نوع گفتگو ناشناخته است',
+    too_many_channels: 'در یک ساعت کانال‌های زیادی ساخته‌اید. بعداً دوباره امتحان کنید',
   },
   tabs: {
     chats: 'گفتگوها',

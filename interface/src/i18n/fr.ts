@@ -484,6 +484,7 @@ export const fr: UiDictionary = {
     'Authentication required': 'Connectez-vous d’abord',
     'Group title is invalid': 'Ce nom ne convient pas',
     'Unknown conversation kind': 'Type de conversation inconnu',
+    too_many_channels: 'Trop de nouvelles chaînes en une heure. Réessayez plus tard',
   },
   tabs: {
     chats: 'Discussions',

@@ -474,6 +474,7 @@ export const kk: UiDictionary = {
     'Authentication required': 'Алдымен аккаунтқа кіріңіз',
     'Group title is invalid': 'Мұндай атау жарамайды',
     'Unknown conversation kind': 'Чаттың белгісіз түрі',
+    too_many_channels: 'Бір сағатта тым көп арна құрылды. Кейінірек қайталап көріңіз',
   },
   tabs: {
     chats: 'Чаттар',

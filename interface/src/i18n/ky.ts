@@ -474,6 +474,7 @@ export const ky: UiDictionary = {
     'Authentication required': 'Адегенде аккаунтка кириңиз',
     'Group title is invalid': 'Мындай аталыш жарабайт',
     'Unknown conversation kind': 'Чаттын белгисиз түрү',
+    too_many_channels: 'Бир саатта өтө көп канал түзүлдү. Кийинчерээк кайталап көрүңүз',
   },
   tabs: {
     chats: 'Чаттар',

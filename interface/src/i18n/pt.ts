@@ -473,6 +473,7 @@ export const pt: UiDictionary = {
     'Authentication required': 'Entre na sua conta primeiro',
     'Group title is invalid': 'Este nome não serve',
     'Unknown conversation kind': 'Tipo de conversa desconhecido',
+    too_many_channels: 'Muitos canais novos em uma hora. Tente mais tarde',
   },
   tabs: {
     chats: 'Conversas',

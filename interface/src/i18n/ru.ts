@@ -470,6 +470,7 @@ export const ru = {
     'Authentication required': 'Сначала войдите',
     'Group title is invalid': 'Такое название не подойдёт',
     'Unknown conversation kind': 'Неизвестный вид беседы',
+    too_many_channels: 'Слишком много новых каналов за час. Попробуйте позже',
   },
   tabs: {
     chats: 'Чаты',

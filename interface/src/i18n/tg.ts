@@ -476,6 +476,7 @@ export const tg: UiDictionary = {
     'Authentication required': 'Аввал ворид шавед',
     'Group title is invalid': 'Чунин ном мувофиқ нест',
     'Unknown conversation kind': 'Намуди номаълуми чат',
+    too_many_channels: 'Дар як соат каналҳои нав аз ҳад зиёд шуданд. Баъдтар кӯшиш кунед',
   },
   tabs: {
     chats: 'Чатҳо',

@@ -473,6 +473,7 @@ export const tr: UiDictionary = {
     'Authentication required': 'Önce giriş yapın',
     'Group title is invalid': 'Bu ad olmaz',
     'Unknown conversation kind': 'Bilinmeyen sohbet türü',
+    too_many_channels: 'Bir saatte çok fazla yeni kanal kurdunuz. Daha sonra tekrar deneyin',
   },
   tabs: {
     chats: 'Sohbetler',

@@ -475,6 +475,7 @@ export const uz: UiDictionary = {
     'Authentication required': 'Avval akkauntga kiring',
     'Group title is invalid': 'Bunday nom toʻgʻri kelmaydi',
     'Unknown conversation kind': 'Nomaʼlum chat turi',
+    too_many_channels: 'Bir soatda juda koʻp yangi kanal. Keyinroq urinib koʻring',
   },
   tabs: {
     chats: 'Chatlar',

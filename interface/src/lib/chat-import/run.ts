@@ -1,5 +1,5 @@
+import { imageSize, isTooLarge } from '@/lib/media/image-size'
 import type { ChatImportApi } from '@/lib/messenger/areas/chatImport'
-import { imageSize } from './image-size'
 import { photoMime, stepsOf } from './plan'
 import type { ImportOrigin, ImportProgress, ImportRow } from './records'
 
@@ -74,7 +74,7 @@ export async function runImport(options: ImportRunOptions): Promise<ImportProgre
     const bytes = isFull ? null : await options.readPhoto(path)
     if (isFull) {
       progress.photosLeft += 1
-    } else if (!bytes?.length || bytes.length > PHOTO_MAX_BYTES) {
+    } else if (!bytes?.length || bytes.length > PHOTO_MAX_BYTES || isTooLarge(bytes)) {
       const stub = asText(row, options.photoStub)
       progress.inserted += (await api.importMessages(conversationId, source, [stub])).inserted
     } else {

@@ -1,3 +1,4 @@
+import { currentLocale } from '@/i18n/i18n'
 import { copyText } from '@/lib/clipboard'
 import { haptics } from '@/lib/haptics'
 import { isSingle, selectionOf } from '../sheet/boxes'
@@ -77,7 +78,7 @@ export function createChanging(sheet: EditedSheet, cells: Selecting) {
       const { c1: col, r1: row } = box()
       const target = { col, row }
       commit()
-      const pasted = pasteAt(page(), target, text || lastClipText())
+      const pasted = pasteAt(page(), target, text || lastClipText(), currentLocale())
       if (!pasted) return
       haptics.tap()
       sheet.change({ ...withPage(now(), pasted.page), cell: target })

@@ -13,6 +13,7 @@ import { onNetworkBack } from '@/lib/net-wake'
 import { type Clock, createAlarms, every, pageClock, passedSince } from '@/lib/timers'
 import { watchContactNames } from '@/providers/messenger/contact-names'
 import { createLinkWatch } from './link-watch'
+import { keepPresence } from './presence'
 import { createRefreshRun } from './refresh-run'
 import type { ShownList } from './shown-list'
 
@@ -145,9 +146,11 @@ export function followMessenger(
     run.request()
   }
 
+  const onScreen = () => appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
+  const askWhileSeen = () => onScreen() && run.request()
+
   function poll() {
-    const onScreen = appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
-    if (onScreen && passedSince(run.startedAt(), now()) >= POLL_AGE_MS) run.request()
+    if (passedSince(run.startedAt(), now()) >= POLL_AGE_MS) askWhileSeen()
   }
 
   list.startOver()
@@ -158,6 +161,7 @@ export function followMessenger(
     appActive.subscribe(onActive),
     onNetworkBack(onBack),
     every(POLL_MS, poll),
+    keepPresence(list, askWhileSeen, clock),
     link.close,
     alarms.stopAll,
   ]

@@ -6,6 +6,7 @@ import {
   writeConversations,
 } from '@/lib/messenger/cache/lists'
 import { isUntouchedDm } from '@/lib/messenger/chat-title'
+import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
 import { createStore, type Readable } from '@/lib/store'
@@ -101,6 +102,13 @@ export function createShownList() {
     markRead(chatId: string) {
       if (rows.some(({ id, unread }) => id === chatId && unread > 0))
         show(rows.map(row => (row.id === chatId ? { ...row, unread: 0 } : row)))
+    },
+
+    /** Shows when the other one of a direct chat was there, unless the list knows of a later time. */
+    markSeen(chatId: string, seenAt: string | null) {
+      const known = rows.find(({ id }) => id === chatId)?.peerLastSeenAt
+      if (known && seenAt && laterOf(known, seenAt) !== known)
+        show(rows.map(row => (row.id === chatId ? { ...row, peerLastSeenAt: seenAt } : row)))
     },
   }
 }

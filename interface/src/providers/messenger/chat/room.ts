@@ -53,6 +53,8 @@ export type Around = {
   text: UiDictionary
   format: Formatter
   markReadLocally(chatId: string): void
+  /** When the other one of a direct chat was there. */
+  tellSeen(chatId: string, seenAt: string | null): void
 }
 
 /** A server may tell how far the others have read, but not which messages: older pages come without it. */

@@ -1,5 +1,8 @@
 type Size = { width: number; height: number }
 
+/** A larger picture of a stranger, however few bytes it has, would keep the page from everything else. */
+export const MOST_POINTS = 16_000_000
+
 const ascii = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length))
 
@@ -40,6 +43,37 @@ function jpegSize(view: DataView): Size | null {
   return null
 }
 
+/** With its first picture, as some are larger than what they say of the whole. */
+function gifSize(view: DataView): Size {
+  const size = { width: view.getUint16(6, true), height: view.getUint16(8, true) }
+  const colours = (packed: number) => (packed & 0x80 ? 3 * 2 ** ((packed & 7) + 1) : 0)
+  let at = 13 + colours(view.getUint8(10))
+  while (at + 9 < view.byteLength && view.getUint8(at) === 0x21) {
+    at += 2
+    while (at < view.byteLength && view.getUint8(at)) at += 1 + view.getUint8(at)
+    at += 1
+  }
+  if (at + 9 > view.byteLength || view.getUint8(at) !== 0x2c) return size
+  const [left, top, width, height] = [1, 3, 5, 7].map(n => view.getUint16(at + n, true)) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  return { width: Math.max(size.width, left + width), height: Math.max(size.height, top + height) }
+}
+
+/** The largest of the pictures in the file: one may be put together of others. */
+function avifSize(view: DataView, bytes: Uint8Array): Size | null {
+  let size: Size | null = null
+  for (let at = 12; at + 16 <= bytes.length; at++) {
+    if (bytes[at] !== 0x69 || ascii(bytes, at, 4) !== 'ispe' || view.getUint32(at - 4) !== 20) continue
+    const [width, height] = [view.getUint32(at + 8), view.getUint32(at + 12)]
+    if (!size || width * height > size.width * size.height) size = positive(width, height)
+  }
+  return size
+}
+
 /** Whatever its name says. */
 export const isPicture = (bytes: Uint8Array) =>
   /^(\xff\xd8\xff|\x89PNG|GIF8|RIFF.{4}WEBP|.{4}ftyp(hei|hevc|mif1|msf1|avif))/s.test(ascii(bytes, 0, 12))
@@ -49,9 +83,17 @@ export function imageSize(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const { length } = bytes
   if (length > 24 && ascii(bytes, 0, 4) === '\x89PNG') return positive(view.getInt32(16), view.getInt32(20))
-  if (length > 10 && ascii(bytes, 0, 3) === 'GIF')
-    return { width: view.getUint16(6, true), height: view.getUint16(8, true) }
+  if (length > 10 && ascii(bytes, 0, 3) === 'GIF') return gifSize(view)
   if (length > 30 && ascii(bytes, 0, 2) === 'RI' && ascii(bytes, 8, 2) === 'WE') return webpSize(view, bytes)
   if (length > 4 && view.getUint16(0) === 0xffd8) return jpegSize(view)
+  if (length > 26 && ascii(bytes, 0, 2) === 'BM')
+    return positive(view.getInt32(18, true), Math.abs(view.getInt32(22, true)))
+  if (length > 16 && ascii(bytes, 4, 4) === 'ftyp') return avifSize(view, bytes)
   return null
+}
+
+/** Of a picture whose sides can't be read, false. */
+export function isTooLarge(bytes: Uint8Array, longestSide = Number.POSITIVE_INFINITY): boolean {
+  const { width, height } = imageSize(bytes) ?? { width: 0, height: 0 }
+  return width * height > MOST_POINTS || Math.max(width, height) > longestSide
 }
