@@ -7,7 +7,8 @@ import { ensureChromium, ensurePackages, root, run } from './ensure.mjs'
 ensurePackages()
 ensureChromium()
 ensurePostgres()
-run('npx', ['vite', 'build', '--logLevel', 'warn'])
+for (const mode of ['production', 'online'])
+  run('npx', ['vite', 'build', '--mode', mode, '--logLevel', 'warn'])
 
 const words = process.argv.slice(2)
 const files = ['interface/bench', 'server/bench', 'desktop/bench']

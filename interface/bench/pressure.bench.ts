@@ -1,4 +1,3 @@
-import { run } from '../../scripts/ensure.mjs'
 import { attack } from '../../server/bench/attack'
 import { good, startTestServer } from '../../server/testing'
 import { closeApp } from '../../tests/support/app'
@@ -10,7 +9,6 @@ const TEXT = 'Can I still write while you do that? '
 
 /** Somebody writes while the other person edits and reacts as fast as their script can. */
 export default async function measure() {
-  run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
   const server = await startTestServer()
   try {
     const [ann, eve] = await Promise.all([server.join('annie'), server.join('evelyn')])

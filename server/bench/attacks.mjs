@@ -27,7 +27,10 @@ async function flood(lines, one) {
 }
 
 const attacks = {
-  requests: paths => flood(10, n => ask(`/sb/rest/v1/${paths[n % paths.length]}`)),
+  requests: paths => {
+    const all = { headers: { ...headers, prefer: 'count=exact' } }
+    return flood(10, n => ask(`/sb/rest/v1/${paths[n % paths.length]}`, all))
+  },
 
   brackets: () =>
     flood(5, n => {
@@ -44,14 +47,13 @@ const attacks = {
   },
 
   changes: messages =>
-    flood(50, n =>
-      n % 2
-        ? post('/sb/rest/v1/rpc/edit_message', { p_message: messages[0], p_body: `Edit ${n}` })
-        : post('/sb/rest/v1/message_reactions', {
-            message_id: messages[n % messages.length],
-            emoji: `${n % 9}`,
-          }),
-    ),
+    flood(50, n => {
+      const message_id = messages[n % messages.length]
+      const thumb = { message_id, emoji: '👍' }
+      if (n % 2) return post('/sb/rest/v1/rpc/edit_message', { p_message: message_id, p_body: `Edit ${n}` })
+      if (n % 4) return post('/sb/rest/v1/message_reactions', thumb)
+      return ask(`/sb/rest/v1/message_reactions?message_id=eq.${message_id}`, { method: 'DELETE' })
+    }),
 
   bots: ({ tokens, chat_id }) =>
     flood(50, n => {
