@@ -103,10 +103,11 @@ function start(cluster: Cluster): boolean {
     // Made aside and renamed, so that two first starts don't meet in one folder.
     const made = mkdtempSync(join(home, 'new-'))
     if (as.uid !== undefined) chownSync(made, as.uid, as.gid)
+    const utf8 = process.platform === 'darwin' ? 'UTF-8' : 'C.UTF-8'
     try {
       execFileSync(
         join(programs, 'initdb'),
-        ['-D', made, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--lc-ctype=C.UTF-8'],
+        ['-D', made, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', `--lc-ctype=${utf8}`],
         { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
       )
     } catch (error) {

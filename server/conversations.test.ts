@@ -68,6 +68,20 @@ test('the list shows the last message, who wrote it and what is unread', async (
   expect(await rowOf(bob, chat)).toMatchObject({ unread: 1 })
 })
 
+test('a mark on a direct chat with nothing left in it is counted nowhere, one on whatever the list shows is', async () => {
+  const gwen = await server.join('gwenny')
+  const chat = await open(gwen, bob)
+  const marked = async (id: string) => {
+    await bob.db.rpc('mark_conversation_unread', { p_conversation: id })
+    return (await rowOf(bob, id)).unread
+  }
+  const { id } = await say(gwen, chat, 'Only one')
+  expect(await marked(chat)).toBe(1)
+  await gwen.db.rpc('delete_message', { p_message: id })
+  expect(await marked(chat)).toBe(0)
+  expect(await marked(await good(bob.db.rpc('saved_chat')))).toBe(1)
+})
+
 test('without read receipts nobody learns that I have read', async () => {
   const chat = await open(eve, bob)
   await eve.db.rpc('set_privacy', {

@@ -88,6 +88,25 @@ test('the ticks turn when the other one has the chat in front', async () => {
   await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
 })
 
+test('a chat that is marked as unread while it stands open closes and keeps its mark', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob, `/chats?chat=${chat}`)])
+  await write(mine, 'Look at this later')
+  await bubble(theirs, 'Look at this later').waitFor()
+  const row = theirs.getByRole('region', { name: 'Chats' }).getByRole('button', { name: /^Ann Lee/ })
+  const counts = async () => [
+    (await row.innerText()).match(/\d+$/)?.[0],
+    await theirs.getByRole('tab', { name: /^Chats/ }).getAttribute('aria-label'),
+  ]
+  await row.click({ button: 'right' })
+  await theirs.getByRole('button', { name: 'Mark as unread' }).click()
+  await expect.poll(counts).toEqual(['1', 'Chats 1'])
+  await theirs.waitForTimeout(4000)
+  expect(await counts()).toEqual(['1', 'Chats 1'])
+  expect(await bubble(theirs, 'Look at this later').count()).toBe(0)
+  await row.click()
+  await expect.poll(counts).toEqual([undefined, 'Chats'])
+})
+
 test('a backend without quotes gets replies all the same, and is asked for quotes only once', async () => {
   const heal = server.hide('reply_quote of messages')
   const [mine, theirs] = [await open(ann), await open(bob)]
