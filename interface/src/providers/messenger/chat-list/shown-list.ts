@@ -5,6 +5,7 @@ import {
   readConversations,
   writeConversations,
 } from '@/lib/messenger/cache/lists'
+import { isUntouchedDm } from '@/lib/messenger/chat-title'
 import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
@@ -28,8 +29,9 @@ let muted = new Map<string, boolean>()
 /** Undefined when the chat isn't in the list. */
 export const mutedInList = (chatId: string) => muted.get(chatId)
 
+/** Only of chats that the list shows. */
 const unreadIn = (rows: Rows) =>
-  rows.reduce((sum, { archived, unread }) => (archived ? sum : sum + unread), 0)
+  rows.reduce((sum, row) => (row.archived || isUntouchedDm(row) ? sum : sum + row.unread), 0)
 
 export type ShownList = ReturnType<typeof createShownList>
 

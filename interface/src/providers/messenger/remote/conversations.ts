@@ -8,6 +8,7 @@ import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
 import { avatarUrl } from './core/avatars'
+import { flags } from './core/flags'
 import { climbDown, type Extra, type Rung } from './core/ladder'
 import { openLive, type Row, type RowWish } from './core/live'
 import { missingFunction, notAnId, type Refusal, schemaError } from './core/refusals'
@@ -143,14 +144,26 @@ export function conversations({ db, me }: Remote) {
             row: { ...row, conversation_id: id, avatar_url: avatarUrl(db, avatar_path) },
           }),
       }
-      return openLive(db, 'conversations', [...wishes, renamed], {
-        // What came between the first answer and now was heard by nobody.
-        joined: () => listener(),
-        returned() {
-          listener()
-          ownNews.emit(null)
-        },
-      })
+      const stops = [
+        openLive(db, 'conversations', [...wishes, renamed], {
+          // What came between the first answer and now was heard by nobody.
+          joined: () => listener(),
+          returned() {
+            listener()
+            ownNews.emit(null)
+          },
+        }),
+      ]
+      // On a channel of its own: a backend that can't hide messages refuses it.
+      if (flags.hideMessages) {
+        const table = 'message_hidden'
+        const hear = (row: Row) => tell({ table, event: 'INSERT', row })
+        const filter = `user_id=eq.${me.id}`
+        stops.push(openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }]))
+      }
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
     watchMembers(conversationId, listener) {
       const table = 'conversation_members'
@@ -162,10 +175,16 @@ export function conversations({ db, me }: Remote) {
         {
           event: 'UPDATE',
           table,
-          filter: `user_id=eq.${me.id}`,
+          filter,
           hear(row) {
-            const mine = answers.get(conversationId)?.conversation_members?.find(isMine)
-            if (row.conversation_id === conversationId && isNews(row, mine)) listener()
+            const members: Row[] = answers.get(conversationId)?.conversation_members ?? []
+            if (
+              isNews(
+                row,
+                members.find(({ user_id }) => user_id === row.user_id),
+              )
+            )
+              listener()
           },
         },
         {

@@ -48,6 +48,7 @@ it.each<[string, Change, Partial<ConversationRow> | null, boolean]>([
   ['an edit of an older one', message('UPDATE', { ...older, body: 'Hi' }), {}, false],
   ['an unread one that goes', message('UPDATE', { ...older, ...gone }), {}, true],
   ['a read one that goes', message('UPDATE', { ...older, ...gone }), { unread: 0 }, false],
+  ['one that I deleted for myself', { ...message('INSERT', older), table: 'message_hidden' }, {}, true],
   ['an edit in a chat that isn’t listed', message('UPDATE', last), null, false],
   ['a group’s new name', chat({ title: 'Shore' }), group, true],
   ['its new picture', chat({ avatar_url: 'b.png' }), group, true],

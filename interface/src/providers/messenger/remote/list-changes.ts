@@ -4,7 +4,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { asText } from '@/lib/messenger/untrusted'
 import type { Row } from './core/live'
 
-/** A change of a row of `messages`, `conversation_members` or `conversations`. */
+/** A change of a row of one of these tables. */
 export type Change = { table: keyof typeof rules; event: 'INSERT' | 'UPDATE' | 'DELETE'; row: Row }
 
 /** To the millisecond: not every way a time takes keeps more. */
@@ -42,7 +42,12 @@ function chatMatters({ row }: Change, _: string, shown: ConversationRow | undefi
   )
 }
 
-const rules = { messages: messageMatters, conversation_members: memberMatters, conversations: chatMatters }
+const rules = {
+  messages: messageMatters,
+  message_hidden: (_: Change, __: string, shown: ConversationRow | undefined) => shown !== undefined,
+  conversation_members: memberMatters,
+  conversations: chatMatters,
+}
 
 /** Whether the change can alter the list, which may have moved on by the time it is asked. */
 export const changeCheck =
