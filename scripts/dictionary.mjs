@@ -7,11 +7,11 @@
 // The table's columns are parted by tabs. Its first line names them: `section`, `key` and languages' codes are
 // read, others don't matter. In a key a point leads into a nested record, a number is a line of a list; `\n` is a
 // line break and ${APP_HOST} a setting of lib/config. scripts/dictionary/given.tsv holds texts that stand as they are.
-import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { faultsOf, worthALook } from './dictionary/faults.mjs'
 import { moduleOf } from './dictionary/module.mjs'
 import { allLanguages, dictionaryPath, readGiven, readTable, rowOf, textsOf } from './dictionary/texts.mjs'
+import { run } from './ensure.mjs'
 
 const commands = { write, read }
 
@@ -60,7 +60,7 @@ function read() {
 
   for (const { code, rows } of read) writeFileSync(dictionaryPath(code), moduleOf(rows, code))
   const written = languages.map(dictionaryPath)
-  execFileSync('npx', ['biome', 'check', '--write', ...written], { stdio: 'inherit' })
+  run('biome', ['check', '--write', ...written])
   const doubtful = read.flatMap(({ code, rows, sources }) =>
     worthALook(rows, sources, table.names).map(inLanguage(code)),
   )

@@ -135,7 +135,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
         await needRoom(person)
       }
     }
-    const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' })
+    const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w', flush: true })
     const closed = new Promise<void>(resolve => file.once('close', () => resolve()))
     stream.setTimeout(patience)
     try {

@@ -48,7 +48,7 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
       const given = ['attachments', path, mime, bytes.length, false]
       const [row] = await query('select app.store_file($1, $2, $3, $4, $5) as file', given)
       stored.push(row!.file)
-      await writeFile(disk.pathOf(row!.file), bytes)
+      await writeFile(disk.pathOf(row!.file), bytes, { flush: true })
       return { path, width, height }
     }
 

@@ -89,7 +89,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     const replace = request.method === 'PUT' || request.headers['x-upsert'] === 'true'
     const file = await store(person, bucket, path, mime, bytes.length, replace)
     try {
-      await writeFile(disk.pathOf(file), bytes)
+      await writeFile(disk.pathOf(file), bytes, { flush: true })
     } catch (error) {
       await as(person, query => query('select app.remove_files($1, $2)', [bucket, [path]]))
       throw error

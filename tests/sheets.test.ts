@@ -137,6 +137,22 @@ it('codes are shown as they were typed, and the cell that one writes in stays ab
     .toBe(true)
 })
 
+it('numbers are typed as the language shows them, and those of a file keep their worth when one types on', async () => {
+  const pages = [{ name: 'a', cells: { A1: '1.125' } }]
+  const storage = {
+    'velmo.language': 'de',
+    'velmo.language.chosen': '1',
+    [`${OWNER}.doc.file`]: JSON.stringify({ kind: 'sheet', pages }),
+  }
+  const page = await openApp({ storage, path: '/sheet/file' })
+  await shown(page, '1,125')
+  await page.keyboard.press('F2')
+  await page.keyboard.press('Backspace')
+  await enter(page, '6', '1.250', '1.234,5', '=A2*2')
+  for (const text of ['1,126', '1\\.250', '1\\.234,5', '2\\.500']) await shown(page, text)
+  await expect.poll(() => cellsOf(page)).toEqual({ A1: '1,126', A2: '1250', A3: '1234,5', A4: '=A2*2' })
+})
+
 it('what lies over a sheet keeps its keys, and copied formulas follow when nothing does', async () => {
   const page = await openApp({ path: '/space' })
   await newSheet(page)
@@ -259,4 +275,28 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   const documents = await there.evaluate(() => Object.keys(localStorage).filter(key => key.includes('.doc.')))
   expect(documents).toHaveLength(1)
   expect((await cellsOf(page)).A1).toBe('2')
+})
+
+it('a pressed “Paste” takes the last cells, but not once something else may have been copied elsewhere', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  await press(page, 'A1')
+  await page.keyboard.type('777')
+  await page.keyboard.press('Enter')
+  const paste = async (name: string) => {
+    await drag(
+      page,
+      name,
+      name.replace(/\d/, row => String(Number(row) + 1)),
+    )
+    await page.getByRole('button', { name: 'Paste' }).click()
+  }
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await paste('B1')
+  await expect.poll(() => grid(page).getByText('777', { exact: true }).count()).toBe(2)
+  await page.evaluate(() => dispatchEvent(new Event('blur')))
+  await paste('C1')
+  await page.getByText('Press Ctrl+V to paste').waitFor()
+  expect(await grid(page).getByText('777', { exact: true }).count()).toBe(2)
 })

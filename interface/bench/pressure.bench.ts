@@ -1,3 +1,4 @@
+import { build } from '../../scripts/ensure.mjs'
 import { attack } from '../../server/bench/attack'
 import { good, startTestServer } from '../../server/testing'
 import { closeApp } from '../../tests/support/app'
@@ -9,6 +10,7 @@ const TEXT = 'Can I still write while you do that? '
 
 /** Somebody writes while the other person edits and reacts as fast as their script can. */
 export default async function measure() {
+  build('--mode', 'online')
   const server = await startTestServer()
   try {
     const [ann, eve] = await Promise.all([server.join('annie'), server.join('evelyn')])

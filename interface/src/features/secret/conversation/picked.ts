@@ -1,4 +1,5 @@
 import { drawPicture } from '@/lib/media/picture'
+import { withoutPlace } from '@/lib/media/without-place'
 import { FILE_LIMIT, FileTooLarge, type FileToSend } from '../engine/writing'
 
 const QUALITY = 0.85
@@ -20,5 +21,12 @@ export async function readPicked(file: File, kind: 'photo' | 'file'): Promise<Fi
   const photo = kind === 'photo' ? await readPhoto(file) : null
   if (photo) return photo
   const mime = file.type || 'application/octet-stream'
-  return { bytes: await bytesOf(file), kind: 'file', mime, name: file.name || undefined }
+  // Films have no other way into a secret chat.
+  const isSeen = kind === 'photo' || mime.startsWith('video/')
+  return {
+    bytes: await bytesOf(isSeen ? await withoutPlace(file) : file),
+    kind: 'file',
+    mime,
+    name: file.name || undefined,
+  }
 }

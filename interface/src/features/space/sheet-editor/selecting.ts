@@ -1,9 +1,11 @@
+import { currentLocale } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { createStore } from '@/lib/store'
 import { boxAt, boxName, boxOf, type CellBox, type SheetSelection, selectionOf } from '../sheet/boxes'
 import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import type { Axis } from '../sheet/changes'
 import { type Evaluator, evaluator } from '../sheet/evaluator'
+import { thousandsSign, toType } from '../sheet/typed-number'
 import { type OpenedSheet, pageOf, type SheetNow, settled, storedText, withPage } from './open-sheet'
 import { MOST_ROWS, sizeOf } from './sizes'
 
@@ -249,7 +251,8 @@ export function createSelecting(sheet: EditedSheet) {
     rename: (title: string) => sheet.change({ ...now(), title, renamed: true }),
 
     /** What stands in the field, which has one line. */
-    fieldText: (at: SheetNow) => at.draft ?? storedText(at).replace(/[\r\n]+/g, ' '),
+    fieldText: (at: SheetNow) =>
+      at.draft ?? toType(storedText(at), thousandsSign(currentLocale())).replace(/[\r\n]+/g, ' '),
   }
   return acts
 }

@@ -2,6 +2,7 @@ import { type CellBox, filledIn, type ValueAt } from './boxes'
 import { addr, type CellPos, parseAddr, type SheetPage } from './cells'
 import { closingQuote, textInQuotes } from './quotes'
 import { moveFormula } from './rewrite'
+import { readTyped, thousandsSign } from './typed-number'
 import { type CellValue, display, isCode } from './values'
 
 /** What was copied; its cells have the addresses that they would have if it began in A1. */
@@ -16,13 +17,23 @@ export type SheetClip = {
 }
 
 let clip: SheetClip | null = null
+let left = false
 
 /** For all sheets, until the next one. */
 export function rememberClip(next: SheetClip) {
   clip = next
+  left = false
+  globalThis.addEventListener?.(
+    'blur',
+    () => {
+      left = true
+    },
+    { once: true },
+  )
 }
 
-export const lastClipText = () => clip?.text ?? ''
+/** Empty once the person was elsewhere, and may have copied something there. */
+export const lastClipText = () => (left ? '' : (clip?.text ?? ''))
 
 const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
 
@@ -78,10 +89,10 @@ export const looksLikeRange = (text: string) => /[\t\n]/.test(oneLine(text).repl
 type Pasted = { page: SheetPage; box: CellBox }
 
 /** Null: there is nothing to paste. */
-export function pasteAt(page: SheetPage, target: CellPos, text: string): Pasted | null {
+export function pasteAt(page: SheetPage, target: CellPos, text: string, locale?: string): Pasted | null {
   if (!text) return null
   const own = recalledClip(text)
-  return own ? pasteClip(page, target, own) : pasteText(page, target, text)
+  return own ? pasteClip(page, target, own) : pasteText(page, target, text, locale)
 }
 
 /** What the page holds outside of the pasted box. */
@@ -126,17 +137,18 @@ function fieldsOf(text: string): string[][] {
   return lines
 }
 
-function pasteText(page: SheetPage, { col, row }: CellPos, text: string): Pasted | null {
+function pasteText(page: SheetPage, { col, row }: CellPos, text: string, locale?: string): Pasted | null {
   const bare = oneLine(text).replace(/\n$/, '')
   if (!bare) return null
   const lines = fieldsOf(bare)
+  const thousands = thousandsSign(locale)
   const cells = { ...page.cells }
   let cols = 1
   for (const [down, fields] of lines.entries()) {
     cols = Math.max(cols, fields.length)
     for (const [right, field] of fields.entries()) {
       const place = addr(col + right, row + down)
-      if (field) cells[place] = field
+      if (field) cells[place] = readTyped(field, thousands)
       else delete cells[place]
     }
   }

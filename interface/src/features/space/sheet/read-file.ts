@@ -1,5 +1,6 @@
 import type { SheetPage } from './cells'
-import { readCsv } from './csv'
+import { readCsv, separatorOf } from './csv'
+import { readTyped, thousandsSign } from './typed-number'
 import { readXlsx } from './xlsx-read'
 
 const ZIP = [0x50, 0x4b, 3, 4]
@@ -20,6 +21,20 @@ function textOf(bytes: Uint8Array): string {
   }
 }
 
-/** A table may come as plain text under any name. */
-export const readFile = (bytes: Uint8Array, name: string): SheetPage[] =>
-  /\.xls[xm]$/i.test(name) || startsWith(bytes, ...ZIP) ? readXlsx(bytes) : [readCsv(textOf(bytes))]
+/** Between semicolons a sign alone is a decimal one, and so is a point between commas. */
+function thousandsIn(text: string, locale?: string) {
+  const separator = separatorOf(text)
+  const sign = thousandsSign(locale)
+  return separator === '\t' || separator === sign ? sign : null
+}
+
+function readTable(text: string, locale?: string): SheetPage {
+  const page = readCsv(text)
+  const thousands = thousandsIn(text, locale)
+  for (const key in page.cells) page.cells[key] = readTyped(page.cells[key]!, thousands)
+  return page
+}
+
+/** A table may come as plain text under any name, with the numbers of the person's language. */
+export const readFile = (bytes: Uint8Array, name: string, locale?: string): SheetPage[] =>
+  /\.xls[xm]$/i.test(name) || startsWith(bytes, ...ZIP) ? readXlsx(bytes) : [readTable(textOf(bytes), locale)]

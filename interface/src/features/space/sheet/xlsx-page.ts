@@ -114,9 +114,9 @@ export function readPage(xml: string, name: string, workbook: Workbook): SheetPa
       if (!cell) return
       if (cell.type === 'inlineStr') cell.value = text
       const formula = cell.formula && fromFileFormula(cell.formula)
-      const value = formula || cellText(cell, workbook)
-      const stored = cell.shared === undefined ? value : filled(cell.shared, cell, formula, value)
+      const stored = formula || cellText(cell, workbook)
       if (stored) page.cells[addr(cell.col, cell.row)] = stored
+      if (cell.shared !== undefined) filled(cell.shared, cell, formula)
       cell = null
     },
   })

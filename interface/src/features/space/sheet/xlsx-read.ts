@@ -58,6 +58,6 @@ export function readXlsx(bytes: Uint8Array): SheetPage[] {
     },
   })
   if (!pages.length) throw new Error('not-xlsx')
-  workbook.filled.keepValues(pages)
+  workbook.filled.fillIn(pages)
   return pages
 }

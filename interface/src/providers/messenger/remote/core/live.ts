@@ -15,10 +15,13 @@ export type RowWish = {
   hear(row: Row, old: Row): void
 }
 
+/** When joining takes longer, what was read meanwhile may be old by then. */
+const LATE_MS = 1000
+
 type LiveReports = {
   /** It works for the first time. */
   joined?(): void
-  /** It works again: what happened meanwhile is lost, so read it anew. */
+  /** It works again, or only after a while: what happened meanwhile is lost, so read it anew. */
   returned?(): void
 }
 
@@ -73,13 +76,15 @@ export function openLive(
 
 /** Tells a first join from a return, for whoever opens a channel without `openLive`. */
 export function followStatus({ joined, returned }: LiveReports): (status: string) => void {
+  const began = performance.now()
   let state: 'new' | 'joined' | 'broken' = 'new'
   return status => {
     if (status !== 'SUBSCRIBED') {
       state = 'broken'
       return
     }
-    if (state === 'broken') returned?.()
+    const isLate = !joined && performance.now() - began > LATE_MS
+    if (state === 'broken' || (state === 'new' && isLate)) returned?.()
     if (state === 'new') joined?.()
     state = 'joined'
   }
