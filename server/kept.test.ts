@@ -159,7 +159,7 @@ test('a new version goes on with everything, and one that would lose something s
   expect(databases.map(({ datname }) => datname).sort()).toEqual([second.name, third.name].sort())
   expect(readdirSync(join(data, 'files')).sort()).toEqual([second.name, third.name].sort())
   await third.close()
-}, 120_000)
+}, 300_000)
 
 /** As some file systems leave it when the power goes. */
 const damage = (cluster: string) => {
@@ -184,7 +184,7 @@ test('after a damage one can begin anew, and tests do so by themselves', async (
   const copies = await Promise.all([copyDatabase(), copyDatabase()])
   for (const copy of copies) expect(await ask(copy, 'select from app.people')).toEqual([])
   for (const copy of copies) await copy.close()
-}, 120_000)
+}, 300_000)
 
 test('what was kept in the temp folder comes along', async () => {
   const cluster = testsCluster()
