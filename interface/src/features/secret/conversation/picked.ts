@@ -21,12 +21,8 @@ export async function readPicked(file: File, kind: 'photo' | 'file'): Promise<Fi
   const photo = kind === 'photo' ? await readPhoto(file) : null
   if (photo) return photo
   const mime = file.type || 'application/octet-stream'
-  // Films have no other way into a secret chat.
-  const isSeen = kind === 'photo' || mime.startsWith('video/')
-  return {
-    bytes: await bytesOf(isSeen ? await withoutPlace(file) : file),
-    kind: 'file',
-    mime,
-    name: file.name || undefined,
-  }
+  // Films have no other way into a secret chat, and some come without a type.
+  const isFilm = mime.startsWith('video/') || /\.(mov|mp4|m4v)$/i.test(file.name)
+  const sent = kind === 'photo' || isFilm ? await withoutPlace(file) : file
+  return { bytes: await bytesOf(sent), kind: 'file', mime, name: file.name || undefined }
 }
