@@ -15,8 +15,8 @@ import type { Request } from './web'
 
 const patienceMs = 5000
 const mostBytes = { page: 512 * 1024, picture: 8 * 1024 * 1024 }
-/** A card is as wide as a bubble. */
-const pictureSide = 640
+/** The part that a card shows. */
+const pictureSize = { width: 1024, height: 576, fit: 'cover', withoutEnlargement: true } as const
 const longestAddress = 2000
 
 /** In these a `<` opens no other tag. */
@@ -100,9 +100,12 @@ async function readPicture(address: string, trusted: readonly string[]): Promise
   const bytes = await startOf(answer, answer.statusCode === 200 ? mostBytes.picture : 0)
   if (!fileType(bytes).mime.startsWith('image/')) return null
   const { default: sharp } = await import('sharp')
-  const size = { width: pictureSide, height: pictureSide, fit: 'outside', withoutEnlargement: true } as const
   return drawing('', () =>
-    sharp(bytes, { limitInputPixels: MOST_POINTS }).rotate().resize(size).webp({ quality: 75 }).toBuffer(),
+    sharp(bytes, { limitInputPixels: MOST_POINTS })
+      .rotate()
+      .resize(pictureSize)
+      .webp({ quality: 75 })
+      .toBuffer(),
   )
 }
 
