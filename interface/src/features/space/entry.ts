@@ -1,4 +1,5 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lateCode } from '@/lib/late-code'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import type { ChatFile } from './from-chat'
 
 // A person's own notes and sheets, kept in the page's storage under the name of whoever they belong to: they stay
@@ -7,11 +8,11 @@ import type { ChatFile } from './from-chat'
 // the plain functions of `note/edits`. `sheet` has the formulas, files and changes of sheets, `sheet-editor` the
 // grid. `display` writes numbers for people, `formatNumber` for files and formulas.
 
-export const SpaceHome = lazyView(async () => (await import('./lists/SpaceHome')).SpaceHome)
-export const SpaceList = lazyView(async () => (await import('./lists/SpaceList')).SpaceList)
-export const NoteScreen = lazyView(async () => (await import('./note-editor/NoteScreen')).NoteScreen)
-export const SheetScreen = lazyView(async () => (await import('./sheet-editor/SheetScreen')).SheetScreen)
-export const PublishScreen = lazyView(async () => (await import('./publish/PublishScreen')).PublishScreen)
+export const SpaceHome = lazyScreen(async () => (await import('./lists/SpaceHome')).SpaceHome)
+export const SpaceList = lazyScreen(async () => (await import('./lists/SpaceList')).SpaceList)
+export const NoteScreen = lazyScreen(async () => (await import('./note-editor/NoteScreen')).NoteScreen)
+export const SheetScreen = lazyScreen(async () => (await import('./sheet-editor/SheetScreen')).SheetScreen)
+export const PublishScreen = lazyScreen(async () => (await import('./publish/PublishScreen')).PublishScreen)
 
 /** What opens as a sheet. */
 export const isSpreadsheet = (name: string, mime: string) =>
@@ -19,4 +20,5 @@ export const isSpreadsheet = (name: string, mime: string) =>
   mime === 'text/csv' ||
   mime === 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-export const openChatSheet = async (file: ChatFile) => (await import('./from-chat')).openChatSheet(file)
+const fromChat = lateCode(() => import('./from-chat'))
+export const openChatSheet = async (file: ChatFile) => (await fromChat()).openChatSheet(file)
