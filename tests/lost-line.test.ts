@@ -80,3 +80,25 @@ test('a photo picked for the profile without a line takes nothing of what was ty
   await button(page, 'Done').click()
   await page.getByRole('button', { name: /^Open the photo/ }).waitFor()
 })
+
+test('texts written while a proxy finds no server behind it arrive once and in order, without a press', async () => {
+  const page = await openChat(1180)
+  const heal = server.fail({ answer: { status: 502, html: '<h1>502 Bad Gateway</h1>' } })
+  const cut = setInterval(server.cutSockets, 500)
+  const texts = ['One', 'Two', 'Three']
+  for (const text of texts) {
+    await field(page).fill(text)
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(3000)
+  }
+  await page.waitForTimeout(20_000)
+  heal()
+  clearInterval(cut)
+  const stored = async () => {
+    const rows = await good(
+      ann.db.from('messages').select('body').eq('sender_id', bob.id).order('created_at'),
+    )
+    return rows.map(({ body }: { body: string }) => body)
+  }
+  await expect.poll(stored, { timeout: 30_000 }).toEqual(texts)
+})
