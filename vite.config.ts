@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { callWorker } from './scripts/vite-call-worker.ts'
+import { keepEarlier } from './scripts/vite-earlier.ts'
 import { startFile } from './scripts/vite-early.ts'
 import { emoji } from './scripts/vite-emoji.ts'
 import { glyphs } from './scripts/vite-glyphs.ts'
@@ -35,17 +36,20 @@ const start = startFile(
 )
 
 // One file: each screen would otherwise fetch a dozen of half a kilobyte.
-const kit = { name: 'kit', test: /\/src\/ui\/kit\// }
+const kit = { name: 'kit', test: /[\\/]src[\\/]ui[\\/]kit[\\/]/ }
 
 // Crash reports name the build they come from.
 process.env.VELMO_BUILD_STAMP ??= new Date().toISOString().slice(0, 16).replace('T', ' ')
 
 // The route files come with the first chat, right after the chat list, so a press asks for its view at once. Those left
 // out hold all of a chat.
-const screens = { name: 'screens', test: /\/interface\/app\/(?!chat\/|workspace).*\.tsx$/ }
+const screens = { name: 'screens', test: /[\\/]interface[\\/]app[\\/](?!chat[\\/]|workspace).*\.tsx$/ }
 
 // A first chat asks a dozen parts of the messenger for something. The account is asked while the list is painted.
-const areas = { name: 'areas', test: /\/providers\/messenger\/(local|remote)\/(?!account)\w+\.ts$/ }
+const areas = {
+  name: 'areas',
+  test: /[\\/]providers[\\/]messenger[\\/](local|remote)[\\/](?!account)\w+\.ts$/,
+}
 
 export default defineConfig({
   root: from('interface'),
@@ -61,11 +65,13 @@ export default defineConfig({
     pageScript(),
     licenses(),
     start.plugin,
+    keepEarlier(),
   ],
   resolve: { alias: { '@': from('interface/src') } },
   build: {
     outDir: from('build/app/web'),
-    emptyOutDir: true,
+    // `keepEarlier` takes away what is old.
+    emptyOutDir: false,
     target: 'es2023',
     // Where it would be needed the files only come a little later.
     modulePreload: { polyfill: false },

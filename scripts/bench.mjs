@@ -2,12 +2,13 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensurePostgres } from '../server/ensure.mjs'
-import { ensureChromium, ensurePackages, root, run } from './ensure.mjs'
+import { build, ensureChromium, ensurePackages, ensureUnix, root } from './ensure.mjs'
 
+ensureUnix()
 ensurePackages()
 ensureChromium()
 ensurePostgres()
-run('npx', ['vite', 'build', '--logLevel', 'warn'])
+build()
 
 const words = process.argv.slice(2)
 const files = ['interface/bench', 'server/bench', 'desktop/bench']

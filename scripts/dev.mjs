@@ -1,4 +1,4 @@
 import { ensurePackages, run } from './ensure.mjs'
 
 ensurePackages()
-run('npx', ['vite', ...process.argv.slice(2)])
+run('vite', process.argv.slice(2))

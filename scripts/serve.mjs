@@ -1,6 +1,7 @@
 import { createReadStream, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
+import { earlierFolder } from './earlier.mjs'
 import { root } from './ensure.mjs'
 import { findGifs, gifFile } from './gifs.mjs'
 import { drawTile, TILE_HEADERS } from './tiles.mjs'
@@ -26,13 +27,17 @@ const isFile = path => statSync(path, { throwIfNoEntry: false })?.isFile() ?? fa
 
 /**
  * What a built interface answers under a path. A path that is no file gets the index page, so that the router finds
- * its screen.
+ * its screen, but for a missing part of a build, which is null.
  * @param {string} folder
  * @param {string} path
  */
 export function pageFile(folder, path) {
-  const wanted = normalize(join(folder, path))
-  const file = wanted.startsWith(folder + sep) && isFile(wanted) ? wanted : join(folder, 'index.html')
+  const asset = path.startsWith('/assets/')
+  const found = [folder, ...(asset ? [earlierFolder(folder)] : [])]
+    .map(place => ({ place, file: normalize(join(place, path)) }))
+    .find(({ place, file }) => file.startsWith(place + sep) && isFile(file))
+  if (asset && !found) return null
+  const file = found?.file ?? join(folder, 'index.html')
   return {
     file,
     headers: {
@@ -40,8 +45,7 @@ export function pageFile(folder, path) {
       // Otherwise any website could lay the app unseen under what its visitors press.
       'X-Frame-Options': 'SAMEORIGIN',
       // Built scripts carry their content in their name; everything else is asked for afresh.
-      'Cache-Control':
-        path.startsWith('/assets/') && file === wanted ? 'max-age=31536000, immutable' : 'no-cache',
+      'Cache-Control': asset ? 'max-age=31536000, immutable' : 'no-cache',
     },
   }
 }
@@ -78,6 +82,10 @@ export function serve({ port = 0, folder = join(root, 'build/app/web') } = {}) {
     }
     const gif = path.startsWith('/media/') ? gifFile(path.slice('/media/'.length)) : null
     const page = gif ?? pageFile(folder, path)
+    if (!page) {
+      response.writeHead(404).end()
+      return
+    }
     const { file } = page
     const size = statSync(file).size
     const headers = { ...page.headers, 'Accept-Ranges': 'bytes' }

@@ -1,52 +1,52 @@
 // npm test              everything
 // npm test -- chat      the tests of a folder or word: of the interface, the server and the app in a browser
-import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { ensurePostgres, ensureStickerTools } from '../server/ensure.mjs'
-import { ensureChromium, ensurePackages, root, run } from './ensure.mjs'
+import { build, ensureChromium, ensurePackages, ensureUnix, run, runTool } from './ensure.mjs'
 
+ensureUnix()
 ensurePackages()
 ensureChromium()
 ensurePostgres()
 ensureStickerTools()
 
 const built = {
-  'The interface builds': ['vite', 'build', '--logLevel', 'warn'],
-  'The interface for the server builds': ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'],
+  'The interface builds': () => build(),
+  'The interface for the server builds': () => build('--mode', 'online'),
 }
 const words = process.argv.slice(2)
 // A feature's test in the browser has its folder's name.
 const places = words.flatMap(word => (word.includes('/') ? [word, `tests/${basename(word)}`] : word))
 
 const steps = words.length
-  ? { ...built, [`Tests of ${words.join(' ')}`]: ['vitest', 'run', ...places] }
+  ? { ...built, [`Tests of ${words.join(' ')}`]: () => run('vitest', ['run', ...places]) }
   : {
-      Types: ['tsc', '--noEmit'],
-      'Style and layers': ['biome', 'check', '--diagnostic-level=error'],
+      Types: () => run('tsc', ['--noEmit']),
+      'Style and layers': () => run('biome', ['check', '--diagnostic-level=error']),
       ...built,
-      Units: ['vitest', 'run', '--project', 'unit'],
+      Units: () => run('vitest', ['run', '--project', 'unit']),
     }
 
-for (const [name, command] of Object.entries(steps)) {
+for (const [name, step] of Object.entries(steps)) {
   console.log(`\n— ${name}`)
-  run('npx', command)
+  step()
 }
 
 /** What is late on a busy machine passes alone and with a server of its own; a fault fails again. */
 function testInBrowser() {
   console.log('\n— The app in a browser')
   const report = join(mkdtempSync(join(tmpdir(), 'velmo-tests-')), 'report.json')
-  const tests = ['vitest', 'run', '--project', 'browser']
+  const tests = ['run', '--project', 'browser']
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const { status } = spawnSync('npx', [...tests, ...reporters], { cwd: root, stdio: 'inherit' })
+  const { status } = runTool('vitest', [...tests, ...reporters])
   if (status === 0) return
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'))
   const failed = testResults.filter(file => file.status === 'failed').map(file => file.name)
   // Many at once are no accident, and an error outside of all files has none to run again.
   if (!failed.length || failed.length > 5) process.exit(status || 1)
   console.log('\n— Once more, alone')
-  run('npx', [...tests, '--maxWorkers=1', ...failed])
+  run('vitest', [...tests, '--maxWorkers=1', ...failed])
 }
 if (!words.length) testInBrowser()

@@ -1,6 +1,7 @@
 // What sign-in and the account functions share: accounts, their sessions, and how often somebody may try.
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database, Person } from './database'
+import { inRotation, inTurn } from './turns'
 
 export type Account = {
   id: string
@@ -31,6 +32,13 @@ export function accounts({ own }: Database) {
     const [row] = await own(query => query('select app.may_try($1, $2) as ok', [name, subject]))
     return row!.ok
   }
+  async function slowAnswer() {
+    const [wait] = await own(query => query("select app.allowed('slow_answer_ms') as ms"))
+    await pause(wait!.ms)
+  }
+  const crowd = inTurn(4, false)
+  // Thousands of guesses at once would fill the line to the database.
+  const guesses = inRotation(3)
   const forgetTries = (name: string, subject: string) =>
     own(query => query('delete from app.tries where name = $1 and subject = $2', [name, subject]))
 
@@ -61,12 +69,14 @@ export function accounts({ own }: Database) {
      * from everywhere make each answer wait.
      */
     async mayGuess(name: string, velmoId: string, address: string): Promise<boolean> {
-      if (!(await mayTry(name, `${velmoId} ${address}`))) return false
-      if (!(await mayTry(`all_${name}`, velmoId))) {
-        const [wait] = await own(query => query("select app.allowed('slow_answer_ms') as ms"))
-        await pause(wait!.ms)
-      }
+      const tries = (which: string, subject: string) => guesses(address, () => mayTry(which, subject))
+      if (!(await tries(name, `${velmoId} ${address}`))) return false
+      if (!(await tries(`all_${name}`, velmoId))) await slowAnswer()
       return true
+    },
+    /** A whole office may have one address: whoever comes after many others from there waits, and is never refused. */
+    async waitAmong(name: string, address: string) {
+      if (!(await mayTry(name, address))) await crowd(address, slowAnswer)
     },
     async guessed(name: string, velmoId: string, address: string) {
       await forgetTries(name, `${velmoId} ${address}`)

@@ -4,7 +4,7 @@ import { parseMenuApp } from '../interface/src/lib/messenger/bot-answers'
 import { parseReplyMarkup } from '../interface/src/lib/messenger/reply-markup'
 import { isPlain } from '../interface/src/lib/messenger/untrusted'
 import { botUpdates, withEntities } from './bot-updates'
-import type { Database, Person, Query, Row } from './database'
+import type { Database, Bot as Known, Person, Query, Row } from './database'
 import { lostAnswers } from './lost-answers'
 import type { Outside } from './outside'
 import { isSqlError, Refusal, refused, type SqlError } from './refusal'
@@ -27,6 +27,9 @@ const hookIsSet = () => new Wrong(409, "Conflict: can't use getUpdates method wh
 
 const longestMarkup = 16_384
 const longestAnswer = 262_144
+const longestMessage = 8000
+const longestAddress = 2000
+const mostBytes = 4 * 1024 * 1024
 
 function markupOf(given: unknown) {
   const parsed = parseReplyMarkup(given)
@@ -50,6 +53,12 @@ function argumentsOf(given: Row) {
     if (typeof given[name] !== 'string') throw bad(`${name} is missing`)
     return given[name]
   }
+  /** Measured before the database has to: a bot may send megabytes. */
+  function words(): string {
+    const given = text('text')
+    if (given.trim().length > longestMessage) throw bad('body_too_long')
+    return given
+  }
   function number(name: string, otherwise?: number): number {
     if (!has(name) && otherwise !== undefined) return otherwise
     const value = Number(given[name])
@@ -61,11 +70,11 @@ function argumentsOf(given: Row) {
     const parsed = markupOf(json('reply_markup'))
     return parsed && JSON.stringify(parsed)
   }
-  return { has, json, text, number, markup, flag: (name: string) => String(given[name]) === 'true' }
+  return { has, json, text, words, number, markup, flag: (name: string) => String(given[name]) === 'true' }
 }
 
 type Arguments = ReturnType<typeof argumentsOf>
-type Bot = { id: string; token_hash: string; webhook_url: string | null }
+type Bot = Known & { token_hash: string; webhook_url: string | null }
 type Method = (query: Query, given: Arguments, bot: Bot) => Promise<unknown>
 
 const one = async (query: Query, sql: string, values: unknown[]) => (await query(sql, values))[0]?.answer
@@ -109,11 +118,11 @@ const methods: Record<string, Method> = {
   getMe: (query, _, bot) => one(query, 'select app.bot_person($1) as answer', [bot.id]),
 
   async sendMessage(query, given) {
-    const values = [given.number('chat_id'), given.text('text'), given.markup(), answeredIn(given)]
+    const values = [given.number('chat_id'), given.words(), given.markup(), answeredIn(given)]
     return withEntities(await one(query, 'select app.bot_send($1, $2, $3, $4) as answer', values))
   },
   async editMessageText(query, given) {
-    const values = [given.number('chat_id'), given.number('message_id'), given.text('text'), given.markup()]
+    const values = [given.number('chat_id'), given.number('message_id'), given.words(), given.markup()]
     return withEntities(await one(query, 'select app.bot_edit($1, $2, $3, $4) as answer', values))
   },
   async editMessageReplyMarkup(query, given) {
@@ -148,7 +157,8 @@ const methods: Record<string, Method> = {
   async setChatMenuButton(query, given, bot) {
     const button = given.has('menu_button') ? given.json('menu_button') : null
     const app = parseMenuApp(button)
-    if (isPlain(button) && button.type === 'web_app' && !app) throw bad('menu_button')
+    if (isPlain(button) && button.type === 'web_app' && !(app && app.url.length <= longestAddress))
+      throw bad('menu_button')
     await patch(
       query,
       bot,
@@ -160,7 +170,7 @@ const methods: Record<string, Method> = {
 
   async setWebhook(query, given, bot) {
     const url = given.has('url') ? given.text('url') : null
-    if (url && !(url.length <= 2000 && URL.canParse(url) && new URL(url).protocol === 'https:'))
+    if (url && !(url.length <= longestAddress && URL.canParse(url) && new URL(url).protocol === 'https:'))
       throw bad('an HTTPS URL must be provided for webhook')
     const secret = given.has('secret_token') ? given.text('secret_token') : null
     if (secret && !/^[\w-]{1,256}$/.test(secret)) throw bad('secret_token')
@@ -197,11 +207,14 @@ const forbidden = [
   'topic_closed',
 ]
 
+/** It was ended, or what it needed was held by others all the time. */
+const outOfTime = ['57014', '55P03', '40P01']
+
 function wrongOf(error: unknown): Wrong {
   if (error instanceof Wrong) return error
   if (error instanceof Refusal) return new Wrong(error.status, error.message)
   const { code = '', message } = isSqlError(error) ? error : ({} as Partial<SqlError>)
-  if (code === 'VE030')
+  if (code === 'VE030' || outOfTime.includes(code))
     return new Wrong(429, 'Too Many Requests: retry after 1', { parameters: { retry_after: 1 } })
   if (code === 'P0001' && forbidden.includes(message!)) return new Wrong(403, `Forbidden: ${message}`)
   // 22: a value that can't be stored.
@@ -214,7 +227,7 @@ async function given({ query, headers, bytes }: Request): Promise<Row> {
   const asked = Object.fromEntries(query)
   const type = headers['content-type'] ?? ''
   try {
-    const body = await bytes()
+    const body = await bytes(mostBytes)
     if (!body.length) return asked
     if (type.startsWith('application/json')) return { ...asked, ...JSON.parse(body.toString()) }
     const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
@@ -227,8 +240,8 @@ async function given({ query, headers, bytes }: Request): Promise<Row> {
 /** `changed`: others have to hear of what a bot did. */
 export function botService(database: Database, outside: Outside, changed: () => void) {
   const updates = botUpdates(database, outside)
-  const { own } = database
-  const share = inTurn(3)
+  // Of one owner's bots: what they ask is held in memory until it is answered.
+  const inHand = inTurn(20, false)
 
   async function getUpdates(bot: Bot, asked: Arguments, gone: AbortSignal) {
     if (bot.webhook_url) throw hookIsSet()
@@ -244,18 +257,17 @@ export function botService(database: Database, outside: Outside, changed: () => 
   async function answer(path: string, request: Request): Promise<unknown> {
     const [, token = '', name = ''] = /^([^/]*)\/(\w+)$/.exec(path) ?? []
     const hash = createHash('sha256').update(token).digest('hex')
-    const sql = 'select id, token_hash, webhook_url from app.bots b where token_hash = $1 and app.runs(b)'
-    const [bot] = await own(query => query<Bot>(sql, [hash]))
+    const sql =
+      'select id, owner_id, token_hash, webhook_url from app.bots b where token_hash = $1 and app.runs(b)'
+    const [bot] = await database.forBots(query => query<Bot>(sql, [hash]))
     if (!bot) throw new Wrong(401, 'Unauthorized')
-    const asked = argumentsOf(await given(request))
-    if (name === 'getUpdates') return getUpdates(bot, asked, request.gone)
+    const read = async () => argumentsOf(await given(request))
+    if (name === 'getUpdates') return getUpdates(bot, await inHand(bot.owner_id, read), request.gone)
     if (!Object.hasOwn(methods, name)) throw new Wrong(404, 'Not Found: method not found')
-    const result = await share(bot.id, () =>
-      own(async query => {
-        await query('select app.become($1)', [bot.id])
-        return methods[name]!(query, asked, bot)
-      }),
-    )
+    const result = await inHand(bot.owner_id, async () => {
+      const asked = await read()
+      return database.asBot(bot, query => methods[name]!(query, asked, bot))
+    })
     if (!quiet.has(name)) changed()
     return result
   }

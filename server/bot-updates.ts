@@ -36,7 +36,7 @@ function updateOf({ content }: Row): Row {
     : content
 }
 
-export function botUpdates({ own }: Database, outside: Outside) {
+export function botUpdates({ forBots: own }: Database, outside: Outside) {
   const readers = new Map<string, Reader>()
   const sending = new Set<string>()
   let looking = false

@@ -1,5 +1,5 @@
-// The project's own PostgreSQL in the system's temp folder, shared by every server and test on this machine.
-// The schema is a template database named after the hash of its SQL; each server works on a copy.
+// PostgreSQL clusters of the project's own, and the one in the system's temp folder that all tests on this machine
+// share. There the schema is a template database named after the hash of its SQL, and each server works on a copy.
 import { execFileSync, spawn } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
 import {
@@ -12,9 +12,10 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { tmpdir, uptime } from 'node:os'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import pg from 'pg'
 import { ensurePostgres } from './ensure.mjs'
@@ -24,21 +25,43 @@ const sqlFolder = fileURLToPath(new URL('sql/', import.meta.url))
 const settings = `
 listen_addresses = ''
 max_connections = 300
-fsync = off
-synchronous_commit = off
-full_page_writes = off
-wal_level = minimal
-max_wal_senders = 0
 jit = off
 timezone = 'UTC'
 log_min_messages = fatal
 `
 
+// What tests write may be lost with the computer's power.
+const forTests = `
+fsync = off
+synchronous_commit = off
+full_page_writes = off
+wal_level = minimal
+max_wal_senders = 0
+`
+
 // Sleeps with its last user: a minute without a client ends the cluster.
 const keeper = `while sleep 60; do
   users=$("$0/psql" -h "$1" -U postgres -d postgres -AtXc "select count(*) from pg_stat_activity where backend_type = 'client backend' and pid <> pg_backend_pid()") || exit
-  [ "$users" = 0 ] && exec "$0/pg_ctl" -D "$1/data" -m fast stop
+  [ "$users" = 0 ] && exec "$0/pg_ctl" -D "$2" -m fast stop
 done`
+
+export type Cluster = {
+  /** The folder with PostgreSQL's programs. */
+  programs: string
+  /** Holds the cluster's data, its log and the stored files of its databases. */
+  home: string
+  /** The socket's folder, which is what the database driver calls the host. */
+  host: string
+  /** Beyond those that all have. */
+  settings: string
+  /** What becomes of data with which PostgreSQL doesn't start: it throws, or makes room for a new cluster. */
+  broken: (data: string) => void
+}
+
+/** Tells a person what to do, so it is shown without a stack. */
+export class Advice extends Error {
+  readonly advice = true
+}
 
 export type Copy = {
   name: string
@@ -59,35 +82,82 @@ function runner() {
   return { uid: id('-u'), gid: id('-g') }
 }
 
-function start(programs: string, home: string) {
+export const dataOf = ({ home }: Pick<Cluster, 'home'>) => join(home, 'data')
+
+/** A folder that the cluster's processes may write to, and nobody else. */
+function own(folder: string) {
+  const { uid, gid } = runner()
+  // Or the folders above would be closed to them as well.
+  mkdirSync(dirname(folder), { recursive: true })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  if (uid !== undefined) chownSync(folder, uid, gid!)
+}
+
+/** What a power cut left names a process that may be another one by now, and PostgreSQL wouldn't start beside it. */
+function forgetBeforeBoot(data: string) {
+  const lock = join(data, 'postmaster.pid')
+  const startedAt = existsSync(lock) && Number(readFileSync(lock, 'utf8').split('\n')[2])
+  if (startedAt && startedAt < Date.now() / 1000 - uptime()) rmSync(lock)
+}
+
+/** Answers whether anything runs there by now. */
+function start(cluster: Cluster): boolean {
+  const { programs, home, host } = cluster
   const as = runner()
   const options = { ...as, cwd: home, stdio: 'ignore' as const }
-  const data = join(home, 'data')
+  const data = dataOf(cluster)
   if (!existsSync(data)) {
     // Made aside and renamed, so that two first starts don't meet in one folder.
     const made = mkdtempSync(join(home, 'new-'))
     if (as.uid !== undefined) chownSync(made, as.uid, as.gid)
-    execFileSync(
-      join(programs, 'initdb'),
-      ['-D', made, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--lc-ctype=C.UTF-8'],
-      { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
+    const utf8 = process.platform === 'darwin' ? 'UTF-8' : 'C.UTF-8'
+    try {
+      execFileSync(
+        join(programs, 'initdb'),
+        ['-D', made, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', `--lc-ctype=${utf8}`],
+        { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
+      )
+    } catch (error) {
+      rmSync(made, { recursive: true, force: true })
+      if (as.uid === undefined) throw error
+      throw new Advice(`PostgreSQL runs as the user “postgres”, who must be able to enter ${home}.`)
+    }
+    appendFileSync(
+      join(made, 'postgresql.conf'),
+      `${settings}${cluster.settings}unix_socket_directories = '${host}'\n`,
     )
-    appendFileSync(join(made, 'postgresql.conf'), `${settings}unix_socket_directories = '${home}'\n`)
     try {
       renameSync(made, data)
     } catch {
       rmSync(made, { recursive: true, force: true })
     }
   }
+  const control = (...args: string[]) =>
+    execFileSync(join(programs, 'pg_ctl'), ['-D', data, ...args], options)
+  forgetBeforeBoot(data)
   try {
-    execFileSync(join(programs, 'pg_ctl'), ['-D', data, '-l', join(home, 'log'), '-w', 'start'], options)
-    spawn('sh', ['-c', keeper, programs, home], { ...options, detached: true }).unref()
+    // Named each time, as the temp folder may be another one by now.
+    control('-l', join(home, 'log'), '-o', `-c unix_socket_directories='${host}'`, '-w', 'start')
+    spawn('sh', ['-c', keeper, programs, host, data], { ...options, detached: true }).unref()
+    return true
   } catch {
     // Another process may have started it at the same moment; connecting will tell.
+    try {
+      control('status')
+      return true
+    } catch {
+      return false
+    }
   }
 }
 
-async function connect(host: string, database = 'postgres') {
+/** At once and whatever state it's in; whoever is connected loses their connection. */
+export function stop(programs: string, home: string) {
+  const how = ['-D', dataOf({ home }), '-m', 'immediate', '-w', 'stop']
+  execFileSync(join(programs, 'pg_ctl'), how, { ...runner(), cwd: home, stdio: 'ignore' })
+}
+
+export async function connect(host: string, database = 'postgres') {
   const client = new pg.Client({ host, user: 'postgres', database })
   client.on('error', () => {})
   await client.connect()
@@ -95,56 +165,98 @@ async function connect(host: string, database = 'postgres') {
 }
 
 /** Connects to the cluster and starts it where it sleeps. */
-async function wake(): Promise<{ admin: pg.Client; home: string }> {
-  const programs = ensurePostgres()
-  const major = /(\d+)/.exec(
-    execFileSync(join(programs, 'postgres'), ['--version'], { encoding: 'utf8' }),
-  )![1]
-  const home = join(tmpdir(), `velmo-postgres-${process.getuid?.() ?? 0}-${major}`)
-  const { uid, gid } = runner()
-  mkdirSync(home, { recursive: true, mode: 0o700 })
-  if (uid !== undefined) chownSync(home, uid, gid!)
+export async function wake(cluster: Cluster): Promise<pg.Client> {
+  const { home, host } = cluster
+  own(home)
+  own(host)
   const until = Date.now() + 30_000
+  let failed = 0
   for (;;) {
     try {
-      return { admin: await connect(home), home }
+      return await connect(host)
     } catch (error) {
       if (Date.now() > until) {
-        throw new Error(`PostgreSQL doesn't start. Its log is ${home}/log.`, { cause: error })
+        throw new Advice(`PostgreSQL doesn't start. Its log is ${home}/log.`, { cause: error })
       }
       const { code } = error as { code?: string }
+      const data = dataOf(cluster)
+      const tried = statSync(data, { throwIfNoEntry: false })?.ino
       // A missing or dead socket: not running. Anything else: just starting or stopping.
-      if (code === 'ENOENT' || code === 'ECONNREFUSED') start(programs, home)
-      else await pause(50)
+      if (code !== 'ENOENT' && code !== 'ECONNREFUSED') await pause(50)
+      else if (start(cluster)) failed = 0
+      // One that is just stopping refuses a start as well, but not for long.
+      else if (++failed < 4) await pause(250)
+      else {
+        // Another process may have made a new one meanwhile.
+        if (statSync(data, { throwIfNoEntry: false })?.ino === tried) cluster.broken(data)
+        failed = 0
+      }
     }
   }
 }
 
-function schema() {
-  const files = readdirSync(sqlFolder).sort()
-  const sql = files.map(file => readFileSync(join(sqlFolder, file), 'utf8')).join('\n')
-  return { sql, template: `velmo_${createHash('sha256').update(sql).digest('hex').slice(0, 12)}` }
+/** A cluster that was killed comes back while somebody uses it: `again` answers the next connection. */
+export function keepAwake(first: pg.Client, again: () => Promise<pg.Client>) {
+  let admin = first
+  let closed = false
+  async function comeBack() {
+    if (closed) return
+    const woken = await again()
+    if (closed) return woken.end()
+    admin = woken.once('end', stayAwake)
+  }
+  const stayAwake = () => void comeBack().catch(error => console.error(error))
+  admin.once('end', stayAwake)
+  return async (last?: (admin: pg.Client) => Promise<void>) => {
+    closed = true
+    await last?.(admin)
+    await admin.end()
+  }
 }
 
-const exists = async (admin: pg.Client, name: string) =>
+/** All of the schema, and the name of a database that has it. */
+export function readSchema() {
+  const files = readdirSync(sqlFolder).sort()
+  return schemaOf(files.map(file => readFileSync(join(sqlFolder, file), 'utf8')).join('\n'))
+}
+
+export const schemaOf = (sql: string) => ({
+  sql,
+  name: `velmo_${createHash('sha256').update(sql).digest('hex').slice(0, 12)}`,
+})
+
+export type Schema = ReturnType<typeof schemaOf>
+
+export const exists = async (admin: pg.Client, name: string) =>
   (await admin.query('select 1 from pg_database where datname = $1', [name])).rowCount === 1
 
-async function makeTemplate(admin: pg.Client, host: string) {
-  const { sql, template } = schema()
+/** Makes a database with the schema. It has its name once it is whole, with what `fill` puts into its draft. */
+export async function makeDatabase(
+  admin: pg.Client,
+  { sql, name }: Schema,
+  fill?: (draft: string) => Promise<void>,
+) {
+  const draft = `${name}_draft`
+  await admin.query(`drop database if exists ${quoted(draft)} with (force)`)
+  await admin.query(`create database ${quoted(draft)} template template0`)
+  const client = await connect(admin.host, draft)
+  try {
+    await client.query(`set check_function_bodies = off;\n${sql}`)
+  } finally {
+    await client.end()
+  }
+  await fill?.(draft)
+  await admin.query(`alter database ${quoted(draft)} rename to ${quoted(name)}`)
+}
+
+async function makeTemplate(admin: pg.Client) {
+  const schema = readSchema()
+  const template = schema.name
   if (await exists(admin, template)) return template
   await admin.query('select pg_advisory_lock(hashtext($1))', [template])
   try {
     if (await exists(admin, template)) return template
-    const draft = `${template}_draft`
-    await admin.query(`drop database if exists ${quoted(draft)} with (force)`)
-    await admin.query(`create database ${quoted(draft)} template template0`)
-    const client = await connect(host, draft)
-    try {
-      await client.query(`set check_function_bodies = off;\n${sql}`)
-    } finally {
-      await client.end()
-    }
-    await admin.query(`alter database ${quoted(draft)} rename to ${quoted(template)}`)
+    await makeDatabase(admin, schema)
     await dropOldTemplates(admin)
     return template
   } finally {
@@ -162,10 +274,12 @@ async function dropOldTemplates(admin: pg.Client) {
   for (const { datname } of rows) await admin.query(`drop database ${quoted(datname)}`).catch(() => {})
 }
 
-async function drop(admin: pg.Client, home: string, name: string) {
+export async function drop(admin: pg.Client, home: string, name: string) {
   await admin.query(`drop database if exists ${quoted(name)} with (force)`)
-  rmSync(join(home, 'files', name), { recursive: true, force: true })
+  rmSync(filesOf(home, name), { recursive: true, force: true })
 }
+
+export const filesOf = (home: string, name: string) => join(home, 'files', name)
 
 /** Copies that crashed runs left behind: nobody holds their lock any more. */
 async function sweep(admin: pg.Client, home: string) {
@@ -178,46 +292,40 @@ async function sweep(admin: pg.Client, home: string) {
   }
 }
 
-/**
- * A copy of the schema: for this run alone, or `kept` until it is asked for `fresh`. A kept one belongs to its
- * schema, so other SQL finds other data and nothing is lost.
- */
-export async function copyDatabase(options: { kept?: boolean; fresh?: boolean } = {}): Promise<Copy> {
-  let { admin, home } = await wake()
-  const template = await makeTemplate(admin, home)
-  const name = options.kept ? `${template}_kept` : `velmo_run_${randomUUID().slice(0, 18)}`
-  if (options.kept) {
-    if (options.fresh) await drop(admin, home, name)
-  } else {
-    await admin.query('select pg_advisory_lock(hashtext($1))', [name])
-    await sweep(admin, home)
-  }
-  if (!(await exists(admin, name))) {
-    await admin.query(`create database ${quoted(name)} template ${quoted(template)}`)
-  }
-  const files = join(home, 'files', name)
-  mkdirSync(files, { recursive: true })
-
-  // A cluster that was killed comes back while somebody uses it, and this copy stays theirs.
-  let closed = false
-  async function comeBack() {
-    if (closed) return
-    const woken = (await wake()).admin
-    if (closed) return woken.end()
-    admin = woken.once('end', stayAwake)
-    if (!options.kept) await admin.query('select pg_advisory_lock(hashtext($1))', [name])
-  }
-  const stayAwake = () => void comeBack().catch(error => console.error(error))
-  admin.once('end', stayAwake)
-
+export function testsCluster(): Cluster {
+  const programs = ensurePostgres()
+  const version = execFileSync(join(programs, 'postgres'), ['--version'], { encoding: 'utf8' })
+  const major = /(\d+)/.exec(version)![1]
+  const home = join(tmpdir(), `velmo-postgres-${process.getuid?.() ?? 0}-${major}`)
   return {
-    name,
+    programs,
+    home,
     host: home,
-    files,
-    async close() {
-      closed = true
-      if (!options.kept) await drop(admin, home, name)
-      await admin.end()
+    settings: forTests,
+    broken(data) {
+      const aside = `${data}-broken`
+      rmSync(aside, { recursive: true, force: true })
+      renameSync(data, aside)
     },
   }
+}
+
+/** A copy of the schema for this run alone. */
+export async function copyDatabase(): Promise<Copy> {
+  const cluster = testsCluster()
+  const { home, host } = cluster
+  const name = `velmo_run_${randomUUID().slice(0, 18)}`
+  const open = async () => {
+    const admin = await wake(cluster)
+    await admin.query('select pg_advisory_lock(hashtext($1))', [name])
+    return admin
+  }
+  const admin = await open()
+  const template = await makeTemplate(admin)
+  await sweep(admin, home)
+  await admin.query(`create database ${quoted(name)} template ${quoted(template)}`)
+  const files = filesOf(home, name)
+  mkdirSync(files, { recursive: true })
+  const close = keepAwake(admin, open)
+  return { name, host, files, close: () => close(admin => drop(admin, home, name)) }
 }

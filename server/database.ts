@@ -8,6 +8,7 @@ export type Row = Record<string, any>
 export type Query = <T extends Row = Row>(sql: string, values?: unknown[]) => Promise<T[]>
 /** Who asks, as their token says. */
 export type Person = { id: string; session: string }
+export type Bot = { id: string; owner_id: string }
 /** A request that changes nothing: it has less time, and ends when its asker has gone. */
 export type Reading = { gone: AbortSignal }
 
@@ -16,11 +17,24 @@ pg.types.setTypeParser(pg.types.builtins.INT8, Number)
 pg.types.setTypeParser(pg.types.builtins.TIMESTAMPTZ, text => text)
 
 const deadlock = '40P01'
+/** It waited a while for what somebody else holds, such as a group that takes in an import. */
+const held = '55P03'
 
 /** The write may have been done or not: callers ask again, as after an answer that was lost. */
 function away(error: unknown) {
   console.error('The database is away:', error)
   return refuse(503, '08006', 'The database is away')
+}
+
+type Caller = {
+  pool: pg.Pool
+  /** Whose share of the connections it takes. */
+  share?: string
+  /** What the transaction begins with. */
+  enter?: [sql: string, values: unknown[]]
+  /** The name of the limit for all of its time. */
+  limit: string
+  reading?: Reading
 }
 
 export function openDatabase({ host, name }: Copy) {
@@ -30,12 +44,12 @@ export function openDatabase({ host, name }: Copy) {
     new pg.Pool({ host, user: 'postgres', database: name, max, options })
       .on('error', () => {})
       .on('connect', client => client.on('notice', ({ message }) => console.error(message)))
-  // What the server does by itself waits for nobody's requests.
-  const [people, server] = [pool(10), pool(5)]
+  // What the server does by itself waits for nobody's requests, and people for no bot's.
+  const [people, server, bots] = [pool(10), pool(5), pool(5)]
   const share = inTurn(3)
 
-  async function once<T>(person: Person | null, work: (query: Query) => Promise<T>, reading?: Reading) {
-    const client = await (person ? people : server).connect().catch(error => {
+  async function once<T>({ pool, enter, reading }: Caller, work: (query: Query) => Promise<T>) {
+    const client = await pool.connect().catch(error => {
       throw away(error)
     })
     const query: Query = async (sql, values) => (await client.query(sql, values)).rows as never
@@ -49,7 +63,7 @@ export function openDatabase({ host, name }: Copy) {
     try {
       await query('begin')
       if (reading?.gone.aborted) throw refuse(400, '57014', 'The asker has gone')
-      if (person) await query('select app.enter($1, $2, $3)', [person.session, person.id, Boolean(reading)])
+      if (enter) await query(...enter)
       const result = await work(query)
       await query('commit')
       return result
@@ -67,27 +81,39 @@ export function openDatabase({ host, name }: Copy) {
     }
   }
 
-  async function transaction<T>(
-    person: Person | null,
-    work: (query: Query) => Promise<T>,
-    reading?: Reading,
-  ) {
-    for (let tries = 3; ; tries--) {
+  async function transaction<T>(caller: Caller, work: (query: Query) => Promise<T>) {
+    const start = performance.now()
+    const patience = async () =>
+      (await server.query('select app.allowed($1) as ms', [caller.limit])).rows[0].ms as number
+    for (let tries = 3; ; ) {
       try {
-        return await once(person, work, reading)
+        const turn = () => once(caller, work)
+        return await (caller.share ? share(caller.share, turn) : turn())
       } catch (error) {
-        if (tries === 1 || !isSqlError(error) || error.code !== deadlock) throw error
+        if (!isSqlError(error) || ![deadlock, held].includes(error.code)) throw error
+        // Whoever waits for something that is held lets others use the connection in between.
+        const again = error.code === held ? performance.now() - start < (await patience()) : --tries > 0
+        if (!again) throw error
       }
     }
   }
 
   return {
     /** With this person's rights; refused when their session has ended. */
-    as: <T>(person: Person, work: (query: Query) => Promise<T>, reading?: Reading) =>
-      share(person.id, () => transaction(person, work, reading)),
+    as: <T>({ id, session }: Person, work: (query: Query) => Promise<T>, reading?: Reading) => {
+      const enter: Caller['enter'] = ['select app.enter($1, $2, $3)', [session, id, Boolean(reading)]]
+      return transaction({ pool: people, share: id, enter, limit: 'write_ms', reading }, work)
+    },
+    /** With the server's own rights, in this bot's name. All bots of an owner have one person's share. */
+    asBot: <T>({ id, owner_id }: Bot, work: (query: Query) => Promise<T>) => {
+      const enter: Caller['enter'] = ['select app.enter_bot($1)', [id]]
+      return transaction({ pool: bots, share: `bots of ${owner_id}`, enter, limit: 'bot_ms' }, work)
+    },
     /** With the server's own rights. */
-    own: <T>(work: (query: Query) => Promise<T>) => transaction(null, work),
-    close: () => Promise.all([people.end(), server.end()]),
+    own: <T>(work: (query: Query) => Promise<T>) => transaction({ pool: server, limit: 'write_ms' }, work),
+    /** The same for the programs of bots, which wait for each other alone. */
+    forBots: <T>(work: (query: Query) => Promise<T>) => transaction({ pool: bots, limit: 'bot_ms' }, work),
+    close: () => Promise.all([people.end(), server.end(), bots.end()]),
   }
 }
 

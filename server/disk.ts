@@ -1,4 +1,4 @@
-import { copyFile, link, rm, stat } from 'node:fs/promises'
+import { copyFile, link, open, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from './database'
 import { Refusal } from './refusal'
@@ -6,6 +6,13 @@ import type { Claims } from './tokens'
 import type { Answer } from './web'
 
 const missing = () => new Refusal(404, { statusCode: '404', error: 'not_found', message: 'Object not found' })
+
+/** Stored files never change, so a copy can share their bytes. It outlives a power cut. */
+export async function copyStored(from: string, to: string) {
+  await link(from, to).catch(() => copyFile(from, to))
+  const file = await open(to)
+  await file.sync().finally(() => file.close())
+}
 
 /** Stored files by the id in their row, so that no name from outside becomes a path. */
 export function disk(folder: string) {
@@ -18,9 +25,7 @@ export function disk(folder: string) {
         () => 0,
       ),
     remove: (id: string) => rm(pathOf(id), { force: true }),
-    /** Stored files never change, so a copy can share their bytes. */
-    copy: (from: string, to: string) =>
-      link(pathOf(from), pathOf(to)).catch(() => copyFile(pathOf(from), pathOf(to))),
+    copy: (from: string, to: string) => copyStored(pathOf(from), pathOf(to)),
     /** The file, or the part that the request's range names. */
     async send(id: string, mime: string, range = '', headers: Record<string, string> = {}): Promise<Answer> {
       const { size } = await stat(pathOf(id)).catch(() => {

@@ -1,9 +1,11 @@
 // Finds the programs of PostgreSQL 15 or newer, and installs Debian's where that is possible.
 import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
-import { installDebian, onPath } from '../scripts/ensure.mjs'
+import { installDebian, onPath, stop } from '../scripts/ensure.mjs'
 
 const debian = '/usr/lib/postgresql'
+// It leaves versions that aren't its newest off the PATH.
+const homebrew = ['/opt/homebrew/opt', '/usr/local/opt']
 
 function version(folder) {
   try {
@@ -14,23 +16,36 @@ function version(folder) {
   }
 }
 
-/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text. */
-function findPostgres() {
-  const folders = []
-  try {
-    const newestFirst = readdirSync(debian).sort((a, b) => Number(b) - Number(a))
-    folders.push(...newestFirst.map(name => `${debian}/${name}/bin`))
-  } catch {}
-  for (const folder of (process.env.PATH ?? '').split(':')) if (folder) folders.push(folder)
-  return folders.find(folder => version(folder) >= 15) ?? ''
+const namesIn = folder => (existsSync(folder) ? readdirSync(folder) : [])
+
+/** The folder with `initdb`, `pg_ctl` and `postgres`, or an empty text; `major` wants this version alone. */
+function findPostgres(major) {
+  const newestFirst = namesIn(debian).sort((a, b) => Number(b) - Number(a))
+  const brewed = homebrew.flatMap(folder =>
+    namesIn(folder)
+      .filter(name => name.startsWith('postgresql'))
+      .map(name => `${folder}/${name}/bin`),
+  )
+  const listed = (process.env.PATH ?? '').split(':').filter(Boolean)
+  const folders = [...newestFirst.map(name => `${debian}/${name}/bin`), ...listed, ...brewed]
+  return folders.find(folder => (major ? version(folder) === major : version(folder) >= 15)) ?? ''
 }
 
-export function ensurePostgres() {
-  const folder = findPostgres() || (installDebian('postgresql') && findPostgres())
+export function ensurePostgres(major) {
+  const name = major ? `postgresql-${major}` : 'postgresql'
+  const folder = findPostgres(major) || (installDebian(name) && findPostgres(major))
   if (folder) return folder
-  throw new Error(
-    'The server needs PostgreSQL 15 or newer with its “contrib” extensions. Install them and put the programs on the PATH.',
-  )
+  if (major) {
+    const words = `The kept data needs PostgreSQL ${major}, which made it. Install that version as well.`
+    throw Object.assign(new Error(words), { advice: true })
+  }
+  const remedy =
+    process.platform === 'darwin'
+      ? 'brew install postgresql@17'
+      : onPath('apt-get')
+        ? 'sudo apt-get install postgresql'
+        : 'install it with its “contrib” extensions and put its programs on the PATH'
+  stop(`The server needs PostgreSQL 15 or newer: ${remedy}`)
 }
 
 const emojiFont = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'

@@ -2,6 +2,7 @@
 import { createWriteStream } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
+import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Person, Row } from './database'
 import { type Disk, linked } from './disk'
 import { fileType } from './file-type'
@@ -28,10 +29,14 @@ const noteEvery = 16 * 1024 * 1024
 
 const formats: Record<string, string[]> = { video: ['mp4', 'mov', 'webm'], poster: ['jpg'] }
 
+/** A photo's sides stand behind what its camera wrote of it. */
+const HEAD_BYTES = 256 * 1024
+const POSTER_SIDE = 2048
+
 async function headOf(path: string): Promise<Buffer> {
   const file = await open(path)
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(64), 0, 64, 0)
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0)
     return buffer.subarray(0, bytesRead)
   } finally {
     await file.close()
@@ -75,16 +80,15 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
   }
 
   async function finish(person: Person, upload: Row): Promise<Answer> {
-    const type = fileType(
-      await headOf(disk.pathOf(upload.id)),
-      upload.kind === 'poster' ? 'image/jpeg' : 'video/mp4',
-    )
+    const head = await headOf(disk.pathOf(upload.id))
+    const type = fileType(head, upload.kind === 'poster' ? 'image/jpeg' : 'video/mp4')
     if (await isInfected(disk.pathOf(upload.id), settings.scanner)) {
       await database.own(query => query('delete from app.service_files where id = $1', [upload.id]))
       throw refused(400, 'infected')
     }
     const allowed = formats[upload.kind]
     if (allowed && !allowed.includes(type.ext)) throw refused(400, 'bad_kind')
+    if (upload.kind === 'poster' && isTooLarge(head, POSTER_SIDE)) throw refused(400, 'bad_kind')
     const kept = allowed ? type : { ext: 'bin', mime: 'application/octet-stream' }
     const [file] = await as(person, 'select * from app.finish_upload($1, $2, $3, null, null)', [
       upload.id,
@@ -131,7 +135,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
         await needRoom(person)
       }
     }
-    const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w' })
+    const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w', flush: true })
     const closed = new Promise<void>(resolve => file.once('close', () => resolve()))
     stream.setTimeout(patience)
     try {

@@ -38,10 +38,10 @@ export function functions(database: Database, accounts: Accounts, others: Record
   }
 
   /** Some things need the password again, whatever the session says. */
-  async function confirm(account: Account, password: unknown) {
+  async function confirm(account: Account, password: unknown, { address }: Request) {
     if (!password) throw refused('password_needed', 403)
     if (!(await accounts.mayTry('passwords', account.id))) throw refused('too_many', 429)
-    if (!(await isSecret(password, account.password))) throw refused('password_wrong', 403)
+    if (!(await isSecret(password, account.password, address))) throw refused('password_wrong', 403)
     await accounts.forgetTries('passwords', account.id)
   }
 
@@ -60,8 +60,13 @@ export function functions(database: Database, accounts: Accounts, others: Record
       if (!id!.good) throw refused('id_invalid')
       if (id!.reserved) throw refused('id_reserved', 409)
       if (id!.taken) throw refused('id_taken', 409)
-      if (!(await accounts.mayTry('sign_ups', address))) throw refused('too_many', 429)
-      const values = [velmoId, await hashSecret(password), name, avatarColors[randomInt(avatarColors.length)]]
+      await accounts.waitAmong('sign_ups', address)
+      const values = [
+        velmoId,
+        await hashSecret(password, address),
+        name,
+        avatarColors[randomInt(avatarColors.length)],
+      ]
       const insert = `insert into app.people (velmo_id, password, display_name, avatar_color)
         values ($1, $2, $3, $4) on conflict (velmo_id) do nothing returning id`
       const [made] = await own(query => query(insert, values))
@@ -80,10 +85,10 @@ export function functions(database: Database, accounts: Accounts, others: Record
             (p.recovery_session is distinct from s.id or p.recovery_at < app.now() - interval '10 minutes') as recent
         from app.sessions s join app.people p on p.id = s.user_id where s.id = $1`
       const [state] = await own(query => query(sql, [session]))
-      if (replaces || !state?.fresh || password) await confirm(account, password)
+      if (replaces || !state?.fresh || password) await confirm(account, password, request)
       if (state?.recent) throw refused('phrase_too_soon', 409)
       const phrase = newPhrase()
-      const hash = await hashSecret(plainPhrase(phrase))
+      const hash = await hashSecret(plainPhrase(phrase), request.address)
       const issued = await own(async query => {
         // Of two requests at a time only one may show its words.
         const update = `update app.people set recovery = $2, recovery_at = app.now(), recovery_session = $4
@@ -104,12 +109,12 @@ export function functions(database: Database, accounts: Accounts, others: Record
       if (!goodPassword(password)) throw refused('password_length')
       if (!(await accounts.mayGuess('recoveries', velmoId, address))) throw refused('too_many', 429)
       const account = await accounts.byVelmoId(velmoId)
-      if (!(await isSecret(plainPhrase(phrase), account?.recovery)) || !account)
+      if (!(await isSecret(plainPhrase(phrase), account?.recovery, address)) || !account)
         throw refused('recovery_refused')
       await accounts.guessed('recoveries', velmoId, address)
       const [ban] = await own(query => query('select app.banned($1) as holds', [account.id]))
       if (ban!.holds) throw refused('user_banned', 403)
-      const hash = await hashSecret(password)
+      const hash = await hashSecret(password, address)
       await own(async query => {
         await query('update app.people set password = $2 where id = $1', [account.id, hash])
         await query('delete from app.sessions where user_id = $1', [account.id])
@@ -120,7 +125,7 @@ export function functions(database: Database, accounts: Accounts, others: Record
 
     async 'delete-account'(request, { password }) {
       const account = await me(request)
-      await confirm(account, password)
+      await confirm(account, password, request)
       await own(query => query('select app.delete_account($1)', [account.id]))
       return {}
     },

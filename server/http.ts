@@ -42,9 +42,12 @@ function send(
 
 /** What somebody erased of a sticker travels in one. */
 const LONGEST_HEADERS = 512 * 1024
+const LONGEST_ADDRESS = 16 * 1024
 
 type Parts = {
   port: number
+  /** See `sourceOf`. */
+  proxied: boolean
   tokens: Tokens
   trouble: Faults
   channels: Live
@@ -52,13 +55,14 @@ type Parts = {
   answer: (request: Request) => Promise<Answer>
 }
 
-export async function listen({ port, tokens, trouble, channels, relay, answer }: Parts) {
+export async function listen({ port, proxied, tokens, trouble, channels, relay, answer }: Parts) {
   async function serve(message: IncomingMessage, response: ServerResponse) {
     const gone = new AbortController()
     response.once('close', () => gone.abort(response.writableFinished ? 'answered' : 'lost'))
-    const request = readRequest(message, tokens, gone.signal)
+    const request = readRequest(message, tokens, gone.signal, proxied)
     const { method } = request
     allowOrigin(request, response)
+    if (message.url!.length > LONGEST_ADDRESS) return response.writeHead(414).end()
     if (method === 'OPTIONS') return response.writeHead(204).end()
     const fault = await trouble.meet(`${method} ${message.url}`)
     if (fault.answer) return send(response, fault.answer)

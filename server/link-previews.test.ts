@@ -1,7 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { imageSize } from '../interface/src/lib/media/image-size'
 import { openOutside } from './outside'
+import { drawPicture } from './picture'
 import { good, type Somebody, startTestServer, type TestServer } from './testing'
 
 const day = 24 * 60 * 60 * 1000
@@ -17,6 +19,7 @@ const pages: Record<string, () => { type?: string; body?: Buffer; location?: str
       <meta content="A &gt; B &amp; ${'c'.repeat(400)}" property="og:title"><meta name=description content=" Two
       words ">
       <meta property="og:image" content="/a.png"><meta property="og:site_name" content="The Site">`),
+  '/a.png': () => ({ type: 'image/png', body: drawPicture(1800, 1200, 200) }),
   // "Мир" in windows-1251.
   '/plain': () => ({
     type: 'text/html; charset=windows-1251',
@@ -62,10 +65,20 @@ it('shows what a page says of itself, in its own letters', async () => {
     url: `${origin}/marked`,
     title: `A > B & ${'c'.repeat(292)}`,
     description: 'Two words',
-    image_url: `${origin}/a.png`,
+    image_url: expect.stringMatching(/^[0-9a-f-]{36}\.webp$/),
     site_name: 'The Site',
     parser: 1,
   })
+  const copy = ann.db.storage.from('link-pictures')
+  const picture = await (await fetch(copy.getPublicUrl(marked.image_url).data.publicUrl)).arrayBuffer()
+  expect(imageSize(new Uint8Array(picture))).toEqual({ width: 1024, height: 576 })
+  // Whoever reads the link is known to the server alone, also with a card from before.
+  expect(asked.filter(path => path === '/a.png')).toHaveLength(1)
+  await server.own(query => query('update link_previews set image_url = $1', [`${origin}/a.png`]))
+  const stored = await good(ann.db.rpc('link_preview_cached', { p_url: marked.url }))
+  expect(stored.url).toBe(null)
+  expect((await preview('/marked')).image_url).toMatch(/\.webp$/)
+  expect((await copy.upload('x.webp', new Blob(['x']))).error).toBeTruthy()
   expect(await preview('/moved')).toMatchObject({ title: 'Мир', site_name: '127.0.0.1', image_url: null })
   for (const path of ['/round', '/inside', '/silent', '/file', '/nowhere'])
     expect([path, await preview(path)]).toEqual([path, null])

@@ -1,14 +1,22 @@
 // The function `link-preview`: what the page behind a link says of itself, read once for everybody.
+import { randomUUID } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { Tokenizer, TokenizerMode } from 'parse5'
+import { MOST_POINTS } from '../interface/src/lib/media/image-size'
 import { cutText } from '../interface/src/lib/text/cut'
-import type { Database, Row } from './database'
+import type { Database, Query, Row } from './database'
+import type { Disk } from './disk'
+import { fileType } from './file-type'
 import { openOutside } from './outside'
 import { refused } from './refusal'
+import { inTurn } from './turns'
 import type { Request } from './web'
 
 const patienceMs = 5000
-const mostBytes = 512 * 1024
+const mostBytes = { page: 512 * 1024, picture: 8 * 1024 * 1024 }
+/** The part that a card shows. */
+const pictureSize = { width: 1024, height: 576, fit: 'cover', withoutEnlargement: true } as const
 const longestAddress = 2000
 
 /** In these a `<` opens no other tag. */
@@ -72,15 +80,33 @@ function pictureAt(address: string, page: URL): string | null {
   return /^https?:$/.test(protocol) && href.length <= longestAddress ? href : null
 }
 
-async function startOf(answer: IncomingMessage): Promise<Buffer> {
+async function startOf(answer: IncomingMessage, most: number): Promise<Buffer> {
   const parts: Buffer[] = []
   let size = 0
   for await (const part of answer) {
     parts.push(part)
     size += part.length
-    if (size >= mostBytes) break
+    if (size >= most) break
   }
-  return Buffer.concat(parts).subarray(0, mostBytes)
+  return Buffer.concat(parts).subarray(0, most)
+}
+
+// On threads that also read files.
+const drawing = inTurn(1, false)
+
+/** Made small, so that whoever sees the card asks us for it alone; null where there is none to be had. */
+async function readPicture(address: string, trusted: readonly string[]): Promise<Buffer | null> {
+  const { answer } = await openOutside(address, AbortSignal.timeout(patienceMs), trusted, 'image/*')
+  const bytes = await startOf(answer, answer.statusCode === 200 ? mostBytes.picture : 0)
+  if (!fileType(bytes).mime.startsWith('image/')) return null
+  const { default: sharp } = await import('sharp')
+  return drawing('', () =>
+    sharp(bytes, { limitInputPixels: MOST_POINTS })
+      .rotate()
+      .resize(pictureSize)
+      .webp({ quality: 75 })
+      .toBuffer(),
+  )
 }
 
 /** Null: no page, or one that says nothing. */
@@ -91,7 +117,7 @@ async function readPage(address: string, trusted: readonly string[]): Promise<Ro
     answer.destroy()
     return null
   }
-  const marks = marksOf(decode(await startOf(answer), type))
+  const marks = marksOf(decode(await startOf(answer, mostBytes.page), type))
   const text = (names: string[], longest: number) => {
     const found = names.map(name => (marks.get(name) ?? '').replace(/\s+/g, ' ').trim()).find(Boolean)
     return found ? cutText(found, 0, longest) : null
@@ -103,10 +129,33 @@ async function readPage(address: string, trusted: readonly string[]): Promise<Ro
   return { title, description: text(['og:description', 'description'], 500), picture, site }
 }
 
-export function linkPreview({ as, own }: Database, trusted: readonly string[]) {
+export function linkPreview({ as, own }: Database, disk: Disk, trusted: readonly string[]) {
   const reading = new Map<string, Promise<Row>>()
 
+  /** Where the server has its own copy. */
+  async function copyOf(address: string | null): Promise<string | null> {
+    const picture = address && (await readPicture(address, trusted).catch(() => null))
+    if (!picture) return null
+    const file = randomUUID()
+    const path = `${file}.webp`
+    await writeFile(disk.pathOf(file), picture, { flush: true })
+    const sql = `insert into app.stored_files (bucket, path, mime, size, file)
+      values ('link-pictures', $1, 'image/webp', $2, $3)`
+    await own(query => query(sql, [path, picture.length, file]))
+    return path
+  }
+
+  const known = async (query: Query, address: string) => {
+    const sql = `select *, not failed or fetched_at > app.now() - interval '1 day' as fresh
+      from link_preview_cached($1) where url is not null`
+    const [row] = await query(sql, [address])
+    return row?.fresh ? row : null
+  }
+
   async function read(address: string): Promise<Row> {
+    // Somebody else may have had it read since it was looked for.
+    const since = await own(query => known(query, address))
+    if (since) return since
     const found = await readPage(address, trusted).catch(() => null)
     const sql = `insert into link_previews (url, title, description, image_url, site_name, failed)
       values ($1, $2, $3, $4, $5, $6)
@@ -114,19 +163,19 @@ export function linkPreview({ as, own }: Database, trusted: readonly string[]) {
         image_url = excluded.image_url, site_name = excluded.site_name, failed = excluded.failed,
         parser = excluded.parser, fetched_at = excluded.fetched_at
       returning *`
-    const { title, description, picture, site } = found ?? {}
-    const [kept] = await own(query => query(sql, [address, title, description, picture, site, !found]))
+    const { title, description, site } = found ?? {}
+    const picture = await copyOf(found?.picture)
+    const failed = !title && !picture
+    const [kept] = await own(query => query(sql, [address, title, description, picture, site, failed]))
     return kept!
   }
 
   return async (request: Request, { url }: Row) => {
     const person = request.person()
     const address = String(url ?? '')
-    const sql = `select *, not failed or fetched_at > app.now() - interval '1 day' as fresh
-      from link_preview_cached($1) where url is not null`
-    const [known] = await as(person, query => query(sql, [address]))
+    const kept = await as(person, query => known(query, address))
     const shown = ({ fresh: _, ...preview }: Row) => ({ preview: preview.failed ? null : preview })
-    if (known?.fresh) return shown(known)
+    if (kept) return shown(kept)
     if (!URL.canParse(address) || address.length > longestAddress) return { preview: null }
     if (!reading.has(address)) {
       const [tried] = await own(query => query("select app.may_try('read_pages', $1) as may", [person.id]))

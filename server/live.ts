@@ -23,10 +23,13 @@ type Channel = {
 }
 type Reply = (status: 'ok' | 'error', response: Row) => void
 
-const mostUnread = 16 * 1024 * 1024
+/** What waits for somebody who no longer reads fills the memory. */
+export const mostUnread = 16 * 1024 * 1024
 const silentFor = 120_000
 /** Far more than the interface uses: each change is held against all of them. */
-const most = { wishes: 100, channels: 200, unanswered: 200 }
+const most = { wishes: 100, channels: 200, unanswered: 200, letters: 200 }
+/** Beyond these a person's oldest socket goes: it is likely a dead one. */
+const mostOfPerson = { sockets: 50, channels: 1000 }
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
@@ -39,7 +42,19 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   const server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 })
   /** The open channels of each person. */
   const online = new Map<string, Set<Channel>>()
+  const byTopic = new Map<string, Set<Channel>>()
   let wishes = 0
+
+  function list(all: Map<string, Set<Channel>>, key: string, channel: Channel) {
+    const listed = all.get(key) ?? new Set()
+    all.set(key, listed.add(channel))
+    return listed
+  }
+  function unlist(all: Map<string, Set<Channel>>, key: string, channel: Channel) {
+    const listed = all.get(key)
+    listed?.delete(channel)
+    if (!listed?.size) all.delete(key)
+  }
 
   function wishOf(asked: Asked): Wish {
     const [, column, value] = /^(\w+)=eq\.(.*)$/s.exec(asked.filter ?? '') ?? []
@@ -55,7 +70,6 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   }
 
   function send(socket: WebSocket, ...frame: unknown[]) {
-    // Whoever no longer reads would fill the memory.
     if (socket.bufferedAmount > mostUnread) socket.terminate()
     if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
   }
@@ -133,7 +147,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   async function broadcast(person: Person, topic: string, { event, payload }: Row, from?: Channel) {
     const conversation = typingTopic.exec(topic)?.[1]
     if (!conversation || event !== 'typing' || payload?.userId !== person.id) return
-    const there = [...online.values()].flatMap(mine => [...mine].filter(each => each.topic === topic))
+    const there = [...(byTopic.get(topic) ?? [])]
     const members = await database.as(person, query =>
       query('select * from app.typing_audience($1, $2)', [conversation, there.map(each => each.person.id)]),
     )
@@ -167,9 +181,8 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       const channel = mine.get(topic)
       if (!channel) return
       mine.delete(topic)
-      const all = online.get(channel.person.id)
-      all?.delete(channel)
-      if (!all?.size) online.delete(channel.person.id)
+      unlist(online, channel.person.id, channel)
+      unlist(byTopic, topic, channel)
     }
 
     async function subscribe(topic: string, payload: Row, reply: Reply) {
@@ -179,6 +192,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       const asked: Asked[] = payload.config?.postgres_changes ?? []
       if (asked.length > most.wishes || mine.size >= most.channels) {
         return reply('error', { reason: 'Too many subscriptions' })
+      }
+      if ([topic, ...asked.flatMap(Object.values)].some(text => String(text).length > most.letters)) {
+        return reply('error', { reason: 'Too long a subscription' })
       }
       const channel: Channel = {
         socket,
@@ -190,7 +206,12 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       }
       // Listed before its session is looked up, so that one which ends meanwhile finds it.
       mine.set(topic, channel)
-      online.set(person.id, (online.get(person.id) ?? new Set()).add(channel))
+      list(byTopic, topic, channel)
+      const all = list(online, person.id, channel)
+      const sockets = [...new Set([...all].map(each => each.socket))]
+      if (sockets.length > mostOfPerson.sockets || all.size > mostOfPerson.channels) {
+        sockets.find(each => each !== socket)?.terminate()
+      }
       channel.open = await mayJoin(person, topic).catch(() => false)
       if (mine.get(topic) !== channel) return
       if (channel.open) {

@@ -1,7 +1,7 @@
-import { createServer } from 'node:net'
 import { fileURLToPath } from 'node:url'
-import { copyDatabase } from './cluster'
+import { ensurePort } from '../scripts/ensure.mjs'
 import { disk } from './disk'
+import { openKept } from './kept'
 import { openPageHost, toTryApps } from './page-host'
 import { runBot } from './sample-bot'
 import { accessCode, isSeeded, sampleBot, seed } from './seed'
@@ -9,21 +9,15 @@ import { people } from './seed-acts'
 import { startServer } from './server'
 import { makeStaff } from './staff'
 
-/** A server that runs there may be using the data that is about to go. */
-const mustBeFree = (port: number) =>
-  new Promise<void>((resolve, reject) => {
-    const probe = createServer().once('error', reject)
-    probe.listen(port, 'localhost', () => probe.close(() => resolve()))
-  })
-
 /**
  * `npm run server`: keeps its data until it's asked for `--fresh`; `--test` lets others break it on demand, and
  * `--staff quietfox` gives somebody the rights of staff.
  */
 export default async function main(options: string[]) {
   const port = Number(process.env.PORT) || 4174
-  await mustBeFree(port)
-  const copy = await copyDatabase({ kept: true, fresh: options.includes('--fresh') })
+  // A server that came first meanwhile may be using the data that is about to go.
+  await ensurePort(port, 'localhost')
+  const copy = await openKept({ fresh: options.includes('--fresh') })
   const server = await startServer(copy, {
     port,
     // The page under development has another port.
@@ -34,6 +28,7 @@ export default async function main(options: string[]) {
     mirror: process.env.VELMO_MIRROR_URL,
     translator: process.env.VELMO_TRANSLATE_URL,
     speech: process.env.VELMO_SPEECH_URL,
+    proxied: process.env.VELMO_PROXY === 'on',
   })
   await server.own(async query => {
     if (!(await isSeeded(query))) await seed(query, disk(copy.files))

@@ -17,7 +17,7 @@ afterAll(() => server.close())
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1])
 
 const columns =
-  'id, body, sender_id, created_at, message_type, reply_to, edited_at, reply_quote, effect, stickers'
+  'id, body, sender_id, created_at, message_type, reply_to, edited_at, reply_quote, effect, stickers, sticker_emoji'
 const insert = (person: Somebody, row: object) =>
   person.db
     .from('messages')
@@ -128,8 +128,22 @@ test('stickers and effects', async () => {
   const long = 'x'.repeat(201)
   expect((await insert(ann, { stickers: ['cats/laugh', long] })).error?.code).toBe('23514')
   expect((await say(ann, { stickers: [stickers, stickers] })).stickers).toEqual(stickers.slice(0, 10))
-  const sticker = { body: 'cats/laugh', message_type: 'sticker', sticker_emoji: long }
-  expect((await insert(ann, sticker)).error?.code).toBe('23514')
+  const emoji: [given: string | null, kept: string | null][] = [
+    ['🦊', '🦊'],
+    ['👩🏽‍💻🦊', '👩🏽‍💻'],
+    ['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦'],
+    ['🏴󠁧󠁢󠁳󠁣󠁴󠁿', '🏴󠁧󠁢󠁳󠁣󠁴󠁿'],
+    ['🇰🇿🇰🇿', '🇰🇿'],
+    ['1️⃣', '1️⃣'],
+    ['❤️', '❤️'],
+    ['READ THIS', null],
+    [long, null],
+    [null, null],
+  ]
+  for (const [sticker_emoji, kept] of emoji) {
+    const sticker = { body: 'cats/laugh', message_type: 'sticker', sticker_emoji }
+    expect((await say(ann, sticker)).sticker_emoji).toBe(kept)
+  }
 })
 
 test('messages are edited by their author and deleted by either person', async () => {

@@ -90,12 +90,12 @@ export function postOutside(
 
 const mostRedirects = 3
 
-function get(url: URL, signal: AbortSignal, trusted: boolean) {
+function get(url: URL, signal: AbortSignal, trusted: boolean, accept: string) {
   return new Promise<IncomingMessage>((resolve, reject) => {
     const isPage = /^https?:$/.test(url.protocol) && !url.username && !url.password
     if (!isPage || !(trusted || ['', '80', '443'].includes(url.port))) throw refusal()
     const ask = url.protocol === 'https:' ? request : requestPlain
-    const headers = { accept: 'text/html', 'accept-encoding': 'identity', 'user-agent': 'Velmo' }
+    const headers = { accept, 'accept-encoding': 'identity', 'user-agent': 'Velmo' }
     ask(url, { headers, signal, ...wayTo(url, { trusted }) })
       .on('error', reject)
       .once('response', resolve)
@@ -104,10 +104,15 @@ function get(url: URL, signal: AbortSignal, trusted: boolean) {
 }
 
 /** Opens a page, by way of a few redirects. `trusted`: hosts that may also lie in the server's own network. */
-export async function openOutside(address: string, signal: AbortSignal, trusted: readonly string[]) {
+export async function openOutside(
+  address: string,
+  signal: AbortSignal,
+  trusted: readonly string[],
+  accept = 'text/html',
+) {
   let url = new URL(address)
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {
-    const answer = await get(url, signal, trusted.includes(url.host))
+    const answer = await get(url, signal, trusted.includes(url.host), accept)
     const { statusCode = 0, headers } = answer
     if (statusCode < 300 || statusCode >= 400 || !headers.location) return { url, answer }
     answer.destroy()

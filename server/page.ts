@@ -16,9 +16,9 @@ const whole = (path: string, headers: Record<string, string>): Answer => ({
 })
 
 export function page(path: string): Answer {
-  if (!existsSync(`${folder}/index.html`)) throw refuse(404, '404', 'Not found')
-  const { file, headers } = pageFile(folder, path)
-  return whole(file, headers)
+  const found = existsSync(`${folder}/index.html`) && pageFile(folder, path)
+  if (!found) throw refuse(404, '404', 'Not found')
+  return whole(found.file, found.headers)
 }
 
 /** A part of the small maps. */

@@ -2,7 +2,7 @@
 import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server'
 import { type Account, type Accounts, lacksSecondStep, type Member } from './accounts'
 import type { Database, Query, Row } from './database'
-import { denied, hurried, noSession } from './refusal'
+import { denied, noSession } from './refusal'
 import type { Settings } from './server'
 import type { Answer, Request } from './web'
 
@@ -100,7 +100,7 @@ export function passkeys({ own }: Database, accounts: Accounts, settings: Settin
   }
 
   async function beginSignIn(request: Request): Promise<Answer> {
-    if (!(await accounts.mayTry('passkey_sign_ins', request.address))) throw hurried()
+    await accounts.waitAmong('passkey_sign_ins', request.address)
     const { generateAuthenticationOptions } = await library()
     const options = await generateAuthenticationOptions({
       rpID: hostOf(request),

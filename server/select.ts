@@ -40,6 +40,8 @@ const itemForm = /^(?:(\w+):)?(\w+|\*)((?:!\w+)*)(?:\((.*)\))?$/s
 
 /** How deep a request may embed one table in another. */
 const deepest = 3
+/** How deep conditions may stand in each other: each bracket is read once for all around it. */
+const deepestTest = 5
 
 function parse(select: string, depth = 0): Item[] {
   if (depth > deepest) throw refuse(400, 'PGRST100', `Embed at most ${deepest} tables in each other`)
@@ -156,12 +158,14 @@ export function sqlFor(catalog: Catalog) {
     return { columns: columns.join(', '), demands }
   }
 
-  function condition(table: Table, name: string, test: string, nested = false): string {
+  function condition(table: Table, name: string, test: string, depth = 0, nested = depth > 0): string {
+    if (depth > deepestTest)
+      throw refuse(400, 'PGRST100', `Put at most ${deepestTest} conditions in each other`)
     if (name === 'or' || name === 'and') {
       const parts = split(test.replace(/^\((.*)\)$/s, '$1')).map(part => {
         const end = part.search(/[.(]/)
         if (end < 0) throw unreadable(part)
-        return condition(table, part.slice(0, end), part.slice(part[end] === '(' ? end : end + 1), true)
+        return condition(table, part.slice(0, end), part.slice(part[end] === '(' ? end : end + 1), depth + 1)
       })
       if (!parts.length) throw unreadable(test)
       return `(${parts.join(` ${name} `)})`
@@ -169,7 +173,7 @@ export function sqlFor(catalog: Catalog) {
     const dot = test.indexOf('.')
     const operator = test.slice(0, dot)
     const rest = test.slice(dot + 1)
-    if (operator === 'not') return `not (${condition(table, name, rest, nested)})`
+    if (operator === 'not') return `not (${condition(table, name, rest, depth + 1, nested)})`
     const type = columnType(table, name)
     const column = `t.${quote(name)}`
     const given = nested ? unquoted(rest) : rest

@@ -27,6 +27,7 @@ import { storage } from './storage'
 import { askTable, callRoutine } from './tables'
 import { tokensOf } from './tokens'
 import { translateMessages, translateNew, translator } from './translator'
+import { inTurn, paced } from './turns'
 import type { Answer, Request } from './web'
 
 export type Settings = {
@@ -51,6 +52,8 @@ export type Settings = {
   innerWebhooks: boolean
   /** Hosts of the server's own network whose pages links may show all the same. */
   innerPages: readonly string[]
+  /** All requests come through a proxy, which tells where from in `X-Forwarded-For`. */
+  proxied: boolean
 }
 
 export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
@@ -84,6 +87,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     speech: '',
     innerWebhooks: false,
     innerPages: [],
+    proxied: false,
     ...options,
   }
   const database = openDatabase(copy)
@@ -103,30 +107,45 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
   const once = lostAnswers<Answer>()
+  // What one person asks for is held in memory until it is answered.
+  const inHand = inTurn(20, false)
+  const pass = paced()
+  const paceOf = () =>
+    database.own(async query => {
+      const sql =
+        "select amount, extract(epoch from span)::float * 1000 as ms from app.limits where name = 'changes'"
+      return (await query<{ amount: number; ms: number }>(sql))[0]!
+    })
+  let pace = await paceOf()
 
   async function data(path: string, request: Request): Promise<Answer> {
     const person = request.person()
-    const body = request.method === 'GET' || request.method === 'HEAD' ? undefined : await request.json()
-    const asked = { ...request, body }
-    const routine = /^rpc\/(\w+)$/.exec(path)?.[1]
     const catalog = trouble.catalog()
-    const reads = routine
-      ? catalog.routines.get(routine)?.every(({ reads }) => reads)
-      : ['GET', 'HEAD'].includes(request.method)
-    const work = () =>
-      database.as(
-        person,
-        query =>
-          routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
-        reads ? request : undefined,
-      )
-    // What brings an id of its own is known by that.
-    const isKnown = reads || Boolean((body as Row | undefined)?.id)
-    const { method, query } = request
-    const answer = await (isKnown
-      ? work()
-      : once(JSON.stringify([person, method, path, query.toString(), body]), request, work))
-    return { ...answer, quiet: reads }
+    const routine = /^rpc\/(\w+)$/.exec(path)?.[1]
+    const hasBody = !['GET', 'HEAD'].includes(request.method)
+    const reads = routine ? catalog.routines.get(routine)?.every(({ reads }) => reads) : !hasBody
+
+    async function answer(): Promise<Answer> {
+      const body = hasBody ? await request.json() : undefined
+      const asked = { ...request, body }
+      async function work() {
+        if (!reads) await pass(person.id, pace)
+        return database.as(
+          person,
+          query =>
+            routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
+          reads ? request : undefined,
+        )
+      }
+      // What brings an id of its own is known by that.
+      const isKnown = reads || Boolean((body as Row | undefined)?.id)
+      const { method, query } = request
+      const given = await (isKnown
+        ? work()
+        : once(JSON.stringify([person, method, path, query.toString(), body]), request, work))
+      return { ...given, quiet: reads }
+    }
+    return hasBody ? inHand(`${person.id} ${reads ? 'reads' : 'changes'}`, answer) : answer()
   }
 
   async function broadcast(_: string, request: Request): Promise<Answer> {
@@ -143,8 +162,10 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     relay.cut()
   }
 
-  const limit = (name: string, amount: number) =>
-    database.own(query => query('update app.limits set amount = $2 where name = $1', [name, amount]))
+  async function limit(name: string, amount: number) {
+    await database.own(query => query('update app.limits set amount = $2 where name = $1', [name, amount]))
+    pace = await paceOf()
+  }
 
   const controls: Record<string, (body: Row) => unknown> = {
     fail: body => void trouble.fail(body as Fault),
@@ -164,7 +185,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const asked = {
     'create-bot': createBot(database),
     'game-durak': judgeDurak(database),
-    'link-preview': linkPreview(database, settings.innerPages),
+    'link-preview': linkPreview(database, stored, settings.innerPages),
     'translate-message': translateMessages(database, translate),
     'transcribe-voice': transcribeVoice(database, stored, settings.speech),
   }
@@ -208,12 +229,18 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     await database.close()
   }
 
-  const http = await listen({ port: options.port ?? 0, tokens, trouble, channels, relay, answer }).catch(
-    async error => {
-      await stop()
-      throw error
-    },
-  )
+  const http = await listen({
+    port: options.port ?? 0,
+    proxied: settings.proxied,
+    tokens,
+    trouble,
+    channels,
+    relay,
+    answer,
+  }).catch(async error => {
+    await stop()
+    throw error
+  })
   settings.url = http.url
 
   return {

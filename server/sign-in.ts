@@ -89,7 +89,7 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     if (!isVelmoId(velmoId)) throw unknown
     if (!(await accounts.mayGuess('sign_ins', velmoId, request.address))) throw hurried()
     const account = domain === settings.accountsDomain ? await accounts.byVelmoId(velmoId) : undefined
-    if (!(await isSecret(password, account?.password)) || !account) throw unknown
+    if (!(await isSecret(password, account?.password, request.address)) || !account) throw unknown
     await accounts.guessed('sign_ins', velmoId, request.address)
     const sql = 'select id from app.people where id = $1 and password = $2'
     const session = await begin(account, request, query => query(sql, [account.id, account.password]))
@@ -138,7 +138,7 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     if (lacksSecondStep(account)) throw denied(403, 'insufficient_aal', 'AAL2 session is required')
     if (!current) throw denied(400, 'current_password_required', 'Current password required')
     if (!(await accounts.mayTry('passwords', account.id))) throw hurried()
-    if (!(await isSecret(current, account.password))) {
+    if (!(await isSecret(current, account.password, request.address))) {
       throw denied(400, 'current_password_invalid', 'Current password is wrong')
     }
     await accounts.forgetTries('passwords', account.id)
@@ -146,7 +146,7 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
       throw denied(422, 'same_password', 'New password should be different from the old password')
     }
     if (!goodPassword(password)) throw denied(422, 'weak_password', 'Password should be 8 to 128 characters')
-    const hash = await hashSecret(password)
+    const hash = await hashSecret(password, request.address)
     await own(query => query('update app.people set password = $2 where id = $1', [account.id, hash]))
     return { status: 200, json: userOf(account) }
   }

@@ -1,10 +1,12 @@
-import { ensurePackages, run } from '../scripts/ensure.mjs'
+import { build, ensurePackages, ensurePort, ensureUnix, stop } from '../scripts/ensure.mjs'
 import { ensurePostgres, ensureStickerTools } from './ensure.mjs'
 
+ensureUnix()
+await ensurePort(Number(process.env.PORT) || 4174, 'localhost')
 ensurePackages()
 ensurePostgres()
 ensureStickerTools()
-run('npx', ['vite', 'build', '--mode', 'online', '--logLevel', 'warn'])
+build('--mode', 'online')
 
 const { load } = await import('./load.mjs')
 try {
@@ -14,7 +16,6 @@ try {
   process.once('SIGINT', end)
   process.once('SIGTERM', end)
 } catch (error) {
-  if (error.code !== 'EADDRINUSE') throw error
-  console.error('That port is taken. Choose another one: PORT=4180 npm run server')
-  process.exit(1)
+  if (!error.advice) throw error
+  stop(error.message)
 }

@@ -1,6 +1,7 @@
 // The buckets: photos, recordings and sealed files of messages and stories behind signed links, avatars and
 // stickers for everybody.
 import { writeFile } from 'node:fs/promises'
+import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Person, Row } from './database'
 import { type Disk, linked } from './disk'
 import { fileType } from './file-type'
@@ -28,17 +29,22 @@ const signable: Record<string, string> = {
   gifs: 'app.readable_gifs',
 }
 
-/** The buckets that everybody may read. */
+/** The buckets that everybody may read, and those of them that the server alone fills. */
 const open = ['velmo-avatars', 'stickers']
+const ours = ['link-pictures']
+
+const LONGEST_SIDE = 2048
+
+/** The sides of a picture that others will be shown; only a photo by itself may be as large as a camera makes it. */
+const longestSide = (bucket: string, path: string) =>
+  ['attachments', 'stories'].includes(bucket) && !path.endsWith('.p.jpg') ? undefined : LONGEST_SIDE
 
 const missing = () => denied(404, 'not_found', 'Object not found')
 
 /** The library sends a Blob as a form and plain bytes as they are. */
 async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: string }> {
   const type = request.headers['content-type'] ?? ''
-  request.stream.setTimeout(silentMs, () => request.stream.destroy())
-  const body = await request.bytes(64 * 1024 * 1024)
-  request.stream.setTimeout(0)
+  const body = await request.bytes(64 * 1024 * 1024, silentMs)
   if (!type.startsWith('multipart/form-data')) return { bytes: body, declared: type }
   const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
   const file = [...form.values()].find(value => value instanceof Blob)
@@ -77,10 +83,13 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
   async function receive(request: Request, bucket: string, path: string): Promise<Answer> {
     const person = request.person()
     const { bytes, declared } = await readUpload(request)
+    const { mime } = fileType(bytes, declared)
+    if (mime.startsWith('image/') && isTooLarge(bytes, longestSide(bucket, path)))
+      throw denied(422, 'invalid_request', 'The sides of the picture are too long')
     const replace = request.method === 'PUT' || request.headers['x-upsert'] === 'true'
-    const file = await store(person, bucket, path, fileType(bytes, declared).mime, bytes.length, replace)
+    const file = await store(person, bucket, path, mime, bytes.length, replace)
     try {
-      await writeFile(disk.pathOf(file), bytes)
+      await writeFile(disk.pathOf(file), bytes, { flush: true })
     } catch (error) {
       await as(person, query => query('select app.remove_files($1, $2)', [bucket, [path]]))
       throw error
@@ -176,7 +185,8 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     const name = rest.join('/')
     const reads = method === 'GET' || method === 'HEAD'
     if (reads && first === 'sign') return sendSigned(request)
-    if (reads && first === 'public' && open.includes(second)) return sendPublic(request, second, name)
+    if (reads && first === 'public' && [...open, ...ours].includes(second))
+      return sendPublic(request, second, name)
     if (method === 'POST' && first === 'sign' && Object.hasOwn(signable, second))
       return sign(request, second, name)
     if (method === 'POST' && first === 'copy') return copy(request)

@@ -19,6 +19,8 @@ type Person = { id: string; db: SupabaseClient }
 export async function startTestServer(options: ServerOptions = {}) {
   const copy = await copyDatabase()
   let server = await startServer(copy, options)
+  // Nobody is as quick as a test.
+  for (const name of ['changes', 'channels']) await server.limit(name, 1_000_000)
   const open: SupabaseClient[] = []
 
   function client() {

@@ -1,3 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises'
+
 const long = 100
 
 /**
@@ -25,5 +27,49 @@ export function inTurn(most: number, rests = true) {
       if (rests && took > long) setTimeout(leave, took).unref()
       else leave()
     }
+  }
+}
+
+/** Runs at most so many at once for all keys together. Of those who wait, one of each key comes after the other. */
+export function inRotation(most: number) {
+  const waiting = new Map<string, (() => void)[]>()
+  let busy = 0
+
+  function leave() {
+    const [next] = waiting
+    if (!next) return void busy--
+    const [key, line] = next
+    waiting.delete(key)
+    const first = line.shift()!
+    if (line.length) waiting.set(key, line)
+    first()
+  }
+
+  return async <T>(key: string, work: () => Promise<T>): Promise<T> => {
+    if (busy < most) busy++
+    else
+      await new Promise<void>(resolve => {
+        const line = waiting.get(key) ?? []
+        line.push(resolve)
+        waiting.set(key, line)
+      })
+    try {
+      return await work()
+    } finally {
+      leave()
+    }
+  }
+}
+
+/** Lets `amount` pass at once, and afterwards as many within each `ms`: whoever is quicker waits, in order. */
+export function paced() {
+  const full = new Map<string, number>()
+
+  return async (key: string, { amount, ms }: { amount: number; ms: number }) => {
+    const now = performance.now()
+    const at = Math.max(full.get(key) ?? 0, now) + ms / amount
+    full.set(key, at)
+    setTimeout(() => full.get(key) === at && full.delete(key), at - now).unref()
+    if (at - now > ms) await pause(at - now - ms)
   }
 }

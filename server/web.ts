@@ -1,8 +1,10 @@
 // What a request brings and what an answer holds, for every area of the gateway.
 import type { IncomingMessage } from 'node:http'
+import { isIP } from 'node:net'
 import type { Person } from './database'
-import { notSignedIn, refuse } from './refusal'
+import { notSignedIn, Refusal, refuse } from './refusal'
 import type { Tokens } from './tokens'
+import { inTurn } from './turns'
 
 export type Answer = {
   status: number
@@ -27,12 +29,13 @@ export type Request = {
   stream: IncomingMessage
   /** Aborted when nobody waits for the answer any more; the reason is "lost" when they didn't get it. */
   gone: AbortSignal
-  /** Where the request comes from. */
+  /** Where the request comes from, as `sourceOf` tells it. */
   address: string
   /** Who asks; refused without a valid token. */
   person: () => Person
   json: () => Promise<unknown>
-  bytes: (limit?: number) => Promise<Buffer>
+  /** `silentMs`: after so long without a byte the request is over. */
+  bytes: (limit?: number, silentMs?: number) => Promise<Buffer>
 }
 
 export function personOf(token: string, tokens: Tokens): Person | null {
@@ -41,23 +44,73 @@ export function personOf(token: string, tokens: Tokens): Person | null {
   return { id: String(claims.sub), session: String(claims.session_id) }
 }
 
-const megabyte = 1024 * 1024
+/** An address of the new form stands for its network: one house has billions of them. */
+export function networkOf(address: string): string {
+  const old = /^(?:::ffff:)?(\d+(?:\.\d+){3})$/i.exec(address)?.[1]
+  if (old || !isIP(address)) return old ?? address
+  const [head = [], tail = []] = address.split('::').map(part => part.split(':').filter(Boolean))
+  const whole = [...head, ...Array<string>(Math.max(0, 8 - head.length - tail.length)).fill('0'), ...tail]
+  return whole
+    .slice(0, 4)
+    .map(group => Number.parseInt(group, 16).toString(16))
+    .join(':')
+}
 
-export function readRequest(message: IncomingMessage, tokens: Tokens, gone: AbortSignal): Request {
+/** `proxied`: all requests come through a proxy of ours, which adds the address that it saw as the last one. */
+function sourceOf({ headers, socket }: IncomingMessage, proxied: boolean): string {
+  const told =
+    proxied &&
+    String(headers['x-forwarded-for'] ?? '')
+      .split(',')
+      .at(-1)!
+      .trim()
+  return networkOf(told || (socket.remoteAddress ?? ''))
+}
+
+const KB = 1024
+const LONGEST = { known: 4096 * KB, unknown: 64 * KB }
+const SILENT_MS = 30_000
+
+// Half-sent requests hold what has come of them.
+const reading = inTurn(20, false)
+
+export function readRequest(
+  message: IncomingMessage,
+  tokens: Tokens,
+  gone: AbortSignal,
+  proxied = false,
+): Request {
   const url = new URL(message.url ?? '/', 'http://localhost')
   const headers = Object.fromEntries(
     Object.entries(message.headers).map(([name, value]) => [name, String(value)]),
   )
+  const asker = () => personOf((headers.authorization ?? '').replace(/^Bearer /i, ''), tokens)
 
-  async function bytes(limit = 4 * megabyte) {
+  async function read(limit: number, silentMs: number) {
+    const tooLarge = () => refuse(413, '413', 'Payload too large')
+    // Told before it comes, it gets an answer; what comes all the same only loses its line.
+    if (Number(headers['content-length']) > limit) throw tooLarge()
     const parts: Buffer[] = []
     let size = 0
-    for await (const part of message) {
-      size += part.length
-      if (size > limit) throw refuse(413, '413', 'Payload too large')
-      parts.push(part)
+    message.socket?.setTimeout(silentMs)
+    try {
+      for await (const part of message) {
+        size += part.length
+        if (size > limit) throw tooLarge()
+        parts.push(part)
+      }
+    } catch (error) {
+      throw error instanceof Refusal ? error : refuse(408, '408', 'The request broke off')
+    } finally {
+      message.socket?.setTimeout(0)
     }
     return Buffer.concat(parts)
+  }
+
+  function bytes(limit?: number, silentMs = SILENT_MS) {
+    const person = asker()
+    const most = limit ?? (person ? LONGEST.known : LONGEST.unknown)
+    return person ? reading(person.id, () => read(most, silentMs)) : read(most, silentMs)
   }
 
   return {
@@ -67,9 +120,9 @@ export function readRequest(message: IncomingMessage, tokens: Tokens, gone: Abor
     headers,
     stream: message,
     gone,
-    address: message.socket.remoteAddress ?? '',
+    address: sourceOf(message, proxied),
     person() {
-      const person = personOf((headers.authorization ?? '').replace(/^Bearer /i, ''), tokens)
+      const person = asker()
       if (!person) throw notSignedIn()
       return person
     },

@@ -105,6 +105,62 @@ test('a new account comes to its words although the answers are lost', async () 
   await page.getByText('I wrote it down').waitFor()
 })
 
+test('whoever signs up with their old ID keeps their words and other devices, and comes to the link they opened', async () => {
+  const [phone, page] = await Promise.all([
+    openApp({ url: server.url }),
+    openApp({ url: server.url, path: '/u/tomwood' }),
+  ])
+  await signIn(phone, 'quietfox')
+  await chats(phone)
+  await phone.goto(`${server.url}/recovery`)
+  await phone.getByText('I wrote it down').waitFor()
+  const [words] = await server.own(query =>
+    query("select recovery from app.people where velmo_id = 'quietfox'"),
+  )
+  await server.own(query => query("update app.people set created_at = created_at - interval '1 year'"))
+
+  const again = await openApp({ url: server.url, path: '/u/tomwood', context: page.context() })
+  await again.getByText('Get started').waitFor()
+  await again.evaluate(() => {
+    document.hasFocus = () => false
+    dispatchEvent(new Event('blur'))
+  })
+  await page.getByText('Get started').click()
+  for (const [name, typed] of [
+    ['username', 'quietfox'],
+    ['password', accessCode],
+    ['name', 'Vera'],
+  ]) {
+    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByText('A recovery code already exists').waitFor()
+  expect(await page.getByPlaceholder('Current access code').count()).toBe(0)
+  await page.reload()
+  await page.getByText('A recovery code already exists').waitFor()
+  expect(await page.getByPlaceholder('Current access code').count()).toBe(0)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByText('@tomwood').waitFor()
+  expect(await again.getByText('@tomwood').count()).toBe(0)
+  expect(
+    await server.own(query => query("select recovery from app.people where velmo_id = 'quietfox'")),
+  ).toEqual([words])
+  await phone.goto(`${server.url}/chats`)
+  await chats(phone)
+})
+
+test('a link whose session had ended opens after signing in again, for the same account alone', async () => {
+  const page = await openApp({ url: server.url })
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await page.goto(`${server.url}/u/tomwood`)
+  await page.getByText('@tomwood').waitFor()
+  await server.own(query => query('delete from app.sessions'))
+  await page.reload()
+  await signIn(page, 'quietfox')
+  await page.getByText('@tomwood').waitFor({ timeout: 10_000 })
+})
+
 test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
   const page = await openBoth()
   await page.getByRole('tab', { name: /^Chats/ }).click()

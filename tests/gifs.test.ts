@@ -89,6 +89,24 @@ test('a found GIF reaches the other person: alone, again, with a text and as a r
   await picker.getByRole('button', { name: 'So funny' }).click()
   await page.locator('article [aria-pressed] img[src*="/media/laughdragon/"]').waitFor()
   expect([page.errors, other.errors]).toEqual([[], []])
+
+  // At the next start the chat shows at first what it has kept: a copy in the memory of a page that is gone.
+  await page.route('**/rest/v1/messages?*', async route => {
+    await new Promise(done => setTimeout(done, 1500))
+    await route.continue().catch(() => {})
+  })
+  await page.reload()
+  await bubble(page).first().waitFor()
+  await expect
+    .poll(() =>
+      bubble(page).evaluateAll(all =>
+        all.map(each => {
+          const film = each.querySelector('video')
+          return Boolean(film && film.currentTime > 0 && !film.src.startsWith('blob:http'))
+        }),
+      ),
+    )
+    .toEqual([true, true])
 })
 
 test('a GIF stands in the chat at once, while its film is still fetched, and says when that fails', async () => {

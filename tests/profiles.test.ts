@@ -52,6 +52,20 @@ test('owner, admin and member see what each may do', async () => {
   expect(await Promise.all([ann, bob, cat].map(seen))).toEqual([all, all, []])
 })
 
+test('a plain member reads at once that they can bring no history into a group', async () => {
+  const refusal = 'Only the group owner or an admin can import history into a group'
+  const [page, admins] = await Promise.all([
+    openOnline(server, cat, { path: '/import', width: 420, height: 800 }),
+    openOnline(server, bob, { path: `/import/${group}` }),
+  ])
+  await admins.getByText('Choose a file').waitFor()
+  await page.getByText(refusal).waitFor()
+  expect(await page.getByRole('button', { name: 'Hikers' }).count()).toBe(0)
+  await page.goto(`${server.url}/import/${group}`)
+  await page.getByText(refusal).waitFor()
+  expect(await page.getByText('Choose a file').count()).toBe(0)
+})
+
 test('a mute shows at once, goes back when it is refused, and reaches the other device', async () => {
   const [page, other] = await Promise.all([open(ann, `/about/${group}`), open(ann, `/about/${group}`)])
   let answer = () => {}

@@ -86,6 +86,73 @@ it('a formula is typed by pressing and dragging, numbers by keyboard alone, and 
   expect(await cellsOf(next)).toEqual({ A1: '1', A2: '20', A3: '3', D5: '=SUM(A1,A2:A3)', B2: '4711' })
 })
 
+it('by keyboard alone every value stands where it belongs, also behind cells that were left empty', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  const pressKeys = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const cells: Record<string, string> = {}
+  for (let row = 1; row <= 20; row++) {
+    if (row % 3) {
+      cells[`A${row}`] = String(row)
+      await page.keyboard.type(String(row))
+    }
+    await pressKeys('Enter')
+  }
+  await pressKeys('Shift+Enter', 'Shift+Enter')
+  await enter(page, '19a')
+  cells.A19 = '19a'
+  await pressKeys('ArrowRight', ...Array(19).fill('ArrowUp'))
+  for (let row = 1; row <= 20; row++) {
+    for (const col of 'BCD') {
+      cells[`${col}${row}`] = `${col}${row}`
+      await page.keyboard.type(`${col}${row}`)
+      await pressKeys(col === 'D' ? 'Enter' : 'Tab')
+    }
+    await pressKeys('ArrowLeft', 'ArrowLeft')
+  }
+  await expect.poll(() => cellsOf(page)).toEqual(cells)
+  // A cell that one has gone to is opened.
+  await pressKeys('ArrowUp', 'Enter', 'End')
+  await enter(page, '!')
+  await expect.poll(async () => (await cellsOf(page)).B20).toBe('B20!')
+})
+
+it('codes are shown as they were typed, and the cell that one writes in stays above the keyboard', async () => {
+  const page = await openApp({ path: '/space', width: 420, height: 800 })
+  await newSheet(page)
+  await enter(page, '+77015550102', '8 701 555 01 02', '007', '1250', '=A4*2')
+  for (const text of ['\\+77015550102', '8 701 555 01 02', '007', '1,250', '2,500']) await shown(page, text)
+  await press(page, 'A14')
+  await press(page, 'A14')
+  await page.keyboard.type('here')
+  await page.setViewportSize({ width: 420, height: 480 })
+  const typed = grid(page).getByText('here')
+  await expect
+    .poll(async () => {
+      const [cell, area] = [await typed.boundingBox(), await grid(page).boundingBox()]
+      return cell!.y >= area!.y && cell!.y + cell!.height <= area!.y + area!.height
+    })
+    .toBe(true)
+})
+
+it('numbers are typed as the language shows them, and those of a file keep their worth when one types on', async () => {
+  const pages = [{ name: 'a', cells: { A1: '1.125' } }]
+  const storage = {
+    'velmo.language': 'de',
+    'velmo.language.chosen': '1',
+    [`${OWNER}.doc.file`]: JSON.stringify({ kind: 'sheet', pages }),
+  }
+  const page = await openApp({ storage, path: '/sheet/file' })
+  await shown(page, '1,125')
+  await page.keyboard.press('F2')
+  await page.keyboard.press('Backspace')
+  await enter(page, '6', '1.250', '1.234,5', '=A2*2')
+  for (const text of ['1,126', '1\\.250', '1\\.234,5', '2\\.500']) await shown(page, text)
+  await expect.poll(() => cellsOf(page)).toEqual({ A1: '1,126', A2: '1250', A3: '1234,5', A4: '=A2*2' })
+})
+
 it('what lies over a sheet keeps its keys, and copied formulas follow when nothing does', async () => {
   const page = await openApp({ path: '/space' })
   await newSheet(page)
@@ -208,4 +275,28 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   const documents = await there.evaluate(() => Object.keys(localStorage).filter(key => key.includes('.doc.')))
   expect(documents).toHaveLength(1)
   expect((await cellsOf(page)).A1).toBe('2')
+})
+
+it('a pressed “Paste” takes the last cells, but not once something else may have been copied elsewhere', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  await press(page, 'A1')
+  await page.keyboard.type('777')
+  await page.keyboard.press('Enter')
+  const paste = async (name: string) => {
+    await drag(
+      page,
+      name,
+      name.replace(/\d/, row => String(Number(row) + 1)),
+    )
+    await page.getByRole('button', { name: 'Paste' }).click()
+  }
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await paste('B1')
+  await expect.poll(() => grid(page).getByText('777', { exact: true }).count()).toBe(2)
+  await page.evaluate(() => dispatchEvent(new Event('blur')))
+  await paste('C1')
+  await page.getByText('Press Ctrl+V to paste').waitFor()
+  expect(await grid(page).getByText('777', { exact: true }).count()).toBe(2)
 })

@@ -3,7 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { good, startTestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
 import { front, pathOf } from './support/moves'
-import { buildToWeigh } from './support/start-load'
+import { largestOfStart, startLoad } from './support/start-load'
 
 afterAll(closeApp)
 
@@ -12,23 +12,23 @@ const LIMIT = 200
 /** The backend's client library comes on top. */
 const ONLINE_LIMIT = 255
 
-const expectSmall = ({ size, largest }: { size: number; largest: string[] }, limit: number) =>
+async function expectSmall(limit: number, ...start: Parameters<typeof startLoad>) {
+  const size = await startLoad(...start)
+  const largest = size < limit ? [] : await largestOfStart(...start)
   expect(size, `The start loads ${size.toFixed(1)} KB. Largest:\n${largest.join('\n')}\n`).toBeLessThan(limit)
+}
 
 test('the scripts until the chat list is painted stay small', async () => {
-  const built = await buildToWeigh('production')
-  expectSmall(await built.startLoad('en'), LIMIT)
-  expectSmall(await built.startLoad('ru'), LIMIT)
-  await built.close()
+  await expectSmall(LIMIT, 'production', { language: 'en' })
+  await expectSmall(LIMIT, 'production', { language: 'ru' })
 })
 
 test('they stay small with a backend too', async () => {
   const server = await startTestServer()
   const ann = await server.join('ann_lee')
   await good(ann.db.rpc('create_group', { p_title: 'Hiking', p_member_ids: [] }))
-  const built = await buildToWeigh('online')
-  expectSmall(await built.startLoad('en', { server, person: ann, chat: 'Hiking' }), ONLINE_LIMIT)
-  await built.close()
+  const signedIn = { server, person: ann, chat: 'Hiking' }
+  await expectSmall(ONLINE_LIMIT, 'online', { language: 'en', signedIn })
   await server.close()
 })
 

@@ -2,8 +2,10 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp } from './support/app'
-import { openOnline } from './support/online'
-import { writingIn } from './support/open-chat'
+import { closeMicrophones, hearing } from './support/microphone'
+import { openOnline, sessionOf } from './support/online'
+import { reachIntoChat, writingIn } from './support/open-chat'
+import { coloured, dropFiles } from './support/pictures'
 
 let server: TestServer
 let ann: Somebody
@@ -21,6 +23,7 @@ beforeAll(async () => {
   ])
 }, 120_000)
 afterAll(async () => {
+  await closeMicrophones()
   await closeApp()
   await server.close()
 })
@@ -51,16 +54,17 @@ test('what one types into the sheet stays when the topic gets another name meanw
   await row(pages[1], 'House rules').waitFor()
 })
 
-test('who writes in a topic that is closed just then keeps the text', async () => {
+test('what one writes in a topic that is closed just then goes on in the general one', async () => {
   const [mine, theirs] = pages
   await row(theirs, 'House rules').click()
   await writingIn(theirs).fill('Half a thought')
   await choose(mine, 'House rules', 'Only admins can post')
   await theirs.getByText('Only admins can post in this topic').waitFor()
   expect(await writingIn(theirs).count()).toBe(0)
-  await row(mine, 'House rules, only admins post').waitFor()
-  await choose(mine, 'House rules, only admins post', 'Let everyone post')
+  await theirs.goBack()
+  await row(theirs, 'General').click()
   await expect.poll(() => writingIn(theirs).inputValue()).toBe('Half a thought')
+  await writingIn(theirs).fill('')
   await theirs.goBack()
 })
 
@@ -97,14 +101,74 @@ test('a topic appears for the others, and whoever is in it when it is deleted st
   expect(await mine.getByText('This topic was deleted.').count()).toBe(0)
 })
 
-test('who writes in a group when it gets its first topic goes on writing in the general one', async () => {
-  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Cooks', p_member_ids: [bob.id] }))
-  await good(ann.db.from('messages').insert({ conversation_id: id, sender_id: ann.id, body: 'Hi' }).select())
+/** A group of both, in which Bob has written something; the first topic turns its topics on. */
+async function newGroup(p_title: string) {
+  const { id } = await good(ann.db.rpc('create_group', { p_title, p_member_ids: [bob.id] }))
+  await good(
+    bob.db.from('messages').insert({ conversation_id: id, sender_id: bob.id, body: 'Old words' }).select(),
+  )
+  return { id, addTopic: () => good(ann.db.rpc('create_topic', { p_conversation: id, p_title: 'Soups' })) }
+}
+
+test('whatever was begun in a group goes along when it gets topics, and when it loses them', async () => {
+  const { id, addTopic } = await newGroup('Cooks')
   const page = await openOnline(server, bob, { path: `/chat/${id}` })
-  await page.getByRole('button', { name: 'Say hi to the group' }).waitFor()
+  const main = page.getByRole('main')
+  await writingIn(page).waitFor()
+  server.fail({ on: 'POST .*/messages', times: 1, answer: { status: 400, json: { message: 'no' } } })
+  await writingIn(page).fill('Not there')
+  await page.keyboard.press('Enter')
+  await main.getByText('not sent').last().waitFor()
+  await dropFiles(page, await coloured(page, 2))
+  await page.getByPlaceholder('Caption…').press('Escape')
   await writingIn(page).fill('Half a recipe')
-  await good(ann.db.rpc('create_topic', { p_conversation: id, p_title: 'Soups' }))
+  await reachIntoChat(page)
+  await page.evaluate(() => {
+    const { messages } = window.openChat.now().session
+    window.openChat.set({ editing: messages.find(({ body }) => body === 'Old words')! })
+  })
+  await writingIn(page).fill('New words')
+
+  const allIsHere = async () => {
+    await expect.poll(() => page.getByText('Editing message').count()).toBe(1)
+    expect(await writingIn(page).inputValue()).toBe('New words')
+    await main.getByText('not sent').last().waitFor()
+    await main.getByRole('button', { name: 'Cancel' }).click()
+    expect(await writingIn(page).inputValue()).toBe('Half a recipe')
+    await main.getByText(/2 photos/).waitFor()
+  }
+  await addTopic()
   await row(page, 'Soups').waitFor()
   await row(page, 'General').click()
-  await expect.poll(() => writingIn(page).inputValue()).toBe('Half a recipe')
+  await allIsHere()
+
+  await reachIntoChat(page)
+  await page.evaluate(() => {
+    const { messages } = window.openChat.now().session
+    window.openChat.set({ editing: messages.find(({ body }) => body === 'Old words')! })
+  })
+  await writingIn(page).fill('New words')
+  await good(ann.db.rpc('set_topics', { p_conversation: id, p_on: false }))
+  await page.evaluate(() => window.openChat.now().session.refreshConversation())
+  await main.getByText('2 members').waitFor({ timeout: 1000 })
+  await allIsHere()
+})
+
+test('a group gets its topics once the voice that somebody records there is sent', async () => {
+  const { id, addTopic } = await newGroup('Singers')
+  const context = await (await hearing([[440, 10]])).newContext({ viewport: { width: 1180, height: 820 } })
+  await context.grantPermissions(['microphone'])
+  const [[key, session]] = Object.entries(sessionOf(bob)) as [[string, string]]
+  await context.addInitScript(entry => localStorage.setItem(...entry), [key, session] as const)
+  const page = await openOnline(server, bob, { context, path: `/chat/${id}` })
+  await page.getByRole('main').getByRole('button', { name: 'Voice message' }).click()
+  await page.getByRole('timer', { name: 'Recording' }).waitFor()
+  await addTopic()
+  await page.waitForTimeout(3000)
+  expect(await row(page, 'Soups').count()).toBe(0)
+  await page.getByRole('main').getByRole('button', { name: 'Send' }).click()
+  await row(page, 'General').click()
+  await page.locator('article').nth(1).waitFor()
+  const sent = await good(bob.db.from('message_attachments').select('duration_ms'))
+  expect(sent.map(({ duration_ms }) => duration_ms > 3000)).toEqual([true])
 })

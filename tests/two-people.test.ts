@@ -88,6 +88,25 @@ test('the ticks turn when the other one has the chat in front', async () => {
   await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
 })
 
+test('a chat that is marked as unread while it stands open closes and keeps its mark', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob, `/chats?chat=${chat}`)])
+  await write(mine, 'Look at this later')
+  await bubble(theirs, 'Look at this later').waitFor()
+  const row = theirs.getByRole('region', { name: 'Chats' }).getByRole('button', { name: /^Ann Lee/ })
+  const counts = async () => [
+    (await row.innerText()).match(/\d+$/)?.[0],
+    await theirs.getByRole('tab', { name: /^Chats/ }).getAttribute('aria-label'),
+  ]
+  await row.click({ button: 'right' })
+  await theirs.getByRole('button', { name: 'Mark as unread' }).click()
+  await expect.poll(counts).toEqual(['1', 'Chats 1'])
+  await theirs.waitForTimeout(4000)
+  expect(await counts()).toEqual(['1', 'Chats 1'])
+  expect(await bubble(theirs, 'Look at this later').count()).toBe(0)
+  await row.click()
+  await expect.poll(counts).toEqual([undefined, 'Chats'])
+})
+
 test('a backend without quotes gets replies all the same, and is asked for quotes only once', async () => {
   const heal = server.hide('reply_quote of messages')
   const [mine, theirs] = [await open(ann), await open(bob)]
@@ -110,6 +129,17 @@ test('a backend without quotes gets replies all the same, and is asked for quote
   await mine.waitForLoadState('networkidle')
   expect(refused).toEqual([])
   heal()
+})
+
+test('two who write at once are told of in the plural', async () => {
+  for (const { db } of [bob, cat]) await db.rpc('set_group_invites', { p_value: 'everyone' })
+  const group = { p_title: 'Rowers', p_member_ids: [bob.id, cat.id] }
+  const { id } = await good(ann.db.rpc('create_group', group))
+  const [mine, ...others] = await Promise.all([ann, bob, cat].map(person => open(person, `/chat/${id}`)))
+  await Promise.all(
+    others.map(page => writingIn(page).pressSequentially('Row, row, row your boat', { delay: 150 })),
+  )
+  await mine!.getByText(/^(Bob, Cat|Cat, Bob) are typing…$/).waitFor()
 })
 
 test('a group closes for whoever is removed from it, and opens again with them', async () => {

@@ -20,8 +20,27 @@ function findProgram() {
   return program && existsSync(program) ? program : null
 }
 
-function fetchProgram() {
+async function fetchProgram() {
   console.log('Fetching the desktop host, once …')
+  const own = createRequire(join(electron, 'install.js'))
+  const { downloadArtifact } = own('@electron/get')
+  const { stdout, platform, arch } = process
+  const getProgressCallback = async ({ percent }) => {
+    if (stdout.isTTY) stdout.write(`\r${Math.floor(percent * 100)} %${percent === 1 ? '\n' : ''}`)
+  }
+  try {
+    await downloadArtifact({
+      artifactName: 'electron',
+      version: own('./package.json').version,
+      checksums: own('./checksums.json'),
+      platform,
+      arch,
+      downloadOptions: { quiet: true, getProgressCallback },
+    })
+  } catch {
+    return null
+  }
+  // The package's own script unpacks what has come.
   spawnSync(process.execPath, [join(electron, 'install.js')], { stdio: 'ignore' })
   return findProgram()
 }
@@ -31,7 +50,7 @@ const { DISPLAY, WAYLAND_DISPLAY, VELMO_STAND_IN } = process.env
 const hasDisplay = process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY)
 const flags = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []
 
-const program = VELMO_STAND_IN || !hasDisplay ? null : (findProgram() ?? fetchProgram())
+const program = VELMO_STAND_IN || !hasDisplay ? null : (findProgram() ?? (await fetchProgram()))
 if (program) {
   const child = spawn(program, [...flags, folder, ...args], { stdio: 'inherit' })
   child.on('exit', code => process.exit(code ?? 1))

@@ -59,11 +59,13 @@ async function startBrowser(chromium: string) {
     '--autoplay-policy=document-user-activation-required',
     // The page asks the shell for microphone, camera and screen; Chromium need not ask again.
     '--use-fake-ui-for-media-stream',
+    // Otherwise a bar over the page warns of these flags.
+    '--test-type',
   ]
   // With a display the first window is one without tabs or an address bar.
   if (process.env.DISPLAY) flags.push('--app=data:text/html,<title>Velmo</title>', '--window-size=1180,820')
   else flags.push('--headless=new', '--no-startup-window', '--use-fake-device-for-media-stream')
-  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
+  if (process.getuid?.() === 0) flags.push('--no-sandbox')
   startChromium(chromium, flags, () => app.exit(1))
   const { product } = await command('Browser.getVersion')
   const versions = { ...process.versions, electron: `stand-in (${product})` }

@@ -1,23 +1,17 @@
-import { animate } from 'motion'
 import { useEffect, useRef } from 'react'
 import css from './panel.module.css'
 
-export const title = 'A spring that a script moves, frame by frame'
+export const title = 'A box that a script moves, frame by frame'
 
 export default function Springs() {
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const { style } = box.current!
-    const spring = animate(0, 240, {
-      type: 'spring',
-      stiffness: 40,
-      repeat: Number.POSITIVE_INFINITY,
-      repeatType: 'mirror',
-      onUpdate: way => {
-        style.translate = `${way}px`
-      },
+    let frame = requestAnimationFrame(function move(now) {
+      style.translate = `${120 - 120 * Math.cos(now / 300)}px`
+      frame = requestAnimationFrame(move)
     })
-    return () => spring.stop()
+    return () => cancelAnimationFrame(frame)
   }, [])
   return (
     <div className={css.column}>

@@ -1,4 +1,4 @@
-/** How languages quote; other quotation marks are a slip. */
+/** How translations quote; other quotation marks are a slip. */
 const marks = {
   kk: '«»',
   tg: '«»',
@@ -37,7 +37,7 @@ export function faultsOf(rows, { language, russian, english, given }) {
       ]
       return own.filter(Boolean).map(fault => `${fault}: ${name}`)
     }),
-    ...equalFaults(rows, whole, russian, english),
+    ...(language in marks ? equalFaults(rows, whole, russian, english) : []),
   ]
 }
 
@@ -96,9 +96,11 @@ function equalFaults(rows, whole, russian, english) {
 }
 
 /** What only a reader can judge: other numbers than in Russian, and labels that no button or screen has. */
-export function worthALook(rows, { russian }) {
+export function worthALook(rows, { russian }, names = rows.map(row => row.name)) {
   const labels = new Set(rows.map(row => bare(row.text)))
-  return rows.flatMap(({ name, text }) => {
+  const asked = new Set(names)
+  const looked = rows.filter(row => asked.has(row.name))
+  return looked.flatMap(({ name, text }) => {
     const [own, wanted] = [text, russian.get(name)].map(each => numbersIn(each).join(' '))
     const unknown = quotedIn(text).filter(label => !labels.has(bare(label)))
     return [

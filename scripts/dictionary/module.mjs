@@ -15,11 +15,16 @@ export function moduleOf(rows, language) {
   }
   const code = codeOf(sections)
   const named = Object.values(settings).filter(name => code.includes(`\${${name}}`))
-  return `${named.length ? "import { config } from '@/lib/config'\n" : ''}import type { UiDictionary } from './dictionary'
-
-${named.length ? `const { ${named.join(', ')} } = config\n` : ''}
-export const ${language}: UiDictionary = ${code}
-`
+  // All others take their type from the Russian texts.
+  const typed = language !== 'ru'
+  return [
+    named.length && "import { config } from '@/lib/config'",
+    typed && "import type { UiDictionary } from './dictionary'",
+    named.length && `\nconst { ${named.join(', ')} } = config`,
+    `\nexport const ${language}${typed ? ': UiDictionary' : ''} = ${code}\n`,
+  ]
+    .filter(Boolean)
+    .join('\n')
 }
 
 function codeOf(value) {

@@ -1,10 +1,19 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { runnerImport } from 'vite'
 
 const from = path => fileURLToPath(new URL(`../../${path}`, import.meta.url))
 
 export const dictionaryPath = language => from(`interface/src/i18n/${language}.ts`)
+
+/** Russian and English first, as translators read them. */
+export const allLanguages = [
+  ...new Set(['ru', 'en', ...readdirSync(from('interface/src/i18n')).flatMap(codeOfModule)]),
+]
+
+function codeOfModule(file) {
+  return /^[a-z]{2}\.ts$/.test(file) ? [file.slice(0, 2)] : []
+}
 
 /** The settings of lib/config that texts name. */
 export const settings = {
@@ -44,16 +53,25 @@ function flat(entries, prefix) {
   })
 }
 
-export function readTable(table, language) {
-  const [head, ...lines] = table.trimEnd().split('\n')
-  const columns = head.split('\t')
-  const rows = lines.map(line => {
-    const cells = line.split('\t')
-    const cell = name => cells[columns.indexOf(name)] ?? ''
-    const [section, key] = [cell('section'), cell('key')]
-    return { section, key, name: `${section}.${key}`, text: cell(language).replaceAll('\\n', '\n') }
-  })
-  return { rows, missing: ['section', 'key', language].filter(name => !columns.includes(name)) }
+/** A text's place in the tables, by its name. */
+export function rowOf(name) {
+  const [section, ...key] = name.split('.')
+  return { name, section, key: key.join('.') }
+}
+
+export function readTable(table) {
+  const [columns, ...lines] = table
+    .trimEnd()
+    .split(/\r?\n/)
+    .map(line => line.split('\t'))
+  const cell = (cells, column) => cells[columns.indexOf(column)] ?? ''
+  const names = lines.map(cells => `${cell(cells, 'section')}.${cell(cells, 'key')}`)
+  return {
+    columns,
+    names,
+    textsOf: language =>
+      lines.map((cells, at) => ({ name: names[at], text: cell(cells, language).replaceAll('\\n', '\n') })),
+  }
 }
 
 /** Texts that a translation takes over letter by letter, whole or as a part. */

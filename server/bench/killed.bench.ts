@@ -1,10 +1,12 @@
-// Two people write while the database and the gateway are killed and started again, in a cluster of their own.
+// Two people write while the database and the gateway are killed and started again, on data kept like one's own.
 import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-import { copyDatabase } from '../cluster'
+import { connect, stop } from '../cluster'
+import { ensurePostgres } from '../ensure.mjs'
+import { openKept } from '../kept'
 import { publicKey } from '../server'
 import { good, password, startAlone, until } from '../testing'
 
@@ -40,11 +42,14 @@ function openChat(db: SupabaseClient, chat: string) {
 }
 
 export default async function measure() {
-  const before = process.env.TMPDIR
   const home = mkdtempSync(join(tmpdir(), 'velmo-killed-'))
   chmodSync(home, 0o755)
-  process.env.TMPDIR = home
-  const copy = await copyDatabase()
+  const copy = await openKept({ home, fresh: true })
+  const data = join(home, 'velmo-server')
+  const database = await connect(copy.host, copy.name)
+  const { fsync } = (await database.query('show fsync')).rows[0]
+  await database.end()
+  if (fsync !== 'on') throw new Error('A power cut would lose what was confirmed')
   let { child, url } = await startAlone(copy, 0)
   const port = Number(new URL(url).port)
   const clients: SupabaseClient[] = []
@@ -88,7 +93,7 @@ export default async function measure() {
       // The database, the gateway, and every third time both.
       if (n % 3 !== 1) {
         process.kill(
-          Number(readFileSync(join(copy.host, 'data/postmaster.pid'), 'utf8').split('\n')[0]),
+          Number(readFileSync(join(data, 'data/postmaster.pid'), 'utf8').split('\n')[0]),
           'SIGKILL',
         )
       }
@@ -135,11 +140,7 @@ export default async function measure() {
     await Promise.all(clients.map(db => db.removeAllChannels()))
     child.kill('SIGKILL')
     await copy.close()
-    const pid = Number(readFileSync(join(copy.host, 'data/postmaster.pid'), 'utf8').split('\n')[0])
-    process.kill(pid, 'SIGINT')
-    await pause(1000)
-    rmSync(home, { recursive: true, force: true })
-    if (before === undefined) delete process.env.TMPDIR
-    else process.env.TMPDIR = before
+    stop(ensurePostgres(), data)
+    for (const folder of [home, copy.host]) rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -38,6 +38,8 @@ export type Track = {
   askPicture: () => void
 }
 
+const mostAnnounced = 10
+
 const feedback = ['nack', 'nack pli', 'ccm fir', 'goog-remb', 'transport-cc'].map(each => {
   const [type, parameter] = each.split(' ')
   return { type: type!, parameter }
@@ -172,7 +174,12 @@ export function hearDevice(tell: Tell, room: Room) {
       const all = [...losses.values()].map(loss => loss.take()).filter(loss => loss !== null)
       return all.length ? Math.max(...all) : null
     },
-    announce: (cid: string, info: TrackInfo) => void announced.set(cid, info),
+    announce(cid: string, info: TrackInfo) {
+      announced.set(cid, info)
+      // The oldest never came: a device has a microphone, a camera and a screen.
+      const [oldest] = announced.keys()
+      if (announced.size > mostAnnounced) announced.delete(oldest!)
+    },
     async offer({ sdp, id }: Description) {
       const sections = sectionsOf(sdp)
       for (const section of sections) {

@@ -19,6 +19,7 @@ import {
 } from '@livekit/protocol'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Database } from '../database'
+import { mostUnread } from '../live'
 import type { Tokens } from '../tokens'
 import { hearDevice, speakToDevice, type Tell, type Track } from './media'
 import { type Pass, readPass, signPass } from './pass'
@@ -43,6 +44,7 @@ type Room = {
 const renewMs = 120_000
 const qualityMs = 5000
 const longestAttributes = 2000
+const longestName = 200
 
 export function openRelay({ own, as }: Database, tokens: Tokens) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
@@ -58,6 +60,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
     room.lines += 1
 
     const tell: Tell = message => {
+      if (socket.bufferedAmount > mostUnread) socket.terminate()
       if (socket.readyState === socket.OPEN) socket.send(new SignalResponse({ message }).toBinary())
     }
     const tracks = new Set<Track>()
@@ -157,7 +160,8 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
           return line.addIceCandidate(JSON.parse(value.candidateInit))
         }
         case 'addTrack': {
-          const { cid } = value
+          const { cid, name, stream } = value
+          if (Math.max(cid.length, name.length, stream.length) > longestName) return
           const track = trackOf(value, `TR_${++last}`)
           hearer.announce(cid, track)
           return tell({ case: 'trackPublished', value: new TrackPublishedResponse({ cid, track }) })

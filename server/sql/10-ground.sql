@@ -54,6 +54,13 @@ $$ select max(app.units(entry)) from unnest(list) entry $$;
 create function app.trim(value text) returns text language sql immutable as
 $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
 
+-- The emoji that a text begins with, whole: with its skin, its joined ones and its flag. Null: it begins with none.
+create function app.first_emoji(value text) returns text language sql immutable as $$
+  select substring(left(value, 32) from '^\s*([0-9#*]\uFE0F?\u20E3|[\U0001F1E6-\U0001F1FF]{2}|\U0001F3F4[\U000E0020-\U000E007F]{6}|' || one || '(?:\u200D' || one || '){0,4})')
+  from (select '[\u00A9\u00AE\u203C\u2049\u2122\u2139\u2190-\u21FF\u2300-\u23FF\u24C2\u25A0-\u27BF\u2900-\u297F\u2B00-\u2BFF' ||
+    '\u3030\u303D\u3297\u3299\U0001F000-\U0001FAFF](?:\uFE0F|[\U0001F3FB-\U0001F3FF])?' as one) form
+$$;
+
 -- As searches compare it: in any letter case, and "ё" written as either letter.
 create function app.search_form(value text) returns text language sql immutable as
 $$ select translate(lower(value), 'ё', 'е') $$;
@@ -73,6 +80,7 @@ insert into app.limits values
   -- A message that couldn't go out for so long is kept back.
   ('late', null, '1 hour'),
   ('groups', 10, '1 hour'),
+  ('channels', 10, '1 hour'),
   ('topics', 100, null),
   -- Of one conversation that still let people in.
   ('invites', 50, null),
@@ -113,7 +121,11 @@ insert into app.limits values
   ('embedded_rows', 10000, null),
   ('answer_bytes', 4194304, null),
   ('read_ms', 10000, null),
-  ('write_ms', 60000, null);
+  ('write_ms', 60000, null),
+  -- Longer than this nobody keeps a connection to wait for what somebody else holds.
+  ('held_ms', 1000, null),
+  -- Of one person: so many at once, then as many within the span. What comes quicker waits.
+  ('changes', 60, '3 seconds');
 
 create function app.allowed(name text) returns bigint language sql stable security definer as
 $$ select amount from app.limits l where l.name = allowed.name $$;
@@ -137,6 +149,7 @@ create index on app.tries (name, subject, at);
 -- keep somebody else out for good.
 create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin
   perform pg_advisory_xact_lock(hashtextextended(name || ' ' || subject, 1));
+  delete from app.tries t where t.name = may_try.name and t.subject = may_try.subject and t.at <= app.since(may_try.name);
   if app.allowed(name) <= (
     select count(*) from app.tries t
     where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name)) then

@@ -24,6 +24,14 @@ end $$;
 create trigger claim_in_session before insert or update on push_tokens
   for each row execute function app.claim_in_session();
 
+-- A session is one device, which has a few: the oldest are dead.
+create function app.drop_push_tokens() returns trigger language plpgsql security definer as $$ begin
+  delete from push_tokens where token in (
+    select token from push_tokens where session_id = app.my_session() order by updated_at desc, token offset 20);
+  return null;
+end $$;
+create trigger drop_oldest after insert on push_tokens for each statement execute function app.drop_push_tokens();
+
 -- A device has one person at a time: the last one who signed in there.
 create function claim_push_token(p_token text, p_platform text, p_language text, p_store text,
   p_native_call_ui boolean, p_sound text, p_hide_preview boolean default false)

@@ -105,10 +105,14 @@ create trigger live after update on conversations for each row
   when (to_jsonb(old) - 'updated_at' is distinct from to_jsonb(new) - 'updated_at')
   execute function app.note_change();
 
--- My other devices hear of what is mine alone through my own member row, and nobody else does.
+-- My other devices hear of what is mine alone, and nobody else does.
+create function app.tell_me(name text, content jsonb) returns void language sql as $$
+  insert into app.changes (name, event, content, only_for) values (name, 'UPDATE', content, app.me())
+$$;
+
+-- Through my own member row.
 create function app.tell_me(conversation uuid) returns void language sql as $$
-  insert into app.changes (name, event, content, only_for)
-  select 'conversation_members', 'UPDATE', to_jsonb(m), m.user_id
+  select app.tell_me('conversation_members', to_jsonb(m))
   from conversation_members m where m.conversation_id = conversation and m.user_id = app.me()
 $$;
 
@@ -134,6 +138,12 @@ $$;
 create function app.blocked(one uuid, other uuid) returns boolean language sql stable as $$
   select exists (select from blocks
     where (blocker_id = one and blocked_id = other) or (blocker_id = other and blocked_id = one))
+$$;
+
+-- The other person of a direct chat has blocked me: what isn't mine I delete for myself alone.
+create function app.shut_out(conversation uuid) returns boolean language sql stable as $$
+  select exists (select from app.direct_chats
+    where conversation_id = conversation and app.blocked_by(case app.me() when low then high else low end))
 $$;
 
 -- Whether a member may write: in a channel it takes the right; a direct chat is closed by a block, and by

@@ -4,12 +4,10 @@ create function list_conversations() returns table (
   id uuid, kind text, title text, preview text, preview_type text, preview_author text, preview_mine boolean,
   preview_read boolean, peer_avatar_color text, avatar_path text, decoration text, muted boolean, pinned boolean,
   archived boolean, unread int, updated_at timestamptz, members_count int, peer_id uuid, self_chat boolean,
-  peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean
+  peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean, my_role text
 ) language sql stable security definer as $$
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
-    -- A direct chat without a message is hidden; one whose messages have all run out stays.
-    coalesce(last.message_type, (select 'gone' from messages m
-      where m.conversation_id = c.id and m.expires_at <= coalesce(m.deleted_at, app.now()) limit 1)),
+    preview.type,
     case when c.kind = 'group' and last.sender_id is distinct from app.me()
       then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
     coalesce(last.sender_id = app.me(), false),
@@ -19,7 +17,8 @@ create function list_conversations() returns table (
     peer.avatar_color, coalesce(c.avatar_path, peer.avatar_path),
     case c.kind when 'dm' then peer.decoration else c.decoration end,
     s.muted, s.pinned_at is not null, s.archived_at is not null,
-    greatest(s.marked_unread::int, (
+    -- A mark on a hidden chat would lead nowhere.
+    greatest((s.marked_unread and (c.kind <> 'dm' or pair.low = pair.high or preview.type is not null))::int, (
       select count(*)::int from (
         select from app.shown_messages m
         where m.conversation_id = c.id and m.created_at > s.read_at and m.sender_id is distinct from app.me()
@@ -27,7 +26,9 @@ create function list_conversations() returns table (
         limit app.allowed('counted_unread')) m)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
     (select count(*)::int from conversation_members m where m.conversation_id = c.id),
-    peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, peer.last_seen_at, peer.is_bot, app.can_post(c)
+    peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, app.last_seen(peer), peer.is_bot, app.can_post(c),
+    (select m.role from conversation_members m
+      where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm')
   from app.member_state s
   join conversations c on c.id = s.conversation_id
   left join app.direct_chats pair on pair.conversation_id = c.id
@@ -40,6 +41,9 @@ create function list_conversations() returns table (
       order by m.created_at desc limit 1)
     limit 1
   ) last on true
+  -- A direct chat without a message is hidden; one whose messages have all run out stays.
+  cross join lateral (select coalesce(last.message_type, (select 'gone' from messages m
+    where m.conversation_id = c.id and m.expires_at <= coalesce(m.deleted_at, app.now()) limit 1)) as type) preview
   where s.user_id = app.me() and s.hidden_at is null
   order by s.pinned_at desc nulls last, 16 desc
 $$;

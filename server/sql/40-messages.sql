@@ -147,7 +147,7 @@ begin
       'id', new.id, 'conversation_id', new.conversation_id, 'sender_id', new.sender_id, 'body', new.body,
       'message_type', new.message_type, 'reply_to', new.reply_to, 'reply_quote', new.reply_quote,
       'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif((array(select unnest(new.stickers)))[1:10], '{}'),
-      'sticker_emoji', case new.message_type when 'sticker' then new.sticker_emoji end,
+      'sticker_emoji', case new.message_type when 'sticker' then app.first_emoji(new.sticker_emoji) end,
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
@@ -214,7 +214,8 @@ create function app.need_edit(m messages) returns void language plpgsql stable a
 end $$;
 
 create function app.may_delete(m messages) returns boolean language sql stable as $$
-  select m.sender_id is not distinct from app.me() or c.kind = 'dm' or app.has_right(c.id, 'delete')
+  select m.sender_id is not distinct from app.me() or case c.kind
+    when 'dm' then not app.shut_out(c.id) else app.has_right(c.id, 'delete') end
   from conversations c where c.id = m.conversation_id
 $$;
 
@@ -230,6 +231,10 @@ end $$;
 create function delete_message(p_message uuid) returns void language plpgsql security definer as $$
 declare m messages := app.message_to_change(p_message);
 begin
+  if app.shut_out(m.conversation_id) and not app.may_delete(m) then
+    perform hide_messages(array[m.id]);
+    return;
+  end if;
   perform app.need(app.may_delete(m), 'not_admin');
   perform app.erase(array[m.id]);
 end $$;

@@ -83,14 +83,19 @@ begin
 end $$;
 
 create function app.recount(message uuid) returns json language plpgsql as $$
-declare poll polls;
+declare
+  poll polls;
+  state json;
 begin
   update polls p set
     voters = (select count(*) from app.votes where message_id = message),
     counts = array(select (select count(*)::int from app.votes v where v.message_id = message and o = any (v.choices))
       from generate_series(0, cardinality(p.counts) - 1) o order by o)
   where message_id = message returning * into poll;
-  return app.poll_state(poll);
+  state := app.poll_state(poll);
+  -- What I chose, and the right answer that shows from then on, are marked on my other devices.
+  perform app.tell_me('polls', to_jsonb(poll) || jsonb_build_object('mine', state -> 'mine', 'correct', state -> 'correct'));
+  return state;
 end $$;
 
 create function vote_poll(p_message uuid, p_choices int[]) returns json language plpgsql security definer as $$
@@ -126,7 +131,7 @@ begin
   perform app.need((select sender_id from messages where id = p_message) = app.me() or exists (
     select from conversation_members
     where conversation_id = poll.conversation_id and user_id = app.me() and role <> 'member'), 'not_admin');
-  perform app.need_voice(poll.conversation_id);
+  perform app.need_part(poll.conversation_id);
   update polls set closed_at = app.now() where message_id = p_message and closed_at is null;
   return app.recount(p_message);
 end $$;

@@ -13,6 +13,7 @@ begin
   perform app.need(coalesce(p_language, '') = '' or app.is_channel_language(p_language), 'bad_language');
   perform app.need(not p_public or coalesce(wanted, '') <> '', 'need_handle');
   perform app.need(not p_public or app.good_id(wanted), 'bad_handle');
+  perform app.need(app.may_try('channels', app.me()::text), 'too_many_channels');
   insert into conversations (kind, title, handle, description, is_public, language)
   values ('channel', app.trim(p_title), wanted, left(app.trim(p_description), 300), p_public, nullif(p_language, ''))
   returning id into channel;

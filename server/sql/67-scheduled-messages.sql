@@ -24,6 +24,12 @@ alter table scheduled_messages enable row level security;
 create policy mine on scheduled_messages for select using (author_id = app.me());
 grant select on scheduled_messages to authenticated;
 
+create function app.tell_author() returns trigger language plpgsql security definer as $$ begin
+  perform app.tell_me(coalesce(new.conversation_id, old.conversation_id));
+  return null;
+end $$;
+create trigger tell after insert or update or delete on scheduled_messages for each row execute function app.tell_author();
+
 create function schedule_message(p_conversation uuid, p_body text, p_send_at timestamptz, p_items jsonb default '[]',
   p_reply_to uuid default null, p_quote text default null, p_topic uuid default null) returns void
 language plpgsql security definer as $$

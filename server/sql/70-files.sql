@@ -3,7 +3,8 @@
 -- message back, links from before don't open it.
 
 create table app.stored_files (
-  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers', 'gifs')),
+  bucket text not null check (bucket in ('attachments', 'velmo-avatars', 'secret-files', 'stories', 'stickers', 'gifs',
+    'link-pictures')),
   path text not null check (length(path) <= 300),
   owner_id uuid references app.people on delete set null,
   mime text not null,
@@ -122,6 +123,7 @@ create function app.in_use(bucket text, path text) returns boolean language sql 
     when 'stories' then exists (select from stories where storage_path = path)
     when 'stickers' then app.sticker_file_in_use(path)
     when 'gifs' then app.gif_file_in_use(path)
+    when 'link-pictures' then app.link_picture_in_use(path)
     -- A bare "path" would be the table's own column.
     else exists (select from app.avatars a where in_use.path in (a.path, a.video_path))
       or exists (select from app.people where avatar_path = path)

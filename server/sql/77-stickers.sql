@@ -111,7 +111,7 @@ begin
       select count(*) from app.stickers where pack_id = p_pack), 'VE058', 'VE058');
   end if;
   insert into app.stickers (id, maker_id, pack_id, emoji, mime)
-  values (p_id, app.me(), p_pack, coalesce(nullif(app.trim(p_emoji), ''), '🙂'), file.mime);
+  values (p_id, app.me(), p_pack, coalesce(app.first_emoji(p_emoji), '🙂'), file.mime);
   if p_pack is null then insert into app.panel_stickers values (app.me(), p_id); end if;
 end $$;
 

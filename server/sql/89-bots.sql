@@ -7,6 +7,9 @@ insert into app.limits values
   ('bots', 20, null),
   ('new_bots', 5, '1 day'),
   ('bot_messages', 30, '1 second'),
+  ('bot_edits', 30, '1 second'),
+  -- Of one call; then its program has to try again.
+  ('bot_ms', 10000, null),
   ('bot_presses', 1, '1 second'),
   -- What a person has asked, and what a bot has not fetched.
   ('bot_questions', null, '10 minutes'),
@@ -64,17 +67,21 @@ create table app.bot_updates (
   content jsonb not null,
   -- Deleted before the bot has fetched it, its words are not kept here either.
   message_id uuid references messages on delete cascade,
+  -- Who is typing an inline question: only their newest one waits.
+  typed_by uuid references app.people on delete cascade,
   primary key (bot_id, n)
 );
 create index on app.bot_updates (message_id) where message_id is not null;
+create index on app.bot_updates (typed_by) where typed_by is not null;
 
 create function app.erase_bot_updates(ids uuid[]) returns void language sql as
 $$ delete from app.bot_updates where message_id = any (ids) $$;
 
-create function app.tell_bot(bot uuid, kind text, content jsonb, message uuid default null) returns void language sql as $$
+create function app.tell_bot(bot uuid, kind text, content jsonb, message uuid default null, typist uuid default null)
+returns void language sql as $$
   with told as (update app.bots set last_update = last_update + 1 where id = bot returning last_update)
-  insert into app.bot_updates (bot_id, n, content, message_id)
-  select bot, last_update, jsonb_build_object('update_id', last_update, kind, content), message from told
+  insert into app.bot_updates (bot_id, n, content, message_id, typed_by)
+  select bot, last_update, jsonb_build_object('update_id', last_update, kind, content), message, typist from told
 $$;
 
 -- Owners -------------------------------------------------------------------------------------------------
@@ -300,7 +307,9 @@ create function app.ask_bot(bot uuid, kind text, content jsonb) returns uuid lan
 declare question uuid;
 begin
   insert into app.bot_questions (bot_id, kind) values (bot, kind) returning id into question;
-  perform app.tell_bot(bot, kind, jsonb_build_object('id', question, 'from', app.bot_person(app.me())) || content);
+  if kind = 'inline_query' then delete from app.bot_updates where typed_by = app.me(); end if;
+  perform app.tell_bot(bot, kind, jsonb_build_object('id', question, 'from', app.bot_person(app.me())) || content,
+    typist => case kind when 'inline_query' then app.me() end);
   return question;
 end $$;
 
@@ -381,6 +390,11 @@ end $$;
 -- The programs -------------------------------------------------------------------------------------------
 -- The gateway has found the bot by its token and calls these in its name.
 
+create function app.enter_bot(bot uuid) returns void language plpgsql as $$ begin
+  perform app.become(bot), set_config('statement_timeout', app.allowed('bot_ms')::text, true),
+    set_config('lock_timeout', app.allowed('held_ms')::text, true);
+end $$;
+
 -- Whoever has never written to a bot hears nothing from it.
 create function app.chat_of_number(wanted bigint) returns uuid language plpgsql stable as $$
 declare
@@ -420,6 +434,7 @@ create function app.bot_edit(chat bigint, message bigint, words text, markup jso
 declare m messages := app.message_to_change(app.message_of_number(app.chat_of_number(chat), message));
 begin
   perform app.need(m.sender_id = app.me(), 'not_editable');
+  perform app.need(app.may_try('bot_edits', app.me()::text), 'VE030', 'VE030');
   if words is not null then perform edit_message(m.id, words); else perform app.need_edit(m); end if;
   update messages set reply_markup = markup where id = m.id returning * into m;
   return app.bot_message(m, app.me());

@@ -10,9 +10,9 @@ create function app.sweep() returns void language plpgsql as $$ begin
     and not exists (select from app.kept_attachments a
       where 'srv/' || f.id || '.' || f.ext in (a.storage_path, a.poster_path));
   -- A page that was closed between its photos and their message removes none of them.
-  delete from app.stored_files where bucket in ('attachments', 'stories') and created_at < app.now() - interval '2 days'
+  delete from app.stored_files where bucket in ('attachments', 'stories', 'velmo-avatars') and created_at < app.now() - interval '2 days'
     and not app.in_use(bucket, path);
-  delete from app.stored_files where bucket in ('stickers', 'gifs') and created_at < app.now() - interval '1 day'
+  delete from app.stored_files where bucket in ('stickers', 'gifs', 'link-pictures') and created_at < app.now() - interval '1 day'
     and not app.in_use(bucket, path);
 end $$;
 

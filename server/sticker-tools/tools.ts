@@ -76,17 +76,22 @@ export function stickerTools(people: Accounts) {
   }
 
   const inLine = inTurn(2, false)
+  const held = inTurn(2, false)
   let running = 0
+  function needRoom() {
+    if (running >= MOST_JOBS) throw refused('busy', 503)
+  }
 
   return async (name: string, request: Request): Promise<Answer> => {
     const job = request.method === 'POST' && Object.hasOwn(jobs, name) && jobs[name]
     if (!job) throw refused('not_found', 404)
     const account = await people.signedIn(request.person())
     if (!account) throw notSignedIn()
-    const source = await request.bytes(SOURCE_BYTES).catch(error => {
-      throw error instanceof Refusal ? refused('too_big', 413) : error
+    needRoom()
+    const source = await held(account.id, () => request.bytes(SOURCE_BYTES)).catch(error => {
+      throw error instanceof Refusal && error.status === 413 ? refused('too_big', 413) : error
     })
-    if (running >= MOST_JOBS) throw refused('busy', 503)
+    needRoom()
     running++
     try {
       if (!(await people.mayTry('sticker_jobs', account.id))) throw refused('too_many', 429)

@@ -1,9 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { build } from 'vite'
 import type { ScriptedServer } from '../../interface/src/lib/messenger/scripted/server'
-import { root } from '../../scripts/ensure.mjs'
+import { build } from '../../scripts/ensure.mjs'
 import { serve } from '../../scripts/serve.mjs'
 import { closeApp, type Look, newPerson, openApp } from './app'
 
@@ -11,8 +10,7 @@ let served: { url: string; close(): Promise<void> } | undefined
 
 async function start() {
   const folder = mkdtempSync(join(tmpdir(), 'velmo-scripted-'))
-  const configFile = `${root}tests/scripted/vite.config.ts`
-  await build({ configFile, logLevel: 'error', build: { outDir: folder, emptyOutDir: true } })
+  build('--config', 'tests/scripted/vite.config.ts', '--outDir', folder)
   const { url, close } = await serve({ folder })
   return {
     url,

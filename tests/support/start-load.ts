@@ -91,8 +91,53 @@ function weigh(chunk: Rolldown.OutputChunk): [id: string, size: number][] {
   return alone.map(([id, size]) => [id, (size / all) * gzipped(chunk.code)])
 }
 
-/** A build of its own, to be opened and to be asked what is in it. */
-export async function buildToWeigh(mode: 'production' | 'online') {
+type Mode = 'production' | 'online'
+type Visit = { language: string; signedIn?: { server: TestServer; person: Somebody; chat: string } }
+
+/** The scripts of this build that a first visit asks for until the chat list is painted. */
+async function filesOfStart(folder: string, { language, signedIn }: Visit): Promise<string[]> {
+  const server = await serve({ folder })
+  const context = await newPerson({
+    storage: {
+      'velmo.language': language,
+      'velmo.language.chosen': '1',
+      ...(signedIn && sessionOf(signedIn.person)),
+    },
+  })
+  await watchList(context, signedIn?.chat)
+  await (signedIn ? servePage(context, folder) : holdBackTimers(context))
+  const page = await openApp({ context, url: signedIn?.server.url ?? server.url })
+  await page.waitForFunction(() => window.shownAt)
+  // The second start has its list at hand; the first one uses the wait for the backend to load what comes later.
+  if (signedIn) {
+    await page.waitForFunction(name => JSON.stringify({ ...localStorage }).includes(name), signedIn.chat)
+    await holdBackTimers(context)
+    // What is asked for too early comes in time only on a slow machine.
+    const session = await context.newCDPSession(page)
+    await session.send('Emulation.setCPUThrottlingRate', { rate: 8 })
+    await page.reload()
+    await page.waitForFunction(() => window.shownAt)
+  }
+  const files = await page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .filter(({ name, startTime }) => name.endsWith('.js') && startTime < window.shownAt!)
+      .map(({ name }) => new URL(name).pathname.slice(1)),
+  )
+  await context.close()
+  await server.close()
+  return files
+}
+
+/** What `npm test` has built, in KB gzip. */
+export async function startLoad(mode: Mode, visit: Visit): Promise<number> {
+  const folder = join(root, mode === 'online' ? 'build/online' : 'build/app/web')
+  const files = await filesOfStart(folder, visit)
+  return files.reduce((sum, file) => sum + gzipped(readFileSync(join(folder, file))), 0)
+}
+
+/** Builds once more, to tell which modules weigh most and who asks for them. */
+export async function largestOfStart(mode: Mode, visit: Visit): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'velmo-start-'))
   const imports = new Map<string, Imports>()
   // Vitest asks for the views' development build, which weighs twice as much.
@@ -104,56 +149,17 @@ export async function buildToWeigh(mode: 'production' | 'online') {
     // As the last plugin, since a mode may name a folder of its own.
     plugins: [noteImports(imports), { name: 'velmo-folder', config: () => ({ build: { outDir: folder } }) }],
   })) as Rolldown.RolldownOutput
+  const files = await filesOfStart(folder, visit)
+  rmSync(folder, { recursive: true })
   const chunks = built.output.filter(file => file.type === 'chunk')
   const first = [...imports.keys()].find(id => id.endsWith('interface/main.tsx'))!
-  const server = await serve({ folder })
-
-  return {
-    /** The scripts that a first visit asks for until the chat list is painted, in KB gzip. */
-    async startLoad(language: string, signedIn?: { server: TestServer; person: Somebody; chat: string }) {
-      const context = await newPerson({
-        storage: {
-          'velmo.language': language,
-          'velmo.language.chosen': '1',
-          ...(signedIn && sessionOf(signedIn.person)),
-        },
-      })
-      await watchList(context, signedIn?.chat)
-      await (signedIn ? servePage(context, folder) : holdBackTimers(context))
-      const page = await openApp({ context, url: signedIn?.server.url ?? server.url })
-      await page.waitForFunction(() => window.shownAt)
-      // The second start has its list at hand; the first one uses the wait for the backend to load what comes later.
-      if (signedIn) {
-        await page.waitForFunction(name => JSON.stringify({ ...localStorage }).includes(name), signedIn.chat)
-        await holdBackTimers(context)
-        // What is asked for too early comes in time only on a slow machine.
-        const session = await context.newCDPSession(page)
-        await session.send('Emulation.setCPUThrottlingRate', { rate: 8 })
-        await page.reload()
-        await page.waitForFunction(() => window.shownAt)
-      }
-      const files = await page.evaluate(() =>
-        performance
-          .getEntriesByType('resource')
-          .filter(({ name, startTime }) => name.endsWith('.js') && startTime < window.shownAt!)
-          .map(({ name }) => new URL(name).pathname.slice(1)),
-      )
-      await context.close()
-      const sizes = files.map(file => gzipped(readFileSync(join(folder, file))))
-      const modules = chunks.filter(({ fileName }) => files.includes(fileName)).flatMap(weigh)
-      const ways = waysFrom(first, imports, new Set(modules.map(([id]) => id)))
-      const largest = modules
-        .sort(([, a], [, b]) => b - a)
-        .slice(0, 40)
-        .map(
-          ([id, size]) =>
-            `${size.toFixed(1).padStart(5)} KB  ${ways.get(id) ?? `${shortName(id)}, only as it shares a file`}`,
-        )
-      return { size: sizes.reduce((sum, size) => sum + size, 0), largest }
-    },
-    async close() {
-      await server.close()
-      rmSync(folder, { recursive: true })
-    },
-  }
+  const modules = chunks.filter(({ fileName }) => files.includes(fileName)).flatMap(weigh)
+  const ways = waysFrom(first, imports, new Set(modules.map(([id]) => id)))
+  return modules
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, 40)
+    .map(
+      ([id, size]) =>
+        `${size.toFixed(1).padStart(5)} KB  ${ways.get(id) ?? `${shortName(id)}, only as it shares a file`}`,
+    )
 }

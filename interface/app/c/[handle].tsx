@@ -1,6 +1,6 @@
+import { BehindSignIn } from '@/features/account/entry'
 import { ChannelLinkScreen } from '@/features/invites/entry'
 import { PENDING_CHANNEL_KEY, plainHandle } from '@/lib/links/pending'
-import { useLinkAllowed } from '@/providers/auth/keep-link'
 import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
 
@@ -11,5 +11,9 @@ export default function ChannelLink() {
   const params = useParams()
   const handle = plainHandle(textOf(params.handle))
   const [post] = textOf(params.post).match(MESSAGE_ID) ?? []
-  return useLinkAllowed(PENDING_CHANNEL_KEY, handle) && <ChannelLinkScreen handle={handle} post={post} />
+  return (
+    <BehindSignIn pending={PENDING_CHANNEL_KEY} link={handle}>
+      <ChannelLinkScreen handle={handle} post={post} />
+    </BehindSignIn>
+  )
 }

@@ -11,6 +11,9 @@ export function useI18n(): I18nValue {
   return value
 }
 
+/** For what reads and writes numbers outside of the views. */
+export const currentLocale = () => shownTexts.get()?.start.locale
+
 /** For what fails outside of the views. */
 export function currentText(): UiDictionary {
   const text = shownTexts.get()?.all?.text

@@ -474,6 +474,7 @@ export const ky: UiDictionary = {
     'Authentication required': 'Адегенде аккаунтка кириңиз',
     'Group title is invalid': 'Мындай аталыш жарабайт',
     'Unknown conversation kind': 'Чаттын белгисиз түрү',
+    too_many_channels: 'Бир саатта өтө көп канал түзүлдү. Кийинчерээк кайталап көрүңүз',
   },
   tabs: {
     chats: 'Чаттар',
@@ -539,6 +540,7 @@ export const ky: UiDictionary = {
     emptyLanguageCopy:
       'Бул тилде каналдар жок. Лентанын жөндөөлөрүнөн башка тилдерди же «Баары» бөлүмүн күйгүзсөңүз болот.',
     recent: 'Акыркы посттор',
+    wholePost: 'дагы',
   },
   preview: {
     pin: 'Кадоо',
@@ -1059,6 +1061,9 @@ export const ky: UiDictionary = {
     serverFull: 'Файл сервери толуп калды',
     serverFullCopy:
       'Видео жана файлдар азыр кабыл алынбайт. Сүрөттөр менен үн билдирүүлөр кадимкидей кетет — кийинчерээк кайталап көрүңүз.',
+    typingMany: '{names} жазып жатышат…',
+    typingVoiceMany: '{names} үн жаздырып жатышат…',
+    typingVideoMany: '{names} видео жаздырып жатышат…',
   },
   group: {
     newTitle: 'Жаңы топ',
@@ -1345,6 +1350,7 @@ export const ky: UiDictionary = {
         'Ар бир айлампадан кийин алтыга чейин толукташат. Колода бүткөндө колунда карта калган — дурак.',
       ],
     },
+    gaveUpMine: 'Сиз багындыңыз',
   },
   postQueue: {
     toggle: 'Сунушталган посттор',
@@ -2874,6 +2880,7 @@ export const ky: UiDictionary = {
     attachNote: 'Жазма',
     openSheet: 'Таблицаны ачуу',
     open: 'Ачуу',
+    pasteByKeys: 'Чаптоо үчүн {keys} баскычтарын басыңыз',
   },
   bots: {
     badge: 'бот',

@@ -475,6 +475,7 @@ export const uz: UiDictionary = {
     'Authentication required': 'Avval akkauntga kiring',
     'Group title is invalid': 'Bunday nom toʻgʻri kelmaydi',
     'Unknown conversation kind': 'Nomaʼlum chat turi',
+    too_many_channels: 'Bir soatda juda koʻp yangi kanal. Keyinroq urinib koʻring',
   },
   tabs: {
     chats: 'Chatlar',
@@ -539,6 +540,7 @@ export const uz: UiDictionary = {
     emptyLanguageCopy:
       'Bu tilda hali kanallar yoʻq. Lenta sozlamalarida boshqa tillarni yoki «Hammasi»ni yoqish mumkin.',
     recent: 'Oxirgi postlar',
+    wholePost: 'yana',
   },
   preview: {
     pin: 'Qadash',
@@ -1057,6 +1059,9 @@ export const uz: UiDictionary = {
     serverFull: 'Fayllar serveri toʻlib qolgan',
     serverFullCopy:
       'Video va fayllar hozir qabul qilinmayapti. Rasm va ovozli xabarlar odatdagidek ketadi — keyinroq urinib koʻring.',
+    typingMany: '{names} yozmoqda…',
+    typingVoiceMany: '{names} ovozli xabar yozmoqda…',
+    typingVideoMany: '{names} video yozmoqda…',
   },
   group: {
     newTitle: 'Yangi guruh',
@@ -1345,6 +1350,7 @@ export const uz: UiDictionary = {
         'Raunddan keyin kartalar oltitaga toʻldiriladi. Dasta tugab, qoʻlida karta qolgan oʻyinchi — durak.',
       ],
     },
+    gaveUpMine: 'Siz taslim boʻldingiz',
   },
   postQueue: {
     toggle: 'Post takliflari',
@@ -2883,6 +2889,7 @@ export const uz: UiDictionary = {
     attachNote: 'Qayd',
     openSheet: 'Jadvalni ochish',
     open: 'Ochish',
+    pasteByKeys: 'Joylash uchun {keys} tugmalarini bosing',
   },
   bots: {
     badge: 'bot',

@@ -45,6 +45,10 @@ export type Clock = { now(): number; later: typeof later; random(): number }
 
 export const pageClock: Clock = { now: () => Date.now(), later, random: () => Math.random() }
 
+/** How long ago that was. What lies ahead of now was noted before the clock was set back: it is long past. */
+export const passedSince = (time: number, now = Date.now()) =>
+  time > now ? Number.POSITIVE_INFINITY : now - time
+
 /** Timers by name, one each: setting one that runs already changes nothing. */
 export function createAlarms(startLater = later) {
   const stops = new Map<string, () => void>()

@@ -6,7 +6,7 @@ import { askBeforeClosing } from '@/lib/page-guard'
 import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
 import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
 import { goBack } from '@/router/back'
-import { useLeaveGuard, useParams } from '@/router/router'
+import { router, useLeaveGuard, useParams } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -61,6 +61,8 @@ export function RecoveryScreen() {
     if (phrase) {
       const words = phrase.split(' ')
       setPhrase({ words, othersSignedOut, checked: Math.floor(Math.random() * words.length) })
+      // After a reload they have been seen, and are still valid.
+      if (isNew) router.setParams({ new: undefined })
       return setStage('words')
     }
     setStage('exists')

@@ -79,9 +79,9 @@ export function Wizard() {
     setError('')
     try {
       if (mode === 'register') {
-        await register(typed.id, typed.password, typed.name)
+        const isNew = await register(typed.id, typed.password, typed.name)
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
-        if (backendClient) router.push({ pathname: '/recovery', params: { new: '1' } })
+        if (backendClient) router.push({ pathname: '/recovery', params: isNew ? { new: '1' } : {} })
       } else {
         await login(typed.id, typed.password)
         void offerPasskeyAfterPassword().catch(() => {})

@@ -1,4 +1,7 @@
+import type { ReactNode } from 'react'
+import type { PendingKey } from '@/lib/links/pending'
 import { useAuth } from '@/providers/auth/auth'
+import { useLinkAllowed } from '@/providers/auth/keep-link'
 import { lazyScreen, lazySheet, lazyView } from '@/ui/kit/lazy-view'
 import { Opening } from './Opening'
 import type { PasswordPromptProps } from './PasswordPrompt'
@@ -17,6 +20,18 @@ export function StartScreen() {
   const { loading, profile } = useAuth()
   if (profile) return null
   return loading ? <Opening /> : <Wizard />
+}
+
+type LinkProps = {
+  pending: PendingKey /** Null: not worth keeping. */
+  link: string | null
+  children: ReactNode
+}
+
+/** The screen of a public link, once somebody is signed in. */
+export function BehindSignIn({ pending, link, children }: LinkProps) {
+  const { loading } = useAuth()
+  return useLinkAllowed(pending, link) ? children : loading && <Opening />
 }
 
 /** The route `password`. */

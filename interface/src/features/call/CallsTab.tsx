@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { useTabBarSpace } from '@/lib/layout'
 import type { CallRow } from '@/lib/messenger/areas/calls'
+import { callNews } from '@/lib/messenger/news'
 import { useByClock } from '@/lib/today'
 import { useCalls } from '@/providers/messenger/calls'
 import { router, useFocusEffect } from '@/router/router'
@@ -29,7 +30,12 @@ export function CallsTab() {
   const { calls, loading, error, reload } = useCalls()
   const paddingBottom = useTabBarSpace()
   const [load] = useState(() => reload)
-  useFocusEffect(useCallback(() => void load(), [load]))
+  useFocusEffect(
+    useCallback(() => {
+      load()
+      return callNews.on(load)
+    }, [load]),
+  )
   return (
     <BlurSurface>
       <main className={css.tab} aria-label={text.calls.title}>

@@ -3,9 +3,15 @@ import { SAY_HI_HIDDEN } from '@/lib/accounts/areas'
 import { haptics } from '@/lib/haptics'
 import { useComposerInsets } from '@/lib/layout'
 import { storage } from '@/lib/storage/storage'
+import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useBody } from '@/ui/chat/chat-body'
-import { SayHiBar, WAVE_STICKER } from '@/ui/chat/notices'
+import { isServiceNotice, SayHiBar, WAVE_STICKER } from '@/ui/chat/notices'
 import { useAttempt } from '@/ui/kit/useAttempt'
+
+/** Whether nothing of mine can lie before what is loaded. */
+const knowsAllOfMine = ({ messages, hasOlder, hasNewer }: ChatSession) =>
+  !hasNewer &&
+  (!hasOlder || messages.some(message => message.mine && message.system && !isServiceNotice(message)))
 
 /** In a group where I haven't written yet. */
 export function SayHi() {
@@ -15,7 +21,9 @@ export function SayHi() {
   const { attempt } = useAttempt()
   const { composerEdge } = useComposerInsets(body.embedded)
   const hasWritten = body.use(({ session }) => session.messages.some(({ mine, system }) => mine && !system))
-  const isOpen = body.use(({ session, view }) => view === 'messages' && !session.loading)
+  const isOpen = body.use(
+    ({ session, view }) => view === 'messages' && !session.loading && knowsAllOfMine(session),
+  )
 
   const hide = () => {
     storage.set(key, '1')

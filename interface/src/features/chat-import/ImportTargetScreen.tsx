@@ -1,4 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
+import { mayImport } from '@/lib/messenger/rights'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router } from '@/router/router'
 import { ChatAvatar } from '@/ui/chat/ChatAvatar'
@@ -14,7 +15,7 @@ import css from './chat-import.module.css'
 const AVATAR = 40
 
 export function ImportTargetScreen() {
-  const { chatImport } = useI18n().text
+  const { chatImport, dbErrors } = useI18n().text
   const { items, loading, error, refresh } = useConversations()
   const titleOf = useChatTitle()
   const chats = items.filter(({ kind, canPost }) => kind !== 'channel' && canPost !== false)
@@ -42,7 +43,9 @@ export function ImportTargetScreen() {
             </ListAvatar>
           }
           title={titleOf(chat)}
-          onPress={() => router.replace({ pathname: '/import/[id]', params: { id: chat.id } })}
+          {...(mayImport(chat)
+            ? { onPress: () => router.replace({ pathname: '/import/[id]', params: { id: chat.id } }) }
+            : { subtitle: dbErrors.import_admins_only, subtitleLines: 2 })}
         />
       )}
     </ListScreen>

@@ -7,7 +7,6 @@ import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
-import type { MessageView } from '@/lib/messenger/records/message'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import type { CommentsProps } from '@/ui/chat-list/slots'
 import { useSteady } from '@/ui/chat-list/useSteady'
@@ -22,6 +21,7 @@ import css from './CommentsView.module.css'
 import { keyOf } from './changes'
 import { Menus, type Opened } from './Menus'
 import { PostCard } from './PostCard'
+import { usePost } from './use-post'
 import { useThread } from './use-thread'
 import { Writing, type WritingHandle } from './Writing'
 import { begunAt } from './writing'
@@ -33,24 +33,12 @@ const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
 
 const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
 
-/** By chat and id. After a reload nobody hands the post over. */
-const posts = createFollowed<MessageView>({
-  async ask(api, key) {
-    const [chatId = '', id = ''] = key.split(' ')
-    const [post = null] = await api.messagesByIds(chatId, [id])
-    return post
-  },
-  once: true,
-})
-
 /** What is said under a post, live, and where one says something. Another post is another view. */
 export const CommentsView = (props: CommentsProps) => <View key={props.id} {...props} />
 
 function View({ id, post: given, conversationId, embedded = false, onClose }: CommentsProps) {
-  const { comments: words } = useI18n().text
-  const isMissing = given === undefined && conversationId !== undefined
-  const found = useFollowed(posts, `${conversationId} ${id}`, isMissing).value
-  const post = given ?? found ?? undefined
+  const { comments: words, about } = useI18n().text
+  const { post, gone } = usePost(id, conversationId, given)
   const thread = useThread(id)
   const { comments, loading, error, reload, react } = thread
   const guarded =
@@ -94,6 +82,12 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
   // The post was read earlier; only where the list is cut does its count know more.
   const whole = comments !== null && comments.length < MOST_COMMENTS
   const count = whole ? comments.length : Math.max(comments?.length ?? 0, post?.commentsCount ?? 0)
+  if (gone)
+    return (
+      <Screen title={words.title} onClose={onClose}>
+        <EmptyState icon="chatbubbles-outline" title={about.missing} copy={about.missingCopy} />
+      </Screen>
+    )
   return (
     <Screen
       title={words.title}

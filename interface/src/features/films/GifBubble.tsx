@@ -116,7 +116,8 @@ export function GifBubble({ id, createdAt, video, size, progress = 1, onCancel, 
 /** Its address as it works now; null while that is looked up. */
 function useSource(url: string) {
   const [source, setSource] = useState<string | null>(null)
-  const [broken, setBroken] = useState(false)
+  // By its address: one's own GIF has another one once the server has told it.
+  const [broken, setBroken] = useState<string>()
   const [tries, setTries] = useState(0)
   useEffect(() => {
     const ask = tries ? refreshFileUrl : liveFileUrl
@@ -128,10 +129,10 @@ function useSource(url: string) {
   }, [url, tries])
   return {
     source,
-    broken,
-    fail: () => setBroken(true),
+    broken: source !== null && source === broken,
+    fail: () => setBroken(source ?? undefined),
     mend() {
-      setBroken(false)
+      setBroken(undefined)
       setSource(null)
       setTries(n => n + 1)
     },

@@ -20,6 +20,13 @@ export function PinnedBar() {
   // Until then nobody knows whether the topic has pins of its own.
   const { pinned, reload } = usePinned(key, conversation !== null || !body.topicId)
   const loaded = body.use(({ session }) => session.messages.find(({ id }) => id === pinned?.id))
+  // What the pin says of me was true when it was read.
+  const rights = JSON.stringify([conversation?.myRole, conversation?.myRights])
+  const readWith = useRef(rights)
+  useEffect(() => {
+    if (conversation && readWith.current !== rights) void reload()
+    readWith.current = rights
+  }, [conversation, rights, reload])
   const seen = useRef<string>(undefined)
   useEffect(() => {
     if (loaded) seen.current = loaded.id

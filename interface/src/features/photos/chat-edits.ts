@@ -20,8 +20,8 @@ import { keyOf } from './viewer/album'
 export function canReplace(body: ChatBody, message: MessageView | undefined) {
   if (!message || !canDo(body.api(), 'replaceMessagePhoto')) return false
   const { id, status, viewOnce, forwardedFrom, imported, sticker, mine } = message
-  const { conversation } = body.now()
-  if (isDraft(id) || status === 'pending' || status === 'failed') return false
+  const { conversation, canCompose } = body.now()
+  if (!canCompose || isDraft(id) || status === 'pending' || status === 'failed') return false
   if (viewOnce || forwardedFrom || imported || sticker) return false
   return mine || (conversation?.kind === 'channel' && may(conversation, 'edit'))
 }

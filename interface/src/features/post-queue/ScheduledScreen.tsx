@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
+import { ownNews } from '@/lib/messenger/news'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
 import { plainText } from '@/lib/text/rich'
 import { later } from '@/lib/timers'
@@ -22,6 +23,8 @@ import css from './waiting.module.css'
 
 const messages = createFollowed<ScheduledMessage[]>({
   ask: async (api, id) => (await api.listScheduledMessages(id)) ?? [],
+  listen: (_, id, changed) => [ownNews.on(chat => (chat ?? id) === id && changed())],
+  rests: true,
 })
 
 /** The route `scheduled/[id]`: my messages that wait in a chat to be sent. */

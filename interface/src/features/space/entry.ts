@@ -6,7 +6,8 @@ import type { ChatFile } from './from-chat'
 // when an account is left. Lists read `docs/store`, which knows both kinds; `docs/kinds` says how each looks and
 // which are offered. A note is edited by the browser itself in `note-body`, whose rules for more than one line are
 // the plain functions of `note/edits`. `sheet` has the formulas, files and changes of sheets, `sheet-editor` the
-// grid. `display` writes numbers for people, `formatNumber` for files and formulas.
+// grid. `shownText` writes a cell for people and `readTyped` reads what they type; what is stored, in formulas and files
+// has the numbers of `formatNumber`.
 
 export const SpaceHome = lazyScreen(async () => (await import('./lists/SpaceHome')).SpaceHome)
 export const SpaceList = lazyScreen(async () => (await import('./lists/SpaceList')).SpaceList)

@@ -1,4 +1,4 @@
-import { currentText } from '@/i18n/i18n'
+import { currentLocale, currentText } from '@/i18n/i18n'
 import { request } from '@/lib/net/request'
 import { storage } from '@/lib/storage/storage'
 import { stack } from '@/router/router'
@@ -38,7 +38,7 @@ async function bytesOf(url: string): Promise<Uint8Array> {
 
 async function importSheet(owner: string, { message, url, name }: ChatFile): Promise<string> {
   const bytes = await bytesOf(url)
-  const pages = await readAside(bytes, name).catch((error: Error) => {
+  const pages = await readAside(bytes, name, currentLocale()).catch((error: Error) => {
     const { openTooLarge, openFailedCopy } = currentText().space
     throw new Error(error.message === 'too-large' ? openTooLarge : openFailedCopy)
   })

@@ -1,9 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { readDraft, writeDraft } from '@/lib/drafts/texts'
 import { useComposerInsets } from '@/lib/layout'
 import type { Topic } from '@/lib/messenger/areas/topics'
-import { chatKey } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
 import { may, mayCreateTopic } from '@/lib/messenger/rights'
 import { useStore } from '@/lib/store'
@@ -11,8 +9,8 @@ import { useMessenger } from '@/providers/messenger/context'
 import { useTopics } from '@/providers/messenger/topics'
 import { useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
-import { writeBehind } from '@/ui/chat/writing'
 import { type PopoverPlace, usePopoverMenu } from '@/ui/kit/PopoverMenu'
+import { useKeptInPlace } from './kept'
 import { TopicList } from './TopicList'
 import { TopicSheet } from './TopicSheet'
 import { createTopic, sheetOf, topicItems } from './topic-ways'
@@ -23,13 +21,6 @@ function List() {
   const { topics, loading, error, reload } = useTopics(body.id, true)
   const canCreate = body.use(now => mayCreateTopic(now.conversation))
   const { barPad } = useComposerInsets(body.embedded)
-  // What was being written before the group had topics goes on in the general one.
-  useEffect(() => {
-    const left = readDraft(body.chatKey)
-    if (!left) return
-    writeBehind(chatKey(body.id, null), left)
-    writeDraft(body.chatKey, '')
-  }, [body])
   const menu = usePopoverMenu(text.chat.more)
   const openMenu = useRef(menu.open)
   openMenu.current = menu.open
@@ -61,6 +52,7 @@ function List() {
 function Sheet() {
   useFirstTopic()
   const body = useBody()
+  useKeptInPlace(body)
   const { topics: words } = useI18n().text
   const sheet = sheetOf(body)
   const { open, topicId } = useStore(sheet)

@@ -1,6 +1,6 @@
+import { isPicture } from '@/lib/media/image-size'
 import { archiveFromFile, archiveFromFolder, type OpenedExport, openArchive } from './archive'
 import { ImportFileError } from './file-error'
-import { isPicture } from './image-size'
 import type { PickedExport } from './pick'
 import {
   authorsOf,

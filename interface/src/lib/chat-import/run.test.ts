@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { imageSize } from '@/lib/media/image-size'
 import type { ChatImportApi, ImportPhoto } from '@/lib/messenger/areas/chatImport'
-import { imageSize } from './image-size'
 import type { ImportRow } from './records'
 import { type ImportRunOptions, PHOTO_MAX_BYTES, runImport } from './run'
 
@@ -55,6 +55,9 @@ const files: Record<string, Uint8Array<ArrayBuffer>> = {
   'a.png': new Uint8Array([1]),
   'empty.jpg': new Uint8Array(),
   'large.jpg': new Uint8Array(PHOTO_MAX_BYTES + 1),
+  'wide.png': new Uint8Array(
+    [...'\x89PNG'].map(letter => letter.charCodeAt(0)).concat(Array(14).fill(0), [62, 128, 0, 0, 62, 128, 0]),
+  ),
 }
 
 const run = (rows: ImportRow[], more: Partial<ImportRunOptions> = {}) =>
@@ -96,6 +99,26 @@ test('A run that was broken off goes on where it ended', async () => {
   expect(calls).toEqual(['ask 1000', 'ask 450'])
 })
 
+/** A chat with the same words each hour, as a device three hours from UTC plans it. */
+const hourly = (hours: number, ahead: boolean): ImportRow[] =>
+  Array.from({ length: hours }, (_, hour) => {
+    const [key, former] = [`at ${hour}`, `at ${ahead ? hour - 3 : hour + 3}`]
+    return { ...row(key), body: `${hour}`, knownBy: ahead ? [former, key] : [key, former] }
+  })
+
+test.each([true, false])(
+  'What lies under former keys isn’t taken in twice, and all else is (%s)',
+  async ahead => {
+    for (const { knownBy, key, body } of hourly(10, ahead))
+      stored.set(knownBy!.find(each => each !== key)!, body)
+    expect(await run(hourly(10, ahead))).toMatchObject({ inserted: 0, existed: 10 })
+    stored.clear()
+    expect(await run(hourly(10, ahead))).toMatchObject({ inserted: 10, existed: 0 })
+    expect(await run(hourly(20, ahead))).toMatchObject({ inserted: 10, existed: 10 })
+    expect([...stored.values()]).toEqual(hourly(20, ahead).map(({ body }) => body))
+  },
+)
+
 test('Photos that have no room are left for the next run, and texts go on', async () => {
   const rows = ['1', '2', '3', '4', '5'].flatMap(n => [row(`p${n}`, 'a.png'), row(`t${n}`)])
   photosAllowed = 3
@@ -117,9 +140,10 @@ test('A photo that can’t be had leaves a note; a file out of reach ends the ru
     { ...row('none', 'none.jpg'), body: 'Look' },
     row('empty', 'empty.jpg'),
     row('large', 'large.jpg'),
+    row('wide', 'wide.png'),
   ]
   await run(rows)
-  expect([...stored.values()]).toEqual(['[photo]\nLook', '[photo]', '[photo]'])
+  expect([...stored.values()]).toEqual(['[photo]\nLook', '[photo]', '[photo]', '[photo]'])
   const readPhoto = () => Promise.reject(new Error('import_no_file'))
   await expect(run([row('later', 'a.png')], { readPhoto })).rejects.toThrow('import_no_file')
   expect(stored.has('later')).toBe(false)
@@ -138,6 +162,27 @@ test.each<[string, Uint8Array, [number, number] | null]>([
   ['PNG', bytesOf('\x89PNG', 30, [18, 2, 0x80, 0, 0, 1, 0xe0]), [640, 480]],
   ['PNG without width', bytesOf('\x89PNG', 30, [22, 1, 0xe0]), null],
   ['GIF', bytesOf('GIF89a', 12, [6, 0x80, 2, 0xe0, 1]), [640, 480]],
+  [
+    'GIF with a larger first picture',
+    bytesOf(
+      'GIF89a',
+      40,
+      [6, 1, 0, 1, 0, 0x80],
+      [19, 0x21, 0xf9, 4],
+      [27, 0x2c, 0, 0, 0, 0, 0x80, 2, 0xe0, 1],
+    ),
+    [640, 480],
+  ],
+  ['BMP', bytesOf('BM', 30, [18, 0x80, 2, 0, 0, 0x20, 0xfe, 0xff, 0xff]), [640, 480]],
+  [
+    'AVIF',
+    bytesOf(
+      '\0\0\0\x18ftypavif',
+      60,
+      [35, 20, 0x69, 0x73, 0x70, 0x65, 0, 0, 0, 0, 0, 0, 2, 0x80, 0, 0, 1, 0xe0],
+    ),
+    [640, 480],
+  ],
   ['extended WebP', webp('VP8X', [24, 0x7f, 2, 0, 0xdf, 1, 0]), [640, 480]],
   ['lossy WebP', webp('VP8 ', [26, 0x80, 0x42, 0xe0, 0x41]), [640, 480]],
   ['lossless WebP', webp('VP8L', [21, 0x7f, 0xc2, 0x77, 0]), [640, 480]],

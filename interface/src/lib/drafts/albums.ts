@@ -67,8 +67,20 @@ export const albumDraftCount = (key: string) => {
   return album ? photosIn(album).length : (readStored()[key] ?? []).length
 }
 
+/** Every chat and topic in which photos or videos wait. */
 export const albumDraftKeys = () =>
-  [...new Set([...Object.keys(readStored()), ...albums.keys()])].filter(albumDraftCount)
+  [...new Set([...Object.keys(readStored()), ...albums.keys()])].filter(
+    key => albumDraftCount(key) || readAlbumDraft(key).length,
+  )
+
+/** Photos and videos go behind those that wait there already. */
+export async function moveAlbumDraft(from: string, to: string) {
+  await Promise.all([loadAlbumDraft(from), loadAlbumDraft(to)])
+  const album = readAlbumDraft(from)
+  if (!album.length) return
+  writeAlbumDraft(to, [...readAlbumDraft(to), ...album])
+  writeAlbumDraft(from, [])
+}
 
 /** Only what this page has picked or loaded. */
 export const readAlbumDraft = (key: string): readonly AlbumItem[] => albums.get(key) ?? NOTHING

@@ -58,6 +58,25 @@ export function keepUnsentMedia(media: UnsentMedia) {
   copies.set(id, { key, written: write(key, media).catch(() => false), rest: hold(key) })
 }
 
+export function moveUnsentMedia(draftId: string, chatKey: string) {
+  const copy = copies.get(draftId)
+  if (!copy) return
+  const move = () =>
+    run<Kept | undefined>('readwrite', media => {
+      const asked = media.get(copy.key)
+      asked.onsuccess = () => {
+        const kept: Kept | undefined = asked.result
+        if (kept)
+          media.put({ ...kept, text: JSON.stringify({ ...JSON.parse(kept.text), chatKey }) }, copy.key)
+      }
+      return asked
+    })
+  copy.written = copy.written.then(async written => {
+    if (written) await move()
+    return written
+  })
+}
+
 /** They could not be sent: from now on any tab may try. */
 export const restUnsentMedia = (draftId: string) => copies.get(draftId)?.rest()
 

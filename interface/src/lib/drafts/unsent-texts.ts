@@ -25,6 +25,12 @@ export function storeUnsentText(text: UnsentText) {
   if (storage.get(key)) stored.add(key)
 }
 
+export function moveUnsentText(draftId: string, chatKey: string) {
+  const key = keyOf(draftId)
+  const text = stored.has(key) && storage.getJson<unknown>(key, null)
+  if (isText(text)) storeSafely(key, JSON.stringify({ ...text, chatKey }))
+}
+
 export function forgetUnsentText(draftId: string) {
   const key = keyOf(draftId)
   if (stored.delete(key)) storeSafely(key, null)

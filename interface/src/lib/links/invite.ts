@@ -1,4 +1,5 @@
 import { config } from '@/lib/config'
+import type { Invite } from '@/lib/messenger/areas/invites'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 
@@ -29,4 +30,18 @@ export function conversationLink(conversation: Linked | null, token?: string): s
   if (!conversation) return ''
   if (isClosedChannel(conversation)) return token ? inviteUrl(token) : ''
   return conversation.handle ? `https://${config.webHost}/c/${conversation.handle}` : ''
+}
+
+/**
+ * The address of a private group opens it to nobody, and where one is let in, those who come by it are sent to a member:
+ * there the standing invite leads in, which only some may pass on.
+ */
+export function linkToGive(
+  conversation: Linked | null,
+  standing: Pick<Invite, 'token' | 'needsApproval'> | null,
+): string {
+  if (conversation?.kind !== 'group') return conversationLink(conversation, standing?.token)
+  const isPrivate = conversation.isPublic === false
+  if (standing && (isPrivate || standing.needsApproval)) return inviteUrl(standing.token)
+  return isPrivate ? '' : conversationLink(conversation)
 }

@@ -22,11 +22,20 @@ test.each([
   ['', null],
 ])('%j is handed out as %j, and once', (text, value) => {
   page.set(KEY, text)
-  expect([takePending(KEY), takePending(KEY)]).toEqual([value, null])
+  expect([takePending(KEY, 'me'), takePending(KEY, 'me')]).toEqual([value, null])
 })
 
 test('a sign-out forgets what was kept', () => {
   keepPending(KEY, 'ann')
   dropPending()
-  expect(takePending(KEY)).toBeNull()
+  expect(takePending(KEY, 'me')).toBeNull()
+})
+
+test('what one person was looking at waits for them alone', () => {
+  keepPending(KEY, 'ann', 'me')
+  dropPending('other')
+  expect([takePending(KEY, 'other'), takePending(KEY, 'me')]).toEqual([null, 'ann'])
+  keepPending(KEY, 'ann', 'me')
+  dropPending('me')
+  expect(takePending(KEY, 'me')).toBeNull()
 })

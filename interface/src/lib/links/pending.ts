@@ -11,25 +11,36 @@ export type PendingKey = (typeof KEYS)[number]
 
 const LIFE_MS = 60 * 60 * 1000
 
-export const keepPending = (key: PendingKey, value: string) => storage.setJson(key, { value, at: Date.now() })
+/** For whoever signs in next, or for one person alone. */
+export const keepPending = (key: PendingKey, value: string, personId?: string) =>
+  storage.setJson(key, { value, at: Date.now(), personId })
 
-/** Hands the link out once, and only for an hour. */
-export function takePending(key: PendingKey): string | null {
+type Kept = { value: string; at?: unknown; personId?: unknown }
+
+function readKept(key: PendingKey): Kept | null {
   const text = storage.get(key)
   if (!text) return null
-  storage.remove(key)
+  // An older version stored the bare text.
+  const bare = { value: text, at: Date.now() }
   try {
     const kept: unknown = JSON.parse(text)
-    if (!isPlain(kept) || typeof kept.value !== 'string') return text
-    return typeof kept.at === 'number' && Date.now() - kept.at <= LIFE_MS ? kept.value : null
+    return isPlain(kept) && typeof kept.value === 'string' ? (kept as Kept) : bare
   } catch {
-    // An older version stored the bare text.
-    return text
+    return bare
   }
 }
 
-export function dropPending() {
-  for (const key of KEYS) storage.remove(key)
+/** Hands the link out once, and only for an hour. */
+export function takePending(key: PendingKey, personId: string): string | null {
+  const kept = readKept(key)
+  if (!kept || (kept.personId !== undefined && kept.personId !== personId)) return null
+  storage.remove(key)
+  return typeof kept.at === 'number' && Date.now() - kept.at <= LIFE_MS ? kept.value : null
+}
+
+/** All of them, or those that wait for one person. */
+export function dropPending(personId?: string) {
+  for (const key of KEYS) if (!personId || readKept(key)?.personId === personId) storage.remove(key)
 }
 
 /** As it stands in an address: people write it with an at sign, too. */

@@ -77,15 +77,35 @@ const besides = (list: List, place: number) => [
   list.find(({ id }, i) => i > place && !isDraft(id)),
 ]
 
+/** These may have changed since the copy was made. */
+const CHANGING = [
+  'reactions',
+  'editedAt',
+  'replyMarkup',
+  'effect',
+  'attachment',
+  'attachments',
+  'mediaMissing',
+]
+
+/** The answer to a send is short: a sticker's sound or the comment of a forward comes with the server's copy. */
+const blanksOf = (message: MessageView, copy: MessageView): Partial<MessageView> =>
+  Object.fromEntries(
+    Object.entries(copy).filter(
+      ([name, value]) =>
+        value != null && message[name as keyof MessageView] == null && !CHANGING.includes(name),
+    ),
+  )
+
 /** What I sent stands where its draft stood, perhaps by this page's clock, until the server tells its times. */
 function settle(shown: List, copy: MessageView): List {
   const place = shown.findIndex(({ id }) => id === copy.id)
   const message = shown[place]
   if (!message) return shown
-  const { createdAt, status, expiresAt } = copy
+  const { createdAt, status } = copy
   const settled = withFields(message, {
+    ...blanksOf(message, copy),
     ...(compareMessages(message, copy) && { createdAt, status }),
-    ...(expiresAt && !message.expiresAt && { expiresAt }),
   })
   const [before, after] = besides(shown, place)
   if ((!before || compareMessages(before, copy) < 0) && (!after || compareMessages(copy, after) < 0))

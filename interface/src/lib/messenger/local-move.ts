@@ -1,5 +1,5 @@
 import type { QuickPreview } from './areas/conversations'
-import { microsOf } from './order'
+import { laterOf, microsOf } from './order'
 import type { ConversationRow } from './records/conversation'
 
 /**
@@ -23,6 +23,8 @@ export function withNewMessage(
     previewMine: mine,
     previewRead: mine ? false : undefined,
     updatedAt: createdAt,
+    // Whoever writes is there, unless they don't want it known.
+    peerLastSeenAt: mine || !row.peerLastSeenAt ? row.peerLastSeenAt : laterOf(row.peerLastSeenAt, createdAt),
     unread: mine || onScreen ? row.unread : row.unread + 1,
   }
   const others = rows.toSpliced(place, 1)

@@ -32,7 +32,8 @@ it('believes the list again once it was asked for after the change', async () =>
   await toggleMuted('c', false, async () => {})
   settleMutes(before)
   expect(mutedOf('c', false)).toBe(true)
-  settleMutes(before + 20)
+  vi.advanceTimersByTime(10)
+  settleMutes(Date.now())
   expect(mutedOf('c', false)).toBe(false)
 })
 

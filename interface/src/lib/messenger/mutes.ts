@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { createStore } from '@/lib/store'
+import { passedSince } from '@/lib/timers'
 import { onAccountLeft } from './account-scope'
 
 type Choice = { muted: boolean }
@@ -50,7 +51,7 @@ export async function toggleMuted(
 
 /** A list of chats has arrived that was asked for at `askedAt`: it knows better than what was taken before. */
 export function settleMutes(askedAt: number) {
-  const known = [...taken].filter(([, { at }]) => at <= askedAt)
+  const known = [...taken].filter(([, { at }]) => passedSince(at) >= passedSince(askedAt))
   for (const [chatId] of known) taken.delete(chatId)
   if (known.length) tell()
 }

@@ -170,6 +170,7 @@ export const notReadyAreas: Areas = {
   },
   people: {
     getPerson: nothing,
+    getPeople: none,
     searchPeople: none,
     hidePerson: refuse,
     blockPerson: refuse,

@@ -48,3 +48,9 @@ it('hides nothing in the same chat of another account', () => {
   release()
   expect(unreadOf(0)).toBe(3)
 })
+
+it('shows what comes after the clock was set back', () => {
+  holdRead('x')()
+  vi.setSystemTime(Date.now() - 7_200_000)
+  expect(unreadOf(Date.now())).toBe(3)
+})

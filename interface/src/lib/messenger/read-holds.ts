@@ -1,4 +1,4 @@
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import { onAccountLeft } from './account-scope'
 import type { ConversationRow } from './records/conversation'
 
@@ -6,30 +6,37 @@ import type { ConversationRow } from './records/conversation'
 const HOLD_MS = 15_000
 const RELEASE_COUNTS_MS = 60_000
 
-const holds = new Map<string, Set<object>>()
+/** Each settles when it ends. */
+const holds = new Map<string, Set<Promise<void>>>()
 const releasedAt = new Map<string, number>()
 
 /** While a chat is being marked as read, lists that were asked for before must not bring its badge back. */
 export function holdRead(chatId: string): () => void {
-  const hold = {}
+  let end = () => {}
+  const hold = new Promise<void>(done => {
+    end = done
+  })
   const held = holds.get(chatId) ?? new Set()
   holds.set(chatId, held.add(hold))
 
   const release = () => {
     stopWaiting()
+    end()
     if (!held.delete(hold)) return
     if (!held.size) holds.delete(chatId)
-    const now = Date.now()
-    releasedAt.set(chatId, now)
-    for (const [id, at] of releasedAt) if (now - at > RELEASE_COUNTS_MS) releasedAt.delete(id)
+    releasedAt.set(chatId, Date.now())
+    for (const [id, at] of releasedAt) if (passedSince(at) > RELEASE_COUNTS_MS) releasedAt.delete(id)
   }
   const stopWaiting = later(HOLD_MS, release)
   return release
 }
 
+/** What is on its way would otherwise take back a mark as unread. */
+export const readsEnded = (chatId: string) => Promise.all(holds.get(chatId) ?? [])
+
 /** Whether the chat is being marked as read, or was since that time. */
 export const readHeld = (chatId: string, since: number) =>
-  holds.has(chatId) || (releasedAt.get(chatId) ?? Number.NEGATIVE_INFINITY) > since
+  holds.has(chatId) || passedSince(releasedAt.get(chatId) ?? Number.NEGATIVE_INFINITY) < passedSince(since)
 
 /** The rows of a list that was asked for at `since`, and the chats whose old count it would have shown. */
 export function keepReadZero(

@@ -1,4 +1,11 @@
-import type { AdminRight, ConversationKind, ConversationView, MemberRole } from './records/conversation'
+import { isGonePeer } from './chat-title'
+import type {
+  AdminRight,
+  ConversationKind,
+  ConversationRow,
+  ConversationView,
+  MemberRole,
+} from './records/conversation'
 
 export const ADMIN_RIGHTS: readonly AdminRight[] = [
   'post',
@@ -50,6 +57,18 @@ export const mustSubscribe = (conversation: ConversationView | null) =>
 export const mayCreateTopic = (conversation: ConversationView | null) =>
   conversation?.kind === 'group' &&
   (conversation.topicsOn ? conversation.canPost !== false : may(conversation, 'info'))
+
+/** Nobody can write there, or not I. */
+export const isReadOnly = (chat: ConversationRow | ConversationView) =>
+  isGonePeer(chat) || (chat.kind === 'channel' && chat.canPost === false)
+
+/** In a group it takes an admin. */
+export const mayImport = ({ kind, myRole }: ConversationRow | ConversationView) =>
+  kind !== 'group' || myRole !== 'member'
+
+/** A closed topic is written in by admins alone. */
+export const isClosedFor = (conversation: Mine, topic?: { closed: boolean }) =>
+  Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
 
 export function mayPin(conversation: Mine): boolean {
   if (!conversation) return false

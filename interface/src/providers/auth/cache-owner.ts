@@ -30,8 +30,12 @@ const AGAIN_MS = 5000
 /** What was answered in notifications (`lib/push/actions`, `replies`). */
 const NOTIFICATION_LEDGERS = ['velmo.push-actions', 'velmo.reply.ledger']
 
-/** `keepInvite`: a link that waits for the next person stays. */
-type Wipe = { keepInvite?: boolean }
+type Wipe = {
+  /** A link that waits for the next person stays. */
+  keepInvite?: boolean
+  /** Who has signed out by hand: another tab takes their session for ended, and keeps its link for them. */
+  signedOut?: string
+}
 
 function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   if (!keepInvite) dropPending()
@@ -57,7 +61,9 @@ export function wipeAfterSignOut(options?: Wipe) {
   callOff()
   // Views that closed only now may have written once more.
   callOff = later(AGAIN_MS, () => {
-    if (wasLeft()) wipeLocalData({ keepInvite: true })
+    if (!wasLeft()) return
+    wipeLocalData({ keepInvite: true })
+    if (options?.signedOut) dropPending(options.signedOut)
   })
 }
 

@@ -2,7 +2,7 @@ import { currentText } from '@/i18n/i18n'
 import { cleanTypedPassword, PASSWORD_MIN } from '@/lib/accounts/new-password'
 import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
-import { velmoIdToEmail } from '@/lib/backend/session'
+import { readStoredSession, velmoIdToEmail } from '@/lib/backend/session'
 import { isNetworkError } from '@/lib/errors/errors'
 import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
@@ -54,17 +54,29 @@ export async function login(typedId: string, password: string) {
   throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
 }
 
-export async function register(typedId: string, password: string, displayName: string) {
+const JUST_MADE_MS = 120_000
+
+/** By the server's clock. That the ID was taken says little: a browser asks again by itself when an answer is lost. */
+function isAccountNew(): boolean {
+  const { user, expires_at = 0, expires_in = 0 } = readStoredSession() ?? {}
+  return (expires_at - expires_in) * 1000 - Date.parse(user?.created_at ?? '') < JUST_MADE_MS
+}
+
+/** Makes an account, or signs in to one's own of before; the answer tells whether it is new. */
+export async function register(typedId: string, password: string, displayName: string): Promise<boolean> {
   const db = backendClient
   const velmoId = normaliseVelmoId(typedId)
-  if (!db) return signInDemo(velmoId, displayName.trim())
+  if (!db) {
+    await signInDemo(velmoId, displayName.trim())
+    return true
+  }
   const { refusal, lost } = await callFunction(db, 'register-id', { velmoId, password, displayName })
   const refused = () => new Error(refusalText(refusal, currentText().auth.createFailed))
   if (refusal && refusal.code !== 'id_taken') throw refused()
   if (!refusal && !lost) reportSignup()
   // Only the answer may have been lost; a browser that then asks again by itself hears that the ID is taken.
   const error = await passwordSignIn(db, velmoId, password)
-  if (!error) return
+  if (!error) return isAccountNew()
   if (refusal && !isNetworkError(error)) throw refused()
   throw lost ?? error
 }

@@ -9,7 +9,7 @@ import { authState, changeAuth } from './state'
 
 const Link = () => useLinkAllowed(PENDING_JOIN_KEY, 'token') && 'allowed'
 
-test('a link waits for whoever signs in, but not for who comes after the person that has seen it', () => {
+test('a link waits for whoever signs in, and after they have seen it for nobody but them', () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const someone = authState.get()
   const nobody = { loading: false, profile: null }
@@ -27,13 +27,26 @@ test('a link waits for whoever signs in, but not for who comes after the person 
 
   changeAuth(nobody)
   const early = open()
-  expect([takePending(PENDING_JOIN_KEY), document.body.textContent]).toEqual(['token', ''])
+  expect([takePending(PENDING_JOIN_KEY, someone.profile!.id), document.body.textContent]).toEqual([
+    'token',
+    '',
+  ])
   act(() => early.unmount())
 
   changeAuth(someone)
   const late = open()
   expect(document.body.textContent).toBe('allowed')
   act(() => changeAuth(nobody))
-  expect([takePending(PENDING_JOIN_KEY), document.body.textContent]).toEqual([null, ''])
+  expect([takePending(PENDING_JOIN_KEY, someone.profile!.id), document.body.textContent]).toEqual([null, ''])
   act(() => late.unmount())
+
+  changeAuth(someone)
+  const ended = open()
+  // Another account that is kept here comes at once.
+  act(() => changeAuth({ profile: null, loading: true, ended: someone.profile!.id }))
+  expect([
+    takePending(PENDING_JOIN_KEY, 'other'),
+    takePending(PENDING_JOIN_KEY, someone.profile!.id),
+  ]).toEqual([null, 'token'])
+  act(() => ended.unmount())
 })

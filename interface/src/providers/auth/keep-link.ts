@@ -5,17 +5,20 @@ import { useAuth } from './auth'
 
 /**
  * For the screen of a public link: false while nobody is signed in. Then the link waits until somebody is; null isn't
- * worth it. Whoever signs out while they look at it leaves nothing to the next person.
+ * worth it. Whoever signs out while they look at it leaves nothing to the next person, and whose session has ended finds
+ * it again.
  */
 export function useLinkAllowed(key: PendingKey, link: string | null): boolean {
-  const { loading, profile } = useAuth()
-  const stays = loading || profile !== null
-  const seen = useRef(false)
+  const { loading, profile, ended } = useAuth()
+  const me = profile?.id
+  const seenBy = useRef<string>(undefined)
   useEffect(() => {
-    if (profile) seen.current = true
-    if (stays) return
-    if (link && !seen.current) keepPending(key, link)
-    router.replace('/')
-  }, [stays, profile, key, link])
+    seenBy.current = me ?? seenBy.current
+    if (me) return
+    const whose = seenBy.current ?? ended ?? undefined
+    // At once: another account that is kept here may come in between.
+    if (link && (whose ? whose === ended : !loading)) keepPending(key, link, whose)
+    if (!loading) router.replace('/')
+  }, [me, loading, ended, key, link])
   return profile !== null
 }

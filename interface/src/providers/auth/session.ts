@@ -62,6 +62,7 @@ async function welcome(db: BackendClient, userId: string) {
   const before = authState.get().profile
   followed = userId
   arriving = true
+  changeAuth({ ended: null })
   if (before && before.id !== userId) changeAuth({ profile: null, loading: true })
   await claimCacheOwner(userId)
   if (followed !== userId) return
@@ -76,10 +77,11 @@ function leave(db: BackendClient) {
   const left = followed
   followed = null
   endAdding()
-  wipeAfterSignOut()
+  const byHand = isAtWork()
+  wipeAfterSignOut({ signedOut: byHand ? left : undefined })
   const others = authState.get().accounts.some(({ id }) => id !== left)
-  changeAuth({ profile: null, loading: others && !isTyping() })
-  if (!isAtWork()) void signInSaved(db)
+  changeAuth({ profile: null, loading: others && !isTyping(), ended: byHand ? null : left })
+  if (!byHand) void signInSaved(db)
 }
 
 /** Takes over what the stored session says. */

@@ -9,6 +9,8 @@ export type AuthValue = {
   loading: boolean
   /** Null while an account is being added, too. */
   profile: Profile | null
+  /** Whose session has ended without a sign-out here. */
+  ended: string | null
   /** Those that this device can open without an access code, newest first. */
   accounts: readonly AccountFace[]
   /** The Velmo ID of the account from which another one is being added. */
@@ -20,6 +22,7 @@ export type AuthValue = {
 const nobody: AuthValue = {
   loading: false,
   profile: null,
+  ended: null,
   accounts: [],
   addingFrom: null,
   switchingTo: null,

@@ -3,6 +3,7 @@ import { callE2EEAllowed } from '@/lib/calls/allowed'
 import { ensureDeviceKey } from '@/lib/calls/device-key'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
+import { callNews } from '@/lib/messenger/news'
 import { createAlarms } from '@/lib/timers'
 import { withConversationName } from './contact-names'
 import { activeCallConversation } from './held-calls'
@@ -71,16 +72,25 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     })
   }
 
+  const hear = (take: (row: Row) => void) => (row: Row) => {
+    take(row)
+    callNews.emit()
+  }
+  function returned() {
+    probe()
+    callNews.emit()
+  }
+
   const table = 'call_sessions'
   const stops = [
     openLive(
       db,
       `incoming:${me.id}`,
       [
-        { event: 'INSERT', table, hear: begun },
-        { event: 'UPDATE', table, hear: changed },
+        { event: 'INSERT', table, hear: hear(begun) },
+        { event: 'UPDATE', table, hear: hear(changed) },
       ],
-      { joined: probe, returned: probe },
+      { joined: returned, returned },
     ),
     appActive.subscribe(() => appActive.get() && probe()),
     watchIncomingCall(limitRing),

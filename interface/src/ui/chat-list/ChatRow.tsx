@@ -4,6 +4,7 @@ import { useStartI18n } from '@/i18n/start'
 import { type DraftMark, useDraftMark } from '@/lib/drafts/mark'
 import { useMuted } from '@/lib/messenger/mutes'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { isReadOnly } from '@/lib/messenger/rights'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { useUnsentMark } from '@/lib/messenger/unsent-mark'
 import { useObjectionableFilter } from '@/lib/reactions/objectionable'
@@ -46,7 +47,8 @@ export const ChatRow = memo(
     const { text } = useStartI18n()
     const { id } = item
     const picking = picked !== undefined
-    const draft = useDraftMark(id)
+    const kept = useDraftMark(id)
+    const draft = isReadOnly(item) ? null : kept
     const look = [css.row, picking && css.picking, picked && css.picked].filter(Boolean).join(' ')
     return (
       <SwipeRow

@@ -22,11 +22,12 @@ type Props = {
   items: readonly ConversationRow[]
   PreviewMessages: ChatsSlots['PreviewMessages']
   onOpen: (chatId: string) => void
+  onLeave: (chatId: string) => void
   onSelect: (chatId: string) => void
 }
 
 /** The menu of a held chat, and what it leads to. */
-export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onSelect }: Props) {
+export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onLeave, onSelect }: Props) {
   const { list: folders, save, remove } = useChatFolders()
   // Looked up each time: what is open shows the chat as it is now.
   const chatOf = (kind: 'peek' | 'removal' | 'folders') =>
@@ -35,6 +36,7 @@ export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onSele
   const peeked = chatOf('peek')
   const actions = usePeek(peeked, {
     close,
+    leave: onLeave,
     addToFolder: folders ? ({ id }) => show({ kind: 'folders', chatId: id }) : undefined,
     select: ({ id }) => onSelect(id),
     remove: ({ id }) => show({ kind: 'removal', chatId: id }),

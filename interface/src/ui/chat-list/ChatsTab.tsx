@@ -51,6 +51,7 @@ const Screen = memo(function Screen({ list, ...slots }: ChatsSlots & { list: Lis
         slots={slots}
         activeId={pane.chat?.id}
         onOpen={open.row}
+        onLeave={open.leave}
         onOpenHit={open.hit}
         onOpenTrack={open.track}
         onOpenNew={open.any}

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { INVITER_ASKED_KEY } from '@/lib/accounts/areas'
+import { PENDING_INVITE_KEY } from '@/lib/links/pending'
 import { accountHere, accountScope } from '@/lib/messenger/account-scope'
 import { createSetting } from '@/lib/storage/setting'
 import { storage } from '@/lib/storage/storage'
@@ -28,19 +29,27 @@ function Prompt({ loading }: Props) {
   const api = useMessenger()
   const [asked, setAsked] = useState(() => storage.get(INVITER_ASKED_KEY) === '1')
   const [shown, show] = useState(asked)
+  const focused = useFocused()
   // Coming or going, it would move the chats away from under a finger.
-  const mayMove = !useFocused() || loading
+  const mayMove = !focused || loading
   if (mayMove && shown !== asked) show(asked)
 
+  // At the start, and each time the list comes to the front until it is known: a friend's link tells it, too.
+  const wants = useRef(true)
+  const began = useRef(false)
   useEffect(() => {
+    if (!wants.current || (began.current && !focused)) return
+    began.current = true
     const stillMine = accountScope(api)
     return whenAnswered(api.inviterPending(), pending => {
-      if (!stillMine()) return
+      // That link is still to be opened.
+      if (!stillMine() || (pending && storage.get(PENDING_INVITE_KEY))) return
+      wants.current = pending
       if (pending) storage.set(INVITER_ASKED_KEY, '1')
       else storage.remove(INVITER_ASKED_KEY)
       setAsked(pending)
     })
-  }, [api])
+  }, [api, focused])
 
   return shown && <InviterCard onClose={() => closed.set(true)} />
 }

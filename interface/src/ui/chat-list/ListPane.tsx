@@ -42,6 +42,8 @@ type Props = {
   /** The chat that is open beside the list. */
   activeId: string | undefined
   onOpen: (chatId: string) => void
+  /** Closes it, if it is that one. */
+  onLeave: (chatId: string) => void
   onOpenHit: (hit: MessageHit) => void
   onOpenTrack: (conversationId: string, topic?: string) => void
   /** A chat that the list doesn't have yet. */
@@ -71,7 +73,16 @@ function useQuery() {
 }
 
 /** The list with all that stands around it. */
-export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack, onOpenNew }: Props) {
+export function ListPane({
+  list,
+  slots,
+  activeId,
+  onOpen,
+  onLeave,
+  onOpenHit,
+  onOpenTrack,
+  onOpenNew,
+}: Props) {
   const { text } = useStartI18n()
   const { items, loading, refresh } = list
   const { query, focusSignal } = useQuery()
@@ -168,6 +179,7 @@ export function ListPane({ list, slots, activeId, onOpen, onOpenHit, onOpenTrack
           items={items}
           PreviewMessages={slots.PreviewMessages}
           onOpen={onOpen}
+          onLeave={onLeave}
           onSelect={selection.start}
         />
       )}

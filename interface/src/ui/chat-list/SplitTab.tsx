@@ -8,7 +8,7 @@ import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
 import { retryPanes } from '@/ui/crash/boundaries'
 import type { EmptyState } from '@/ui/kit/EmptyState'
-import { openAt, openPreview, openRow, openTrack } from './pane'
+import { closeChat, openAt, openPreview, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import css from './SplitTab.module.css'
 import type { PaneSlots } from './slots'
@@ -44,6 +44,7 @@ export function useBeside(list: List, canPreview: boolean) {
       else if (isListed(id)) change(now => openRow(now, id))
       else router.setParams({ open: id })
     },
+    leave: (id: string) => change(now => (now.chat?.id === id ? closeChat(now) : now)),
     hit({ id: focus, conversationId: id }: { id: string; conversationId: string }) {
       haptics.select()
       if (split && isListed(id)) change(now => openAt(now, { id, focus }))

@@ -1,8 +1,9 @@
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
+import { readsEnded } from '@/lib/messenger/read-holds'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { later } from '@/lib/timers'
+import { later, pause } from '@/lib/timers'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { useAttempt } from '@/ui/kit/useAttempt'
@@ -11,6 +12,8 @@ import { NEXT_SHEET_MS } from './metrics'
 
 type Wishes = {
   close(): void
+  /** Where the chat stands beside the list, it is closed. */
+  leave(chatId: string): void
   /** Absent while nobody knows the person's folders. */
   addToFolder?: (chat: ConversationRow) => void
   select(chat: ConversationRow): void
@@ -27,7 +30,7 @@ export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): Prev
   if (!chat) return []
 
   const { id, archived, pinned, unread } = chat
-  const { addToFolder, select, remove, close } = wishes
+  const { addToFolder, select, remove, close, leave } = wishes
 
   const change = (run: () => Promise<unknown>) => async () => {
     close()
@@ -41,6 +44,14 @@ export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): Prev
   const next = (sheet: (chat: ConversationRow) => void) => () => {
     close()
     later(NEXT_SHEET_MS, () => sheet(chat))
+  }
+
+  /** Open, it would be read again at once; as it closes it still marks what was seen. */
+  async function markUnread() {
+    leave(id)
+    await pause(0)
+    await readsEnded(id)
+    await api.markUnread(id)
   }
 
   const actions: (PreviewAction | false | undefined)[] = [
@@ -58,7 +69,7 @@ export function usePeek(chat: ConversationRow | undefined, wishes: Wishes): Prev
     unread === 0 && {
       label: text.preview.markUnread,
       icon: 'mail-unread-outline',
-      onPress: change(() => api.markUnread(id)),
+      onPress: change(markUnread),
     },
     {
       label: muted ? text.chat.unmute : text.chat.mute,

@@ -1,14 +1,12 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useShareChatFeed } from '@/lib/chat-feed/chat-feed'
 import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
-import type { Topic } from '@/lib/messenger/areas/topics'
-import { isGonePeer } from '@/lib/messenger/chat-title'
 import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { mustSubscribe } from '@/lib/messenger/rights'
+import { isClosedFor, isReadOnly, mustSubscribe } from '@/lib/messenger/rights'
 import { entryId } from '@/lib/messenger/send-queue'
 import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
@@ -41,20 +39,30 @@ function useFocusPoint(wanted: string | undefined) {
   return { focus: jump && jump.from === wanted ? jump.to : (wanted ?? null), focusLocally }
 }
 
-/** The shown topic, if it is one of its own; a topic that was deleted sends the person back. */
-function useShownTopic(id: string, isForum: boolean, topicId: string | null | undefined, leave: () => void) {
-  const { topics: texts } = useI18n().text
+/** The shown topic, if it is one of its own, and whether it was deleted. */
+function useShownTopic(id: string, isForum: boolean, topicId: string | null | undefined) {
   const { topics, fresh, error } = useTopics(id, isForum)
-  const shown = topics.find(topic => topic.id === topicId)
-  const gone = isForum && typeof topicId === 'string' && fresh && !error && !shown
-  const tellGone = useEffectEvent(() => {
-    if (!isRemovedHere(topicId!)) notice(texts.gone)
-    leave()
+  const shownTopic = topics.find(topic => topic.id === topicId)
+  const deleted = isForum && typeof topicId === 'string' && fresh && !error && !shownTopic
+  return { shownTopic, deleted }
+}
+
+/** A topic that was deleted, or a group that has no more of them, sends the person back. */
+function useLeaveTopic(
+  body: OwnBody,
+  { isForum, deleted, recording }: { isForum: boolean; deleted: boolean; recording: boolean },
+) {
+  const { topics: texts } = useI18n().text
+  const wasForum = useRef(false)
+  const leave = useEffectEvent(() => {
+    if (deleted && !isRemovedHere(body.topicId!)) notice(texts.gone)
+    body.leaveTopic()
   })
   useEffect(() => {
-    if (gone) tellGone()
-  }, [gone])
-  return shown
+    if (recording) return
+    if (deleted || (body.topic && wasForum.current && !isForum)) leave()
+    wasForum.current ||= isForum
+  }, [body, deleted, isForum, recording])
 }
 
 /** What games and mini-apps of this conversation get of its open chat. */
@@ -84,9 +92,6 @@ function viewOf(
 /** Without one, a group's topics are read as one chat. */
 const hasTopicList = () => chatParts().some(({ Middle }) => Middle?.topics)
 
-const isClosedFor = (conversation: ConversationView | null, topic?: Topic) =>
-  Boolean(topic?.closed) && conversation?.myRole !== 'owner' && conversation?.myRole !== 'admin'
-
 /** Opens the chat and everything that follows it, and gives what its views share. */
 export function useChatBody(props: BodyProps): OwnBody {
   const { id, share, openComments, embedded = false, covered = false, onPlace } = props
@@ -100,19 +105,18 @@ export function useChatBody(props: BodyProps): OwnBody {
   const rows = useHistoryRows(id, session, conversation?.kind === 'group')
   const privacy = usePrivacy(id)
   const waits = useWaitForPlace(id, session)
-  const shownTopic = useShownTopic(id, isForum, topicId, () => body.leaveTopic())
+  const { shownTopic, deleted } = useShownTopic(id, isForum, topicId)
   useChatPresence(id)
   useChatOffers(id, session, !topic && !focus)
 
-  const isReadOnly =
-    conversation !== null &&
-    (isGonePeer(conversation) || (conversation.kind === 'channel' && conversation.canPost === false))
-  const given: Given = {
+  const writes = !conversation || !isReadOnly(conversation)
+  /** While something is being said, neither topics nor their end take the microphone away. */
+  const whatIsGiven = (recording: boolean): Given => ({
     session,
     conversation,
     view: viewOf(session, conversation, {
       waits,
-      isTopicList: isForum && !topic && !focus && hasTopicList(),
+      isTopicList: isForum && !topic && !focus && !recording && hasTopicList(),
       isEmpty: !rows.length,
     }),
     shownTopic,
@@ -121,18 +125,23 @@ export function useChatBody(props: BodyProps): OwnBody {
     openComments,
     covered,
     privacy,
-    canCompose: !isReadOnly && !isClosedFor(conversation, shownTopic),
+    canCompose: writes && (recording || !isClosedFor(conversation, shownTopic)),
     rows,
-  }
+  })
   const { text } = useI18n()
   const me = useAuth().profile
   const outside = { onPlace, focusLocally, cameFor: props.focus, pane: props, text, api: useMessenger(), me }
   const [body] = useState(() =>
-    createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, given, outside),
+    createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, whatIsGiven(false), outside),
   )
+  const recording = body.use(({ layers }) => layers.has('recording'))
+  const given = whatIsGiven(recording)
   useLayoutEffect(() => body.tell(given, outside))
 
-  const { canCompose } = given
+  useLeaveTopic(body, { isForum, deleted, recording })
+
+  // Not before the composer has gone, which keeps them.
+  const canCompose = body.use(now => now.canCompose)
   useEffect(() => {
     if (!canCompose) body.set({ reply: null, quote: null, editing: null })
   }, [body, canCompose])

@@ -11,6 +11,8 @@ const open = new Map<string, ChatBody>()
 
 type Begun = Pick<Held, 'reply' | 'quote' | 'editing' | 'pinned'>
 
+const isBegun = ({ reply, editing, pinned }: Begun) => Boolean(reply || editing || pinned.length)
+
 const nothing: Begun = { reply: null, quote: null, editing: null, pinned: [] }
 
 /** What was being answered, or edited and with which words, and what went with the text when the chat was left. */
@@ -48,6 +50,22 @@ export const giveBack = (chatKey: string, text: string) => addToDraft(chatKey, t
 /** Adds a text behind whatever has been typed. */
 export const writeBehind = (chatKey: string, text: string) => addToDraft(chatKey, typed => [typed, text])
 
+/** Every chat and topic in which an answer or an edit was begun. */
+export const begunKeys = () => [...leftBegun.keys()]
+
+/** Where something else was begun already, at least the words of an edit stay. */
+export function moveBegun(from: string, to: string) {
+  const begun = leftBegun.get(from)
+  if (!begun) return
+  leftBegun.delete(from)
+  const body = open.get(to)
+  const there = body?.now() ?? leftBegun.get(to)
+  if (there && isBegun(there)) {
+    if (begun.editing) writeBehind(to, begun.editing.body)
+  } else if (body) body.set(begun)
+  else leftBegun.set(to, begun)
+}
+
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
 function useLeftBegun(body: ChatBody, focused: boolean) {
   const api = useMessenger()
@@ -62,9 +80,10 @@ function useLeftBegun(body: ChatBody, focused: boolean) {
       left.editing?.id === editing?.id && left.editing?.body === body.composer.current?.getText()
     body.set(unchanged ? { ...left, editing } : left)
     return () => {
-      const { reply, quote, editing, pinned } = body.now()
+      const now = body.now()
+      const { reply, quote, editing, pinned } = now
       const words = body.composer.current?.getText()
-      if (!(reply || editing || pinned.length) || words === undefined || !stillMine()) return
+      if (!isBegun(now) || words === undefined || !stillMine()) return
       leftBegun.set(body.chatKey, { reply, quote, editing: editing && { ...editing, body: words }, pinned })
     }
   }, [api, body, focused])

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAppActive } from '@/lib/app-active'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
+import { ownNews } from '@/lib/messenger/news'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -29,6 +30,9 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
     if (inFront && active) void refresh()
   }, [refresh, inFront, active])
   useEffect(() => scheduled.subscribe(() => void refresh()), [refresh])
+  useEffect(() => {
+    if (inFront && active) return ownNews.on(chat => (chat ?? conversationId) === conversationId && refresh())
+  }, [refresh, conversationId, inFront, active])
 
   const summary = answer?.id === conversationId ? (answer?.summary ?? undefined) : undefined
   // After each answer, also one that says the same: what is due in days is asked for again before it goes out.

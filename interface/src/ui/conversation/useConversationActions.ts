@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
-import { conversationLink } from '@/lib/links/invite'
+import { conversationLink, linkToGive } from '@/lib/links/invite'
 import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import { toggleMuted, useMuted } from '@/lib/messenger/mutes'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -35,9 +35,10 @@ export function useConversationActions(
   const leaving = useLeaveConversation()
   const { privacy, topics, channels, comments, postQueue, about, common } = text
 
-  const mayInvite = conversation !== null && isClosedChannel(conversation) && may(conversation, 'invite')
-  const { primary, toggleApproval } = usePrimaryInvite(conversation?.id ?? '', mayInvite)
-  const link = conversationLink(conversation, primary?.token)
+  const isClosed = conversation !== null && isClosedChannel(conversation)
+  const invites = (isClosed || conversation?.kind === 'group') && may(conversation, 'invite')
+  const { primary, toggleApproval } = usePrimaryInvite(conversation?.id ?? '', invites)
+  const link = linkToGive(conversation, primary)
 
   const listed = useListedChat(({ id }) => id === conversation?.id)
   // The list hears first of what another device has changed.
@@ -122,8 +123,10 @@ export function useConversationActions(
 
   return {
     link,
+    /** Whether whoever opens the link is invited; else it only leads there. */
+    isInvite: link !== '' && link !== conversationLink(conversation),
     /** The standing invite of a private channel, for those who manage it. */
-    primary,
+    primary: isClosed ? primary : null,
     muted,
     busy: busy ?? picture.busy,
     copyLink: () => void (link && copyLink(link, text.invite.copied)),

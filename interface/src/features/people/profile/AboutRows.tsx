@@ -2,8 +2,8 @@ import { SharedMediaSection } from '@/features/shared-media/entry'
 import { useI18n } from '@/i18n/i18n'
 import { shortLink } from '@/lib/links/invite'
 import { describeLink } from '@/lib/links/links'
-import { isClosedChannel } from '@/lib/messenger/closed-channel'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { may } from '@/lib/messenger/rights'
 import { openProfileLink } from '@/router/open-link'
 import { router } from '@/router/router'
 import type { ConversationActions } from '@/ui/conversation/useConversationActions'
@@ -21,10 +21,11 @@ export function AboutRows(props: Props) {
   const { conversation, actions, space } = props
   const wayOut = useWayOut(conversation, actions)
   const manages = conversation.canManage !== false
+  const describes = may(conversation, 'info')
   const tone = space ? 'space' : 'default'
   return (
     <>
-      {(actions.link || conversation.description || manages) && <Description {...props} />}
+      {(actions.link || conversation.description || describes) && <Description {...props} />}
       {(conversation.kind === 'group' || manages) && <People {...props} />}
       <SharedMediaSection conversationId={conversation.id} tone={tone} />
       {wayOut && (
@@ -40,7 +41,6 @@ export function AboutRows(props: Props) {
 function Description({ conversation, actions, space }: Props) {
   const { about, channels, invite, joinLinks } = useI18n().text
   const { id, description = '' } = conversation
-  const isClosed = isClosedChannel(conversation)
   const { text, links } = splitDescription(description)
   const link = shortLink(actions.link)
   return (
@@ -48,8 +48,8 @@ function Description({ conversation, actions, space }: Props) {
       {link && (
         <ListRow
           title={link}
-          titleLines={isClosed ? 2 : 1}
-          subtitle={isClosed ? joinLinks.inviteLink : about.link}
+          titleLines={actions.isInvite ? 2 : 1}
+          subtitle={actions.isInvite ? joinLinks.inviteLink : about.link}
           accessory={<RowSign name="copy-outline" label={invite.copy} />}
           onPress={actions.copyLink}
           onLongPress={actions.share}
@@ -64,7 +64,7 @@ function Description({ conversation, actions, space }: Props) {
           onPress={() => openProfileLink(each)}
         />
       ))}
-      {!description && conversation.canManage !== false && (
+      {!description && may(conversation, 'info') && (
         <ListRow
           title={about.addDescription}
           onPress={() => router.push({ pathname: '/manage/[id]', params: { id } })}

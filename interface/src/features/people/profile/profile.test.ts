@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { conversationLink } from '@/lib/links/invite'
+import { conversationLink, linkToGive } from '@/lib/links/invite'
 import { splitDescription } from './description'
 
 it('takes the links out of a description and closes the gaps', () => {
@@ -22,3 +22,17 @@ it.each([
 ] as const)('%s is found by the right link', (_, conversation, link) =>
   expect(conversationLink(conversation, 'token')).toBe(link),
 )
+
+it.each([
+  ['a private group, to those who may invite', { isPublic: false }, { needsApproval: false }, '/j/token'],
+  ['a private group, to others', { isPublic: false }, null, ''],
+  ['a public group', { isPublic: true }, { needsApproval: false }, '/c/us'],
+  ['a public group whose members let others in', { isPublic: true }, { needsApproval: true }, '/j/token'],
+  ['such a group, to others', { isPublic: true }, null, '/c/us'],
+])('%s gives a link that opens it', (_, type, standing, path) => {
+  const link = linkToGive(
+    { kind: 'group', handle: 'us', ...type },
+    standing && { ...standing, token: 'token' },
+  )
+  expect(link).toBe(path && `https://velmo.example${path}`)
+})

@@ -10,7 +10,7 @@ import { useSecretTexts } from '../texts'
 import css from './SecretBubble.module.css'
 import { isMissing, tileOf } from './shown'
 
-/** The address of the opened photo; null until there is one. */
+/** The address of the opened photo; null until there is one, and empty when it can't be shown. */
 function usePhotoView(message: SecretMessage): string | null {
   const [view, setView] = useState<string | null>(null)
   const local = message.file?.local
@@ -28,7 +28,7 @@ export function SecretPhoto({ message, onOpen, onMenu }: Props) {
   const texts = useSecretTexts()
   const view = usePhotoView(message)
   const tile = tileOf(message.file ?? {})
-  if (isMissing(message))
+  if (isMissing(message) || view === '')
     return (
       <Pressable
         className={`${css.photo} ${css.missing}`}

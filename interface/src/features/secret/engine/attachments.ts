@@ -1,3 +1,4 @@
+import { isTooLarge } from '@/lib/media/image-size'
 import { openAside } from './files'
 import type { Held } from './held'
 import { liesIn } from './payload'
@@ -69,14 +70,16 @@ export function createAttachments({ held, vault, transport }: Options) {
   }
 }
 
-/** Opened files, each at an address that lasts until the views are dropped. */
+/** Opened files, each at an address that lasts until the views are dropped; a photo too large to draw has "". */
 export function createViews(vault: SecretVault) {
   let views = new Map<string, Promise<string | null>>()
 
-  async function open({ file }: SecretMessage): Promise<string | null> {
+  async function open({ kind, file }: SecretMessage): Promise<string | null> {
     const data = file?.local && (await vault.getFile(file.local))
     if (!data) return null
     const plain = await openAside(data, file.key, file.nonce)
+    // The server can't look at it.
+    if (kind === 'photo' && isTooLarge(plain)) return ''
     return URL.createObjectURL(new Blob([plain], { type: safeType(file.mime) }))
   }
 

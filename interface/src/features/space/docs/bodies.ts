@@ -1,6 +1,6 @@
 import { onStoredElsewhere, storage } from '@/lib/storage/storage'
-import type { NoteBlock } from '../note/blocks'
-import type { SheetPage } from '../sheet/cells'
+import { type NoteBlock, soundBlocks } from '../note/blocks'
+import { type SheetPage, soundPages } from '../sheet/cells'
 
 export type NoteDoc = { kind: 'note'; blocks: readonly NoteBlock[] }
 export type SheetDoc = { kind: 'sheet'; pages: readonly SheetPage[] }
@@ -28,13 +28,15 @@ export function writeBody(owner: string, id: string, doc: SpaceDoc): boolean {
 function parse(text: string): SpaceDoc | null {
   try {
     const doc = JSON.parse(text) as SpaceDoc | null
-    return Array.isArray(doc?.kind === 'note' ? doc.blocks : doc?.pages) ? doc : null
+    if (doc?.kind === 'note')
+      return Array.isArray(doc.blocks) ? { ...doc, blocks: soundBlocks(doc.blocks) } : null
+    return Array.isArray(doc?.pages) ? { ...doc, pages: soundPages(doc.pages) } : null
   } catch {
     return null
   }
 }
 
-/** The caller's own copy; null for one that isn't there or can't be read. */
+/** The caller's own copy, with all that is sound in it; null for one that isn't there or can't be read. */
 export function readDoc(owner: string, id: string): SpaceDoc | null {
   const key = keyOf(owner, id)
   const text = homeless.get(key) ?? storage.get(key)

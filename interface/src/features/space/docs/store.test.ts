@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { NoteBlock } from '../note/blocks'
+import type { SheetDoc } from './bodies'
 
 type Store = typeof import('./store') & typeof import('./bodies')
 
@@ -145,4 +146,24 @@ it('two tabs keep each other’s documents, also when both write in the same mom
   two.removeDoc('me', two.spaceSnapshot('me').docs[0]!.id)
   one.hear()
   expect(one.titles()).toEqual(all)
+})
+
+it('a damaged document opens with what is sound in it', async () => {
+  const { readDoc, duplicateDoc, saveDoc } = await openTab()
+  const pages = [{ name: 'a' }, null, { cells: { A1: 'x', A2: null, A3: 3 } }]
+  kept.set('velmo.space.me.doc.odd', JSON.stringify({ kind: 'sheet', pages }))
+  const sound: SheetDoc = {
+    kind: 'sheet',
+    pages: [
+      { name: 'a', cells: {} },
+      { name: 'Лист2', cells: { A1: 'x' } },
+    ],
+  }
+  expect(readDoc('me', 'odd')).toEqual(sound)
+  saveDoc('me', 'odd', sound)
+  expect(readDoc('me', duplicateDoc('me', 'odd', '')!)).toEqual(sound)
+  for (const text of ['null', '{', '{"kind":"note"}', '{"kind":"sheet","pages":{}}']) {
+    kept.set('velmo.space.me.doc.odd', text)
+    expect(readDoc('me', 'odd')).toBeNull()
+  }
 })

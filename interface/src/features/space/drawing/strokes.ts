@@ -6,6 +6,12 @@ export type DrawingStroke = {
   w: number
 }
 
+/** What was stored, as far as it can be drawn. */
+export const soundStrokes = (stored: unknown): readonly DrawingStroke[] =>
+  Array.isArray(stored)
+    ? stored.filter(stroke => Array.isArray(stroke?.p) && stroke.p.every(Number.isFinite))
+    : []
+
 export const BOX_WIDTH = 1000
 export const DEFAULT_RATIO = 4 / 3
 

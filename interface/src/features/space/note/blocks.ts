@@ -1,5 +1,5 @@
 import { newId } from '../docs/new-id'
-import type { DrawingStroke } from '../drawing/strokes'
+import { type DrawingStroke, soundStrokes } from '../drawing/strokes'
 
 /** The type of the line that follows when one breaks a line. */
 export const NEXT_TYPE = {
@@ -39,11 +39,13 @@ export const emptyNote = (): Blocks => [{ id: newId(), type: 'title', text: '' }
 /** What was stored, as far as it makes a note: each line is known by its id. */
 export function soundBlocks(stored: Blocks): Blocks {
   const ids = new Set<string>()
-  const sound = stored.filter(block => {
-    const { id, type, text } = block ?? {}
-    if (typeof id !== 'string' || typeof text !== 'string' || !Object.hasOwn(NEXT_TYPE, type)) return false
-    return !ids.has(id) && ids.add(id)
-  })
+  const sound = stored
+    .filter(block => {
+      const { id, type, text } = block ?? {}
+      if (typeof id !== 'string' || typeof text !== 'string' || !Object.hasOwn(NEXT_TYPE, type)) return false
+      return !ids.has(id) && ids.add(id)
+    })
+    .map(block => (block.strokes ? { ...block, strokes: soundStrokes(block.strokes) } : block))
   if (!sound.length) return emptyNote()
   // Somewhere one has to be able to write.
   const hasText = sound.some(({ type }) => type !== 'image' && type !== 'drawing')

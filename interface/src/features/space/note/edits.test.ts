@@ -88,8 +88,10 @@ it('a damaged note opens with what is left of it', () => {
     { id: 'c', type: 'constructor', text: '' },
     good,
     { ...good, text: 'twice' },
+    { id: 'd', type: 'drawing', text: '', strokes: [null, { p: [1, null] }, { p: [1, 2], c: 'ink', w: 3 }] },
   ]
-  expect(soundBlocks(odd as unknown as Blocks)).toEqual([good])
+  const drawing = { id: 'd', type: 'drawing', text: '', strokes: [{ p: [1, 2], c: 'ink', w: 3 }] }
+  expect(soundBlocks(odd as unknown as Blocks)).toEqual([good, drawing])
   expect(soundBlocks([])).toMatchObject([{ type: 'title', text: '' }])
   expect(Object.keys(NEXT_TYPE)).toContain(emptyNote()[0]!.type)
 })

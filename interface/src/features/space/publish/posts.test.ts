@@ -28,6 +28,21 @@ it('a note becomes a message and a file', () => {
   ])
 })
 
+it('each plain line of a note’s file stays a line of its own, with no more empty ones than it takes', () => {
+  const blocks = notes(
+    ['title', 'Trip'],
+    ['text', 'one'],
+    ['text', 'two'],
+    ['text', ''],
+    ['text', 'three'],
+    ['bullet', 'tent'],
+    ['text', 'four'],
+    ['image', ''],
+    ['text', 'five\nsix'],
+  )
+  expect(noteAsMarkdown(blocks)).toBe('# Trip\none\n\ntwo\n\nthree\n- tent\n\nfour\n\nfive\n\nsix')
+})
+
 it.each([
   ['x'.repeat(9000), [4000, 4000, 1000]],
   [Array(3).fill('y'.repeat(2500)).join('\n'), [2500, 2500, 2500]],
@@ -45,6 +60,7 @@ it.each([
 it('a sheet shows its first 25 rows and 6 columns, and says how many are missing', () => {
   const cells: Record<string, string> = {}
   for (let row = 0; row < 30; row++) for (let col = 0; col < 8; col++) cells[addr(col, row)] = `${row}|${col}`
+  Object.assign(cells, { B1: '8 701 555 01 02', C1: '1250' })
   const pages = [
     { name: 'a', cells: { A1: '=1.5*2' } },
     { name: 'b', cells },
@@ -53,7 +69,7 @@ it('a sheet shows its first 25 rows and 6 columns, and says how many are missing
   const post = postOf({ kind: 'sheet', pages }, words)!
   const lines = post.texts[0]!.split('\n')
   expect(lines.slice(0, 4)).toEqual([
-    ...['**Prices**', '', '| 0¦0 | 0¦1 | 0¦2 | 0¦3 | 0¦4 | 0¦5 |', '|---|---|---|---|---|---|'],
+    ...['**Prices**', '', '| 0¦0 | 8 701 555 01 02 | 1,250 | 0¦3 | 0¦4 | 0¦5 |', '|---|---|---|---|---|---|'],
   ])
   expect([lines.length, ...lines.slice(-2)]).toEqual([30, '', '5 more'])
   expect(post.file!.name).toBe('Prices.xlsx')

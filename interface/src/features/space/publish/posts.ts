@@ -2,9 +2,9 @@ import { base64ToBytes } from '@/lib/crypto/bytes'
 import type { SharedItem } from '@/lib/hand-off/shared'
 import type { SpaceDoc } from '../docs/bodies'
 import type { Blocks } from '../note/blocks'
-import { extent, type SheetPage } from '../sheet/cells'
+import { addr, extent, type SheetPage } from '../sheet/cells'
 import { evaluator } from '../sheet/evaluator'
-import { display } from '../sheet/values'
+import { shownText } from '../sheet/values'
 import { sheetItem, xlsxName } from '../sheet-files'
 import { splitText } from '../split-text'
 import { noteAsMessage } from '../to-chat'
@@ -41,7 +41,7 @@ export function sheetAsPost(
   const used = extent(pages[at]!)
   const [rows, cols] = [Math.min(used.rows, MOST_ROWS), Math.min(used.cols, MOST_COLS)]
   const cell = (col: number, row: number) =>
-    display(valueAt(at, col, row), locale)
+    shownText(pages[at]!.cells[addr(col, row)] ?? '', valueAt(at, col, row), locale)
       .replaceAll('|', '¦')
       .replaceAll('\n', ' ')
       .trim() || ' '

@@ -2,7 +2,7 @@ import { memo, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { addr, type CellPos, colName, type SheetPage } from '../sheet/cells'
-import { display, isError } from '../sheet/values'
+import { isError, shownText } from '../sheet/values'
 import type { SheetEditing } from './editor'
 import css from './Grid.module.css'
 import { watchPresses } from './gestures'
@@ -117,16 +117,18 @@ type ColumnProps = Pick<SheetEditing, 'valueAt'> & {
 
 const Column = memo(({ page, valueAt, locale, col, left, width, r1, r2 }: ColumnProps) => {
   const letters = colName(col)
-  const filled = range(r1, r2).filter(row => page.cells[letters + (row + 1)])
+  const stored = (row: number) => page.cells[letters + (row + 1)]
   return (
     <div className={css.column} data-col={col} style={{ left, width }}>
-      {filled.map(row => {
+      {range(r1, r2).map(row => {
+        const typed = stored(row)
+        if (!typed) return null
         const value = valueAt(col, row)
         return (
           <Cell
             key={row}
             row={row}
-            text={display(value, locale)}
+            text={shownText(typed, value, locale)}
             look={typeof value === 'number' ? css.number : isError(value) ? css.wrong : undefined}
             bold={page.bold?.[addr(col, row)]}
           />

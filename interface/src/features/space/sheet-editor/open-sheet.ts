@@ -1,8 +1,9 @@
-import { currentText } from '@/i18n/i18n'
+import { currentLocale, currentText } from '@/i18n/i18n'
 import { sheetPageName } from '../docs/kinds'
 import { keeperOf, type Opened } from '../keeping'
 import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import { setCell } from '../sheet/changes'
+import { readTyped, thousandsSign } from '../sheet/typed-number'
 
 export type SheetNow = {
   title: string
@@ -28,7 +29,8 @@ export const withPage = (now: SheetNow, page: SheetPage): SheetNow =>
 /** With the draft in its cell. */
 export function settled(now: SheetNow): SheetNow {
   if (now.draft === null) return now
-  return { ...withPage(now, setCell(pageOf(now), now.cell, now.draft)), draft: null }
+  const typed = readTyped(now.draft, thousandsSign(currentLocale()))
+  return { ...withPage(now, setCell(pageOf(now), now.cell, typed)), draft: null }
 }
 
 export const openSheet = keeperOf<SheetNow, object>({

@@ -1,9 +1,11 @@
+import { currentLocale } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { createStore } from '@/lib/store'
 import { boxAt, boxName, boxOf, type CellBox, type SheetSelection, selectionOf } from '../sheet/boxes'
 import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import type { Axis } from '../sheet/changes'
 import { type Evaluator, evaluator } from '../sheet/evaluator'
+import { thousandsSign, toType } from '../sheet/typed-number'
 import { type OpenedSheet, pageOf, type SheetNow, settled, storedText, withPage } from './open-sheet'
 import { MOST_ROWS, sizeOf } from './sizes'
 
@@ -29,7 +31,7 @@ export function createSelecting(sheet: EditedSheet) {
   let values: { pages: SheetNow['pages']; evaluate: Evaluator } | null = null
   /** A finger's keyboard stays open from cell to cell. */
   let byFinger = false
-  /** Cells are filled one after another, so that Tab leads on and not out of the grid. */
+  /** Cells are filled one after another: Tab and Enter lead on, not out of the grid or into the cell. */
   let filling = false
 
   const now = content.get
@@ -148,7 +150,7 @@ export function createSelecting(sheet: EditedSheet) {
     editText,
     leaveField,
     isTyping,
-    isFilling: () => filling,
+    isFilling: () => filling && !marked.get().range,
     commit,
     drop,
     endTyping,
@@ -249,7 +251,8 @@ export function createSelecting(sheet: EditedSheet) {
     rename: (title: string) => sheet.change({ ...now(), title, renamed: true }),
 
     /** What stands in the field, which has one line. */
-    fieldText: (at: SheetNow) => at.draft ?? storedText(at).replace(/[\r\n]+/g, ' '),
+    fieldText: (at: SheetNow) =>
+      at.draft ?? toType(storedText(at), thousandsSign(currentLocale())).replace(/[\r\n]+/g, ' '),
   }
   return acts
 }

@@ -50,16 +50,23 @@ export function useLayout(editor: SheetEditing, scroller: RefObject<HTMLDivEleme
     if (!same(next, seen)) see(next)
   })
   useLayoutEffect(() => {
-    const watch = new ResizeObserver(() => measure())
-    const onScroll = () => measure()
     const area = scroller.current!
+    let height = area.clientHeight
+    const watch = new ResizeObserver(() => {
+      const isLower = area.clientHeight < height
+      height = area.clientHeight
+      measure()
+      // A keyboard on the screen may have come over the cell that it writes in.
+      if (isLower && editor.isTyping()) editor.views.reveal(editor.content.get().cell)
+    })
+    const onScroll = () => measure()
     watch.observe(area)
     area.addEventListener('scroll', onScroll, { passive: true })
     return () => {
       watch.disconnect()
       area.removeEventListener('scroll', onScroll)
     }
-  }, [scroller])
+  }, [editor, scroller])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other columns are seen when their places change
   useLayoutEffect(() => measure(), [lefts])
 

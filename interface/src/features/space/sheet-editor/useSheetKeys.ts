@@ -24,6 +24,7 @@ function onGridKey(event: KeyboardEvent, editor: SheetEditing) {
   if (command && key.toLowerCase() === 'a' && !altKey) editor.markAll()
   else if (command || (altKey && !writes(event))) return
   else if (key === 'Tab' && editor.isFilling()) editor.confirm(shiftKey ? -1 : 1, 0)
+  else if (key === 'Enter' && editor.isFilling()) editor.confirm(0, shiftKey ? -1 : 1)
   else if (arrow) (shiftKey ? editor.extend : editor.move)(...arrow)
   else if (key === 'Delete' || key === 'Backspace') editor.clear()
   else if (key === 'Enter' || key === 'F2') editor.editText()

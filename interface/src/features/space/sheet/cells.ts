@@ -16,6 +16,17 @@ export const MAX_CELLS = 200_000
 /** The same in every language; positions count from 1. */
 export const defaultName = (position: number): string => `Лист${position}`
 
+/** What was stored, as far as it makes pages; it is changed in place. */
+export function soundPages(stored: readonly SheetPage[]): readonly SheetPage[] {
+  const pages = stored.filter(page => page && typeof page === 'object')
+  for (const [index, page] of pages.entries()) {
+    if (typeof page.name !== 'string') page.name = defaultName(index + 1)
+    if (!page.cells || typeof page.cells !== 'object') page.cells = {}
+    for (const key in page.cells) if (typeof page.cells[key] !== 'string') delete page.cells[key]
+  }
+  return pages
+}
+
 const A = 'A'.charCodeAt(0)
 const ZERO = '0'.charCodeAt(0)
 

@@ -37,6 +37,28 @@ it('pastes its own formulas moved, and the texts of others as they are', () => {
   expect(pasteAt(of, { col: 1, row: 1 }, copy(of, 5, 5, 5, 5).text)).toBeNull()
 })
 
+it('other programs get codes as they were typed', () => {
+  const of = page({
+    A1: '+77015550102',
+    B1: '8 701 555 01 02',
+    A2: '007',
+    B2: '4111111111111111',
+    C1: '1 234,5',
+  })
+  expect(copy(of, 0, 0, 2, 1).text).toBe('+77015550102\t8 701 555 01 02\t1234.5\n007\t4111111111111111\t')
+})
+
+it.each([
+  ['"a\r\nb"', { B2: 'a\nb' }],
+  ['x\t"a\t""b"""\n"c\nd"\te\n', { B2: 'x', C2: 'a\t"b"', B3: 'c\nd', C3: 'e' }],
+  ['"Yes" he said', { B2: '"Yes" he said' }],
+  ['"one"\t"two\n3"" pipe', { B2: '"one"', C2: '"two', B3: '3"" pipe' }],
+])('%j pasted into B2 changes nothing else', (text, pasted) => {
+  const around = { A2: 'left', D2: 'right', B4: 'below' }
+  const before = page({ ...around, B2: 'old' })
+  expect(pasteAt(before, { col: 1, row: 1 }, text)!.page.cells).toEqual({ ...around, ...pasted })
+})
+
 it('reads the first table of a page, and writes one', () => {
   const html =
     '<b>x</b><TABLE><tr><th>Big<br>one</th><td> 1 &amp;&nbsp;2 </td></tr><tr><td></td><td>&lt;b&gt;</td></tr></TABLE>'

@@ -1,7 +1,9 @@
 import { type CellBox, filledIn, type ValueAt } from './boxes'
 import { addr, type CellPos, parseAddr, type SheetPage } from './cells'
-import { remapRefs } from './rewrite'
-import { type CellValue, display } from './values'
+import { closingQuote, textInQuotes } from './quotes'
+import { moveFormula } from './rewrite'
+import { readTyped, thousandsSign } from './typed-number'
+import { type CellValue, display, isCode } from './values'
 
 /** What was copied; its cells have the addresses that they would have if it began in A1. */
 export type SheetClip = {
@@ -15,13 +17,23 @@ export type SheetClip = {
 }
 
 let clip: SheetClip | null = null
+let left = false
 
 /** For all sheets, until the next one. */
 export function rememberClip(next: SheetClip) {
   clip = next
+  left = false
+  globalThis.addEventListener?.(
+    'blur',
+    () => {
+      left = true
+    },
+    { once: true },
+  )
 }
 
-export const lastClipText = () => clip?.text ?? ''
+/** Empty once the person was elsewhere, and may have copied something there. */
+export const lastClipText = () => (left ? '' : (clip?.text ?? ''))
 
 const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
 
@@ -29,7 +41,8 @@ const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
 const recalledClip = (text: string) => (clip?.text === oneLine(text) ? clip : null)
 
 /** What other programs read as the same number: without groups, and with the comma of the person's language. */
-function copied(value: CellValue, locale: string): string {
+function copied(stored: string, value: CellValue, locale: string): string {
+  if (isCode(stored)) return stored
   if (typeof value !== 'number') return display(value, locale)
   const text = String(Number(value.toPrecision(15)))
   return display(1.5, locale).includes(',') ? text.replace('.', ',') : text
@@ -47,7 +60,7 @@ export function copyBox(page: SheetPage, box: CellBox, valueAt: ValueAt, locale:
     const place = addr(col - c1, row - r1)
     cells[place] = text
     if (page.bold?.[key]) bold[place] = true
-    lines[row - r1]![col - c1] = copied(valueAt(col, row), locale).replace(/[\t\r\n]/g, ' ')
+    lines[row - r1]![col - c1] = copied(text, valueAt(col, row), locale).replace(/[\t\r\n]/g, ' ')
   }
   const text = lines.map(line => line.join('\t')).join('\n')
   return { origin: { col: c1, row: r1 }, cols, rows, cells, bold, text }
@@ -76,10 +89,10 @@ export const looksLikeRange = (text: string) => /[\t\n]/.test(oneLine(text).repl
 type Pasted = { page: SheetPage; box: CellBox }
 
 /** Null: there is nothing to paste. */
-export function pasteAt(page: SheetPage, target: CellPos, text: string): Pasted | null {
+export function pasteAt(page: SheetPage, target: CellPos, text: string, locale?: string): Pasted | null {
   if (!text) return null
   const own = recalledClip(text)
-  return own ? pasteClip(page, target, own) : pasteText(page, target, text)
+  return own ? pasteClip(page, target, own) : pasteText(page, target, text, locale)
 }
 
 /** What the page holds outside of the pasted box. */
@@ -95,33 +108,47 @@ function without<T>(entries: Record<string, T>, { c1, r1, c2, r2 }: CellBox): Re
 function pasteClip(page: SheetPage, target: CellPos, { origin, cols, rows, ...copy }: SheetClip): Pasted {
   const box = { c1: target.col, r1: target.row, c2: target.col + cols - 1, r2: target.row + rows - 1 }
   const [dc, dr] = [target.col - origin.col, target.row - origin.row]
-  const moved = (text: string) =>
-    remapRefs(text, (col, row, colFixed, rowFixed) => {
-      const place = { col: colFixed ? col : col + dc, row: rowFixed ? row : row + dr }
-      return place.col < 0 || place.row < 0 ? null : place
-    })
   const cells = without(page.cells, box)
   const bold = without(page.bold ?? {}, box)
   for (const [key, text] of Object.entries(copy.cells)) {
     const { col, row } = parseAddr(key)!
     const place = addr(target.col + col, target.row + row)
-    cells[place] = moved(text)
+    cells[place] = moveFormula(text, dc, dr)
     if (copy.bold[key]) bold[place] = true
   }
   return { page: { ...page, cells, bold }, box }
 }
 
-function pasteText(page: SheetPage, { col, row }: CellPos, text: string): Pasted | null {
+const PLAIN = /[^\t\n]*/y
+
+/** A cell of several lines comes in quotes, as in CSV. Any other quote belongs to the text. */
+function fieldsOf(text: string): string[][] {
+  const lines: string[][] = [[]]
+  for (let at = 0; at <= text.length; at++) {
+    const close = text[at] === '"' ? closingQuote(text, at) : -1
+    const endsField = close > 0 && /^[\t\n]?$/.test(text.charAt(close + 1))
+    const isQuoted = endsField && /[\t\n]/.test(text.slice(at, close))
+    PLAIN.lastIndex = at
+    const field = isQuoted ? textInQuotes(text, at, close) : PLAIN.exec(text)![0]
+    lines.at(-1)!.push(field.trim())
+    at = isQuoted ? close + 1 : PLAIN.lastIndex
+    if (text[at] === '\n') lines.push([])
+  }
+  return lines
+}
+
+function pasteText(page: SheetPage, { col, row }: CellPos, text: string, locale?: string): Pasted | null {
   const bare = oneLine(text).replace(/\n$/, '')
   if (!bare) return null
-  const lines = bare.split('\n').map(line => line.split('\t').map(field => field.trim()))
+  const lines = fieldsOf(bare)
+  const thousands = thousandsSign(locale)
   const cells = { ...page.cells }
   let cols = 1
   for (const [down, fields] of lines.entries()) {
     cols = Math.max(cols, fields.length)
     for (const [right, field] of fields.entries()) {
       const place = addr(col + right, row + down)
-      if (field) cells[place] = field
+      if (field) cells[place] = readTyped(field, thousands)
       else delete cells[place]
     }
   }

@@ -10,6 +10,13 @@ it.each([
   ['a;"b"c"d";;"e;f\n', { A1: 'a', B1: 'bc"d"', D1: 'e;f\n' }],
   ['"";x;""""', { B1: 'x', C1: '"' }],
   ['', {}],
+  ['1,5;2,5', { A1: '1,5', B1: '2,5' }],
+  ['a;b\n\n"c,d,e\n,";f,g,h\n', { A1: 'a', B1: 'b', A3: 'c,d,e\n,', B3: 'f,g,h' }],
+  ['a,b,x;c\nd,e\n', { A1: 'a', B1: 'b', C1: 'x;c', A2: 'd', B2: 'e' }],
+  ['"a;b;c",d\n', { A1: 'a;b;c', B1: 'd' }],
+  ['Prices\na,1\n', { A1: 'Prices', A2: 'a', B2: '1' }],
+  ['sep=;\r\na,b,c;d\r\ne', { A1: 'a,b,c', B1: 'd', A2: 'e' }],
+  ['SEP=|\n1|2', { A1: '1', B1: '2' }],
 ])('reads %j', (text, cells) => expect(readCsv(text)).toEqual({ name: 'Лист1', cells }))
 
 it('reads 200,000 fields and no more, and long texts at once', () => {
@@ -30,6 +37,13 @@ it('writes what cells show, for spreadsheets with a decimal comma', () => {
   ]
   expect(writeCsv(pages, 0)).toBe('\uFEFF0,25;1.5;;#NAME?\r\ntrue;;;\r\n;"x;""y""\n";;\r\na, b;;;')
   expect(writeCsv([{ name: 'a', cells: {} }], 0)).toBe('\uFEFF')
+})
+
+it('reads back what it wrote, also a single column with commas', () => {
+  const cells = { A1: '1,5', A2: '2,5', A3: 'a\tb', A5: 'c' }
+  expect(readCsv(writeCsv([{ name: 'a', cells }], 0)).cells).toEqual(cells)
+  const wide = { ...cells, C2: 'd, e, f', B5: '1;2' }
+  expect(readCsv(writeCsv([{ name: 'a', cells: wide }], 0)).cells).toEqual(wide)
 })
 
 it('leaves out empty ends of rows when a stray cell lies far away', () => {

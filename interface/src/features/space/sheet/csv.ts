@@ -1,33 +1,68 @@
 import { addr, defaultName, eachCell, MAX_CELLS, type SheetPage } from './cells'
 import { evaluator } from './evaluator'
+import { closingQuote, textInQuotes } from './quotes'
 import { type CellValue, formatNumber } from './values'
 
 const BYTE_ORDER_MARK = '\uFEFF'
 /** Past this many fields rows end with their last filled one. */
 const MOST_FIELDS = 5_000_000
 
-/** The sign that cuts the first line into most pieces. */
-function separatorOf(text: string): string {
-  const line = text.slice(0, text.indexOf('\n') > 0 ? text.indexOf('\n') : undefined)
-  const pieces = (sign: string) => line.split(sign).length
-  const best = [';', ',', '\t'].reduce((best, sign) => (pieces(sign) > pieces(best) ? sign : best))
-  return line.includes(best) ? best : ','
+const SEPARATORS = [';', ',', '\t'] as const
+const FIRST_ROWS = 10
+/** A first line that only names the separator. */
+const NAMED = /^sep=([^\w\s"]|\t)(?:\r?\n|\r|$)/i
+
+/** How often each separator stands in the first filled rows, outside of quotes. */
+function countSeparators(text: string) {
+  const rows: Record<(typeof SEPARATORS)[number], number>[] = []
+  let isNewRow = true
+  let isNewField = true
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at]!
+    const separator = SEPARATORS.find(each => each === sign)
+    const endsRow = sign === '\n' || sign === '\r'
+    if (isNewRow && !endsRow) {
+      if (rows.length === FIRST_ROWS) break
+      rows.push({ ';': 0, ',': 0, '\t': 0 })
+    }
+    if (separator) rows.at(-1)![separator]++
+    if (sign === '"' && isNewField) {
+      const end = closingQuote(text, at)
+      if (end < 0) break
+      at = end
+    }
+    isNewRow = endsRow
+    isNewField = endsRow || separator !== undefined
+  }
+  return rows
+}
+
+/** Null where nothing parts the fields: each row is one. */
+export function separatorOf(text: string): string | null {
+  const named = NAMED.exec(text)
+  if (named) return named[1]!
+  const rows = countSeparators(text)
+  const [first] = rows
+  if (!first) return null
+  if (first[';'] && rows.every(row => row[';'] === first[';'])) return ';'
+  const best = SEPARATORS.reduce((best, sign) => (first[sign] > first[best] ? sign : best))
+  if (first[best]) return best
+  return rows.some(row => row[',']) ? ',' : null
 }
 
 export function readCsv(source: string, name = defaultName(1)): SheetPage {
   const text = source.startsWith(BYTE_ORDER_MARK) ? source.slice(1) : source
-  const separator = separatorOf(text)
-  const plain = new RegExp(`[^${separator}\\r\\n]*`, 'y')
+  const separator = separatorOf(text) ?? ','
+  const plain = new RegExp(`[^\\${separator}\\r\\n]*`, 'y')
   const cells: SheetPage['cells'] = {}
-  let [at, col, row, count] = [0, 0, 0, 0]
+  let [at, col, row, count] = [NAMED.exec(text)?.[0].length ?? 0, 0, 0, 0]
 
   /** The inside of quotes that open at `at`. */
   function quoted(): string {
-    const start = at + 1
-    let end = text.indexOf('"', start)
-    while (end >= 0 && text[end + 1] === '"') end = text.indexOf('"', end + 2)
+    const start = at
+    const end = closingQuote(text, start)
     at = end < 0 ? text.length : end + 1
-    return text.slice(start, end < 0 ? undefined : end).replaceAll('""', '"')
+    return textInQuotes(text, start, end)
   }
 
   while (at < text.length && count < MAX_CELLS) {
@@ -56,7 +91,9 @@ function shown(value: CellValue): string {
   return String(value)
 }
 
-const field = (text: string) => (/[;"\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+const QUOTED = /[;"\r\n]/
+/** In a single column nothing else tells that commas part no fields. */
+const QUOTED_ALONE = /[;,\t"\r\n]/
 
 export function writeCsv(pages: readonly SheetPage[], index: number): string {
   const compute = evaluator(pages)
@@ -66,14 +103,16 @@ export function writeCsv(pages: readonly SheetPage[], index: number): string {
     if (!text) return
     lastColumn = Math.max(lastColumn, col)
     lines[row] ??= []
-    lines[row].push({ col, text: field(text.startsWith('=') ? shown(compute(index, col, row)) : text) })
+    lines[row].push({ col, text: text.startsWith('=') ? shown(compute(index, col, row)) : text })
   })
+  const quoted = lastColumn === 0 && lines.length > 1 ? QUOTED_ALONE : QUOTED
+  const field = (text: string) => (quoted.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
   const full = lines.length * (lastColumn + 1) <= MOST_FIELDS
   const csv = Array.from(lines, line => {
     let at = 0
     let joined = ''
     for (const { col, text } of line?.sort((a, b) => a.col - b.col) ?? []) {
-      joined += ';'.repeat(col - at) + text
+      joined += ';'.repeat(col - at) + field(text)
       at = col
     }
     return full ? joined + ';'.repeat(lastColumn - at) : joined

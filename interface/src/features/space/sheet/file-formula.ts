@@ -4,6 +4,7 @@ import { FUNCTIONS } from './functions'
 import { type FormulaNode, parseFormula } from './parse'
 import { normalizeFormula, rewriteTokens } from './rewrite'
 import { tokenize } from './tokens'
+import { ERR } from './values'
 
 /** Functions that other programs know only with this prefix. */
 const NEW_FUNCTIONS = new Set(['CONCAT'])
@@ -26,12 +27,25 @@ const ANY_NUMBER = [1, 255] as const
 /** Other programs read no longer formula. */
 const LONGEST = 8192
 
-function countsFit(node: FormulaNode): boolean {
-  if (node.kind === 'un') return countsFit(node.a)
-  if (node.kind === 'bin') return countsFit(node.a) && countsFit(node.b)
-  if (node.kind !== 'call') return true
-  const [least, most] = ARGUMENTS[node.name] ?? (Object.hasOwn(FUNCTIONS, node.name) ? ANY_NUMBER : [0, 255])
-  return node.args.length >= least && node.args.length <= most && node.args.every(countsFit)
+type Call = FormulaNode & { kind: 'call' }
+
+function everyCall(node: FormulaNode, fits: (call: Call) => boolean): boolean {
+  if (node.kind === 'un') return everyCall(node.a, fits)
+  if (node.kind === 'bin') return everyCall(node.a, fits) && everyCall(node.b, fits)
+  return node.kind !== 'call' || (fits(node) && node.args.every(argument => everyCall(argument, fits)))
+}
+
+const isKnown = ({ name }: Call) => Object.hasOwn(FUNCTIONS, name)
+
+function countFits(call: Call): boolean {
+  const [least, most] = ARGUMENTS[call.name] ?? (isKnown(call) ? ANY_NUMBER : [0, 255])
+  return call.args.length >= least && call.args.length <= most
+}
+
+/** Whether all of it is known here; otherwise it would only show an error. */
+export function canCompute(formula: string): boolean {
+  const tree = formula.length > LONGEST ? ERR.name : parseFormula(formula)
+  return typeof tree !== 'string' && everyCall(tree, isKnown)
 }
 
 const needsQuotes = (name: string) =>
@@ -57,7 +71,7 @@ export function toFileFormula(formula: string, pages: ReadonlySet<string>): stri
   const stored = normalizeFormula(formula)
   if (stored.length > LONGEST) return null
   const tree = parseFormula(stored)
-  if (typeof tree === 'string' || !countsFit(tree)) return null
+  if (typeof tree === 'string' || !everyCall(tree, countFits)) return null
   const readable = tokenize(stored).every(token => {
     if (token.kind === 'text') return token.closed
     return token.kind !== 'ref' || (fitsFile(token) && (!token.page || pages.has(token.page.toLowerCase())))

@@ -43,19 +43,31 @@ export const normalizeFormula = (text: string): string =>
 /** Where a reference leads from now on; null when its cell is gone. */
 type Remap = (col: number, row: number, colFixed: boolean, rowFixed: boolean) => CellPos | null
 
-/** Moves the references to the formula's own page; both corners of another page's range stay. */
-export const remapRefs = (text: string, remap: Remap): string =>
+/** Moves the references to the formula's own page, or to all; both corners of another page's range stay or go. */
+export const remapRefs = (text: string, remap: Remap, pages: 'own' | 'all' = 'own'): string =>
   rewriteTokens(text, ({ token, source, gap, last, lastButOne, next }) => {
-    const elsewhere = last?.kind === ':' && lastButOne?.kind === 'ref' && lastButOne.page !== undefined
-    if (token.kind !== 'ref' || token.page !== undefined || elsewhere || next?.kind === '(')
-      return gap + source
-    const [colFixed, rowFixed] = [source.startsWith('$'), source.includes('$', 1)]
+    if (token.kind !== 'ref' || next?.kind === '(') return gap + source
+    const corner = last?.kind === ':' && lastButOne?.kind === 'ref' ? lastButOne : token
+    if (pages === 'own' && (token.page ?? corner.page) !== undefined) return gap + source
+    const address = source.slice(token.at - token.start)
+    const [colFixed, rowFixed] = [address.startsWith('$'), address.includes('$', 1)]
     const moved = remap(token.col, token.row, colFixed, rowFixed)
     if (!moved) return `${gap}#REF!`
     if (moved.col === token.col && moved.row === token.row) return gap + source
-    const address = addr(moved.col, moved.row).replace(/\d/, digit => (rowFixed ? `$${digit}` : digit))
-    return gap + (colFixed ? '$' : '') + address
+    const cell = addr(moved.col, moved.row).replace(/\d/, digit => (rowFixed ? `$${digit}` : digit))
+    return gap + source.slice(0, -address.length) + (colFixed ? '$' : '') + cell
   })
+
+/** The formula as it reads so many columns and rows further on. */
+export const moveFormula = (text: string, cols: number, rows: number, pages?: 'own' | 'all'): string =>
+  remapRefs(
+    text,
+    (col, row, colFixed, rowFixed) => {
+      const place = { col: colFixed ? col : col + cols, row: rowFixed ? row : row + rows }
+      return place.col < 0 || place.row < 0 ? null : place
+    },
+    pages,
+  )
 
 /** What becomes of a formula when rows or columns are put in at `at`, or with a delta below 0 so many go from there. */
 export const shiftFormula = (text: string, axis: 'row' | 'col', at: number, delta: number): string =>

@@ -1,4 +1,5 @@
 import { type CellPos, parseAddr } from './cells'
+import { closingQuote, textInQuotes } from './quotes'
 import { type CellError, ERR } from './values'
 
 export type Operator = '=' | '<>' | '<' | '>' | '<=' | '>=' | '&' | '+' | '-' | '*' | '/' | '^'
@@ -39,10 +40,9 @@ export function tokenize(formula: string): Token[] {
   })
 
   function textAt(start: number): Token {
-    let quote = formula.indexOf('"', start + 1)
-    while (quote >= 0 && formula[quote + 1] === '"') quote = formula.indexOf('"', quote + 2)
+    const quote = closingQuote(formula, start)
     const closed = quote >= 0
-    const value = formula.slice(start + 1, closed ? quote : undefined).replaceAll('""', '"')
+    const value = textInQuotes(formula, start, quote)
     return { kind: 'text', start, end: closed ? quote + 1 : formula.length, value, closed }
   }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { asNumber, display, formatNumber } from './values'
+import { asNumber, display, formatNumber, isCode, shownText } from './values'
 
 it.each([
   ['1 234,5', 1234.5],
@@ -24,6 +24,19 @@ it.each([
   ['1e23', 1e23],
   [formatNumber(2 ** 70), 2 ** 70],
 ])('%j is the number %s', (text, number) => expect(asNumber(text)).toBe(number))
+
+it.each([
+  ...['+77015550102', '+996 555 123 456', '8 701 555 01 02', '007', ' 00 12', '12 34', '1234 567', '1.5 2'],
+  ...['4111 1111 1111 1111', '4111111111111111'],
+])('%j is a code and stands as it was typed', text => {
+  expect(isCode(text)).toBe(true)
+  expect(shownText(text, asNumber(text)!, 'en-GB')).toBe(text)
+})
+
+it.each([
+  ...['1 234 567', '1 234,50', '- 1 234 %', '3.141 592', '0', '0,5', '+7', '+12 345', '1e3', '87015550102'],
+  ...['room 12 34', '="8 701 555"&A1'],
+])('%j is none', text => expect(isCode(text)).toBe(false))
 
 it('reads no number from a million digits and a letter', () => {
   const start = performance.now()

@@ -39,6 +39,15 @@ export function asNumber(text: string): number | null {
   return /%\s*$/.test(text) ? number / 100 : number
 }
 
+/** A zero before the number, a plus before a telephone number, blanks that part no thousands, and 16 digits or more. */
+const CODE = /^0\s*\d|^\+(\s*\d){6}|\d{4}\s+\d|\d\s+(?!\d{3}(?!\d))\d|^[+-]?(\s*\d){16,}$/
+
+/** Looks like a number and must stay as it was typed: "007", "8 701 555 01 02". */
+export function isCode(text: string): boolean {
+  const bare = text.trim()
+  return CODE.test(bare) && asNumber(bare) !== null
+}
+
 /** With a point, for formulas and files; for people there is `display`. Large sums keep their cents. */
 export const formatNumber = (value: number): string =>
   String(Number.isInteger(value) ? value : Number(value.toPrecision(Math.abs(value) < 1e10 ? 12 : 15)))
@@ -58,12 +67,16 @@ function formatFor(locale: string): Intl.NumberFormat | null {
   return format
 }
 
-/** What a cell shows a person. */
+/** As people write it. */
 export function display(value: CellValue, locale = 'ru-RU'): string {
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
   if (typeof value === 'string') return value
   return formatFor(locale)?.format(value) ?? formatNumber(value)
 }
+
+/** What a cell shows a person, from what is stored in it and what comes of that. */
+export const shownText = (stored: string, value: CellValue, locale: string): string =>
+  isCode(stored) ? stored : display(value, locale)
 
 export function toNumber(value: CellValue): number {
   if (typeof value === 'number') return value

@@ -1,5 +1,6 @@
-import { addr, MAX_CELLS, parseAddr, type SheetPage } from './cells'
+import { addr, type CellPos, MAX_CELLS, parseAddr, type SheetPage } from './cells'
 import { fromFileFormula } from './file-formula'
+import type { FilledFormulas } from './filled-formulas'
 import { formatNumber } from './values'
 import { richText, type Styles } from './xlsx-parts'
 import { attribute, readSigns, readXml } from './xml'
@@ -10,9 +11,17 @@ export type Workbook = {
   styles: Styles
   /** The serial number of the first of 1970. */
   epoch: number
+  filled: FilledFormulas
 }
 
-type FileCell = { address: string; type?: string; format: number; value: string; formula: string }
+type FileCell = CellPos & {
+  type?: string
+  format: number
+  value: string
+  formula: string
+  /** The number of a formula that was filled down or across. */
+  shared?: string
+}
 
 const MOST_COLUMNS = 201
 const LAST_COLUMN = 16_384
@@ -29,8 +38,7 @@ function dateText(serial: number, epoch: number): string | null {
   return Number.isInteger(serial) ? day : `${day} ${two(date.getUTCHours())}:${two(date.getUTCMinutes())}`
 }
 
-function cellText({ type, format, value, formula }: FileCell, { strings, styles, epoch }: Workbook): string {
-  if (formula) return fromFileFormula(formula)
+function cellText({ type, format, value }: FileCell, { strings, styles, epoch }: Workbook): string {
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
   if (type === 's') return (value && strings[Number(value)]) || ''
   if (type === 'inlineStr') return value
@@ -42,7 +50,10 @@ function cellText({ type, format, value, formula }: FileCell, { strings, styles,
 export function readPage(xml: string, name: string, workbook: Workbook): SheetPage {
   const page: SheetPage = { name, cells: {} }
   const inline = richText()
+  const filled = workbook.filled.onPage(page)
   let count = 0
+  let unclosed = 0
+  let last: CellPos = { col: -1, row: -1 }
   let cell: FileCell | null = null
   let field: 'value' | 'formula' | null = null
 
@@ -55,19 +66,26 @@ export function readPage(xml: string, name: string, workbook: Workbook): SheetPa
       page.widths[column - 1] = pixels
   }
 
-  function startCell(tag: string): boolean {
-    const position = parseAddr(attribute(tag, 'r') ?? '')
+  function startRow(tag: string) {
+    const number = Number(attribute(tag, 'r'))
+    last = { col: -1, row: number > 0 ? number - 1 : last.row + 1 }
+  }
+
+  function startCell(tag: string) {
+    const given = attribute(tag, 'r')
+    // One without an address stands behind the one before it.
+    const position = given ? parseAddr(given) : { col: last.col + 1, row: Math.max(last.row, 0) }
     cell = null
-    if (!position) return true
+    if (!position) return
+    last = position
     const format = Number(attribute(tag, 's') ?? -1)
     const address = addr(position.col, position.row)
-    cell = { address, type: attribute(tag, 't'), format, value: '', formula: '' }
-    if (++count > MAX_CELLS) return false
+    cell = { ...position, type: attribute(tag, 't'), format, value: '', formula: '' }
+    count++
     if (workbook.styles.bold.has(format)) {
       page.bold ??= {}
       page.bold[address] = true
     }
-    return true
   }
 
   readXml(xml, {
@@ -75,7 +93,13 @@ export function readPage(xml: string, name: string, workbook: Workbook): SheetPa
       inline.open(name)
       field = name === 'v' ? 'value' : name === 'f' ? 'formula' : null
       if (name === 'col') readWidth(tag)
-      return name !== 'c' || startCell(tag)
+      if (name === 'row') startRow(tag)
+      if (name === 'f' && cell && attribute(tag, 't') === 'shared') cell.shared = attribute(tag, 'si')
+      if (name !== 'c') return true
+      if (count === MAX_CELLS) return false
+      unclosed++
+      startCell(tag)
+      return true
     },
     text(text) {
       if (cell && field) cell[field] += text
@@ -85,13 +109,18 @@ export function readPage(xml: string, name: string, workbook: Workbook): SheetPa
       inline.close(name)
       field = null
       if (name !== 'c') return
+      unclosed--
       const text = inline.take()
       if (!cell) return
       if (cell.type === 'inlineStr') cell.value = text
-      const stored = cellText(cell, workbook)
-      if (stored) page.cells[cell.address] = stored
+      const formula = cell.formula && fromFileFormula(cell.formula)
+      const stored = formula || cellText(cell, workbook)
+      if (stored) page.cells[addr(cell.col, cell.row)] = stored
+      if (cell.shared !== undefined) filled(cell.shared, cell, formula)
       cell = null
     },
   })
+  // Cut off or made up: most of its cells would be missing without a word.
+  if (unclosed) throw new Error('not-xlsx')
   return page
 }

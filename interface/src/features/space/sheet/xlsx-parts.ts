@@ -12,7 +12,7 @@ export function readTargets(xml: string): Map<string, string> {
     open(name, tag) {
       const [id, target] = [attribute(tag, 'Id'), attribute(tag, 'Target')]
       if (name === 'Relationship' && id && target)
-        targets.set(id, target.replace(/^\/?xl\//, '').replace(/^\//, ''))
+        targets.set(id, target.replace(/^\/?xl\//i, '').replace(/^\//, ''))
     },
   })
   return targets

@@ -1,32 +1,38 @@
 import { unzipSync } from 'fflate'
 import { defaultName, type SheetPage } from './cells'
+import { filledFormulas } from './filled-formulas'
 import { readPage, type Workbook } from './xlsx-page'
 import { readStrings, readStyles, readTargets } from './xlsx-parts'
 import { attribute, readXml } from './xml'
 
 const LARGEST_PART = 100 * 1024 * 1024
-const WORKSHEET = /^worksheets\/[^/]+\.xml$/
+const WORKSHEET = /^worksheets\/[^/]+\.xml$/i
 const DAYS_TO_1970 = 25_569
 /** Some workbooks count from 1904 on. */
 const DAYS_TO_1904 = 1462
 
-/** Unpacks a part of the `xl` folder when it is asked for, and only once; empty for one that isn't there. */
+/**
+ * Unpacks a part of the `xl` folder when it is asked for, and only once; empty for one that isn't there. Names of parts
+ * know no case.
+ */
 function partsOf(bytes: Uint8Array): (name: string) => string {
   const sizes = new Map<string, number>()
   unzipSync(bytes, {
     filter({ name, originalSize }) {
       // A name may stand there twice, and each is unpacked.
-      sizes.set(name, Math.max(originalSize, sizes.get(name) ?? 0))
+      const path = name.toLowerCase()
+      sizes.set(path, Math.max(originalSize, sizes.get(path) ?? 0))
       return false
     },
   })
   return name => {
-    const path = `xl/${name}`
+    const path = `xl/${name}`.toLowerCase()
     const size = sizes.get(path)
     if (size === undefined) return ''
     if (size > LARGEST_PART) throw new Error('too-large')
     sizes.delete(path)
-    return new TextDecoder().decode(unzipSync(bytes, { filter: part => part.name === path })[path])
+    const found = unzipSync(bytes, { filter: part => part.name.toLowerCase() === path })
+    return new TextDecoder().decode(Object.values(found)[0])
   }
 }
 
@@ -37,6 +43,7 @@ export function readXlsx(bytes: Uint8Array): SheetPage[] {
     strings: readStrings(part('sharedStrings.xml')),
     styles: readStyles(part('styles.xml')),
     epoch: DAYS_TO_1970,
+    filled: filledFormulas(),
   }
   const pages: SheetPage[] = []
   readXml(part('workbook.xml'), {
@@ -51,5 +58,6 @@ export function readXlsx(bytes: Uint8Array): SheetPage[] {
     },
   })
   if (!pages.length) throw new Error('not-xlsx')
+  workbook.filled.fillIn(pages)
   return pages
 }

@@ -2,7 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import { addr, defaultName, eachCell, type SheetPage } from './cells'
 import { evaluator } from './evaluator'
 import { fitsFile, renamePages, toFileFormula } from './file-formula'
-import { asNumber, type CellValue, ERR, isError } from './values'
+import { asNumber, type CellValue, ERR, isCode, isError } from './values'
 import { escapeText, escapeXml } from './xml'
 
 const PIXELS_PER_CHARACTER = 7
@@ -41,9 +41,6 @@ function underFileNames(pages: readonly SheetPage[]): readonly SheetPage[] {
     return { ...page, name: names[index]!, cells: Object.fromEntries(cells) }
   })
 }
-
-/** Codes such as 007 and telephone numbers, which look like numbers only. */
-const isCode = (text: string) => /^(0\d|\+\d{6})/.test(text.trim())
 
 const inlineText = (text: string) => ({
   type: 'inlineStr',

@@ -86,6 +86,50 @@ describe('reading a workbook', () => {
     expect(cellsOf(`<sheetData>${xml}</sheetData>`, { strings }).A1).toBe(text)
   })
 
+  it('gives each cell of a column its own formula where only the first one has the text', () => {
+    const column = (letter: string, number: number, formula: string, value = '4') =>
+      `<c r="${letter}1"><f t="shared" ref="${letter}1:${letter}50" si="${number}">${formula}</f><v>2</v></c>` +
+      Array.from({ length: 49 }, (_, row) => {
+        const content = `<f t="shared" si="${number}"/><v>${value}</v>`
+        return `<c r="${letter}${row + 2}">${content}</c>`
+      }).join('')
+    const cells = cellsOf(
+      '<c r="A1"><v>1</v></c><c r="A2"><v>2</v></c><c r="Z1"><f>SUM(B1:B50)</f><v>0</v></c>' +
+        Array.from({ length: 51 }, (_, n) => `<c r="G${n + 1}" t="str"><v>05.03.${1970 + n}</v></c>`).join(
+          '',
+        ) +
+        column('B', 0, 'A1*2') +
+        column('C', 1, 'One!$A1+One!A$1:B1') +
+        column('D', 2, 'XLOOKUP(A1,A:A,B:B)', 'found') +
+        column('E', 3, 'G2-G1', '1') +
+        column('F', 4, 'E1*A1', '0') +
+        column('H', 5, 'TODAY()+A1', '07.03.2024') +
+        column('I', 6, 'A1/Y1', '') +
+        '<c r="K3" t="str"><v>05.03.2024</v></c>' +
+        column('J', 7, 'K1+1', '1'),
+    )
+    expect(cells).toMatchObject({ B1: '=A1*2', B2: '=A2*2', B50: '=A50*2', C50: '=One!$A50+One!A$1:B50' })
+    // What can't be computed here keeps the file's values, and others go on counting with them.
+    expect(cells).toMatchObject({ D1: '=XLOOKUP(A1,A:A,B:B)', D2: 'found', E50: '1', H50: '07.03.2024' })
+    expect(cells).toMatchObject({ J2: '=K2+1', J3: '1', J50: '=K50+1' })
+    expect(cells).toMatchObject({ F50: '=E50*A50', I50: '=A50/Y50' })
+    cells.A50 = '7'
+    expect(evaluator([{ name: 'One', cells }])(0, 25, 0)).toBe(2 + 4 + 14)
+  })
+
+  it('finds parts whatever the case of their names, and cells without an address', () => {
+    const bytes = zipSync({
+      'xl/Workbook.xml': strToU8('<workbook><sheet name="One" r:id="rId1"/></workbook>'),
+      'xl/_rels/workbook.xml.rels': strToU8('<Relationship Id="rId1" Target="/XL/Worksheets/Sheet1.XML"/>'),
+      'xl/worksheets/sheet1.xml': strToU8(
+        '<row><c><v>1</v></c><c t="s"><v>0</v></c></row><row><c r="C2"><v>2</v></c><c><v>3</v></c></row>' +
+          '<row r="5"><c/><c><v>4</v></c></row><row><c r="?"><v>9</v></c><c><v>5</v></c></row>',
+      ),
+      'xl/SharedStrings.xml': strToU8('<sst><si><t>text</t></si></sst>'),
+    })
+    expect(readXlsx(bytes)[0]!.cells).toEqual({ A1: '1', B1: 'text', C2: '2', D2: '3', B5: '4', A6: '5' })
+  })
+
   it('knows a date by its format and the year from which days count', () => {
     const styles =
       '<numFmts><numFmt numFmtId="170" formatCode="[Red]&quot;day&quot;0"/><numFmt numFmtId="171" formatCode="D MMM"/></numFmts>' +
@@ -123,13 +167,15 @@ describe('reading a workbook', () => {
 
   it.each([
     ['unclosed cells', '<c r="A1">'],
+    ['unclosed cells, more than are read', '<c>'],
     ['unclosed tags', '<c r="A1"'],
     ['unclosed quotes', '<c r="'],
     ['ends without a start', '</c>'],
-  ])('reads a million signs of %s at once', (_, piece) => {
+  ])('refuses a million signs of %s at once, and no empty page', (_, piece) => {
     const bytes = workbook(piece.repeat(1_000_000 / piece.length))
     const start = performance.now()
-    expect(readXlsx(bytes)[0]!.cells).toEqual({})
+    expect(() => readXlsx(bytes)).toThrow(/^not-xlsx$/)
+    expect(cellsOf('<sheetData/>')).toEqual({})
     // Read again and again from the start, it would take minutes; a busy machine takes seconds.
     expect(performance.now() - start).toBeLessThan(10_000)
   })

@@ -3,6 +3,8 @@ import type { Person } from '@/lib/messenger/records/person'
 export interface PeopleApi {
   /** Null: there is no such person. Fails when nobody could be asked. */
   getPerson: (userId: string) => Promise<Person | null>
+  /** Those of them that exist. */
+  getPeople: (userIds: string[]) => Promise<Person[]>
   searchPeople: (query: string) => Promise<Person[]>
   /** Takes my direct chat with them out of my list. */
   hidePerson: (userId: string) => Promise<void>

@@ -18,7 +18,9 @@ export type PollVoter = {
   choices: number[]
 }
 
-export type PollUpdate = Pick<Poll, 'id' | 'counts' | 'voters' | 'closed'>
+/** `mine` and `correct` come only after my own vote, perhaps on another device. */
+export type PollUpdate = Pick<Poll, 'id' | 'counts' | 'voters' | 'closed'> &
+  Partial<Pick<Poll, 'mine' | 'correct'>>
 
 export interface PollsApi {
   createPoll: (
@@ -34,5 +36,10 @@ export interface PollsApi {
   closePoll: (messageId: string) => Promise<Poll>
   /** Nobody in an anonymous poll. */
   pollVoters: (messageId: string) => Promise<PollVoter[]>
-  watchPolls: (conversationId: string, listener: (update: PollUpdate) => void) => () => void
+  /** `onJoined`: from now on votes are heard. */
+  watchPolls: (
+    conversationId: string,
+    listener: (update: PollUpdate) => void,
+    onJoined?: () => void,
+  ) => () => void
 }

@@ -41,6 +41,8 @@ export type ConversationRow = Conversation & {
   pinned: boolean
   archived: boolean
   peerIsBot?: boolean
+  /** Absent in direct chats, and where the server doesn't say. */
+  myRole?: MemberRole
   /** Only from the demo. */
   myReadAt?: string | null
 }

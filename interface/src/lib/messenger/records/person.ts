@@ -11,10 +11,10 @@ export type Person = {
   bio?: string
   lastSeenAt?: string | null
   isBot?: boolean
+  /** Index of a name colour, 0 to 8. */
+  nameColor?: number | null
   /** Only from the backend. */
   badge?: string | null
-  /** Only from the demo. */
-  nameColor?: number | null
 }
 
 /** The signed-in person. A guest and a demo account have the first four fields alone. */

@@ -33,6 +33,8 @@ export function createLink() {
     fateOf: (_request: ScriptedRequest): Fate => ({}),
     /** After how many ms a change reaches somebody: no time loses it, two bring it twice. */
     arrivalsOf: (_person: string): number[] => [0],
+    /** After how many ms a live channel has joined. Before, it hears nothing. */
+    joinsAfter: () => 0,
 
     /** From now on nothing gets through, in neither direction, and nothing fails. */
     freeze() {
@@ -58,6 +60,12 @@ export function createLink() {
       if (lost === 'back') throw new TypeError('Failed to fetch')
       if (outcome!.status === 'rejected') throw outcome!.reason
       return outcome!.value
+    },
+
+    join(hear: () => void) {
+      void wait(link.joinsAfter())
+        .then(() => thawed)
+        .then(hear)
     },
 
     tell(person: string, hear: () => void) {

@@ -1,3 +1,4 @@
+import type { AccountApi } from '@/lib/messenger/areas/account'
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
 import type { MessageHit, MessagesApi } from '@/lib/messenger/areas/messages'
 import type { PeopleApi } from '@/lib/messenger/areas/people'
@@ -132,6 +133,8 @@ export function operationsFor(world: World, me: string) {
       world.tell({ kind: 'reaction', chatId, reaction: { messageId, emoji, sticker, userId: me, added: on } })
     },
 
+    touchPresence: () => void world.seen.set(me, now()),
+    getPeople: async ids => ids.flatMap(id => world.personOf(id) ?? []),
     contactNames: async () => ({ ...names }),
     async setContactName(userId, name) {
       names[userId] = name
@@ -140,5 +143,5 @@ export function operationsFor(world: World, me: string) {
     async setPersonNote(userId, note) {
       notes[userId] = note
     },
-  } satisfies Partial<ConversationsApi & MessagesApi & PeopleApi>
+  } satisfies Partial<ConversationsApi & MessagesApi & PeopleApi & AccountApi>
 }

@@ -109,11 +109,16 @@ export function createScriptedServer() {
       },
       watchMessages(chatId, onInsert, onUpdate, onReaction, onPeerRead, onResync, onJoined) {
         const listener = { chatId, onInsert, onUpdate, onReaction, onPeerRead, onResync }
-        chats.add(listener)
-        link.tell(person, () => {
-          if (chats.has(listener)) onJoined?.()
+        let left = false
+        link.join(() => {
+          if (left) return
+          chats.add(listener)
+          onJoined?.()
         })
-        return () => void chats.delete(listener)
+        return () => {
+          left = true
+          chats.delete(listener)
+        }
       },
     }
     const sent = Object.entries(api).map(([operation, run]) => {

@@ -3,6 +3,7 @@ import { applyReaction } from '@/lib/messenger/message-list'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView, Reaction } from '@/lib/messenger/records/message'
+import type { Person } from '@/lib/messenger/records/person'
 
 export type StoredMessage = Omit<MessageView, 'mine' | 'status' | 'reactions'> & {
   chatId: string
@@ -37,6 +38,7 @@ export type Change = { chatId: string } & (
   | { kind: 'place'; person: string }
 )
 
+const COLOR = '#1B6EF3'
 const FIRST_PAGE = 60
 const PAGE = 100
 const AROUND = 150
@@ -58,6 +60,8 @@ export function pageOf(list: StoredMessage[], { after, before, around }: History
 /** What the server knows, and how each person sees it. Its times are those of the backend: to the microsecond. */
 export function createWorld(tell: (change: Change) => void) {
   const people = new Map<string, string>()
+  /** When each was last there. */
+  const seen = new Map<string, string>()
   const chats = new Map<string, StoredChat>()
   const notebooks = new Map<string, Notebook>()
   let lastMicros = 0
@@ -116,6 +120,7 @@ export function createWorld(tell: (change: Change) => void) {
     return structuredClone({
       ...message,
       senderName: people.get(message.senderId),
+      ...(!mine && { senderColor: COLOR, senderNameColor: null, senderAvatarUrl: undefined }),
       mine,
       ...(mine && { status: read ? 'read' : 'sent' }),
       ...(groups && { reactions: groups }),
@@ -134,7 +139,7 @@ export function createWorld(tell: (change: Change) => void) {
       kind: chat.kind,
       title,
       initials: title.slice(0, 1),
-      avatarColor: '#1B6EF3',
+      avatarColor: COLOR,
       preview: last?.body ?? '',
       previewType: last?.sticker ? 'sticker' : (last?.attachment?.kind ?? 'text'),
       previewMine: mine,
@@ -146,13 +151,21 @@ export function createWorld(tell: (change: Change) => void) {
       updatedAt: last?.createdAt ?? chat.since,
       membersCount: chat.members.size,
       ...(chat.kind === 'dm' && { selfChat: !peerId }),
-      ...(peerId && { peerId }),
+      ...(peerId && { peerId, peerLastSeenAt: seen.get(peerId) ?? null }),
       ...place,
     }
   }
 
+  function personOf(id: string): Person | null {
+    const displayName = people.get(id)
+    if (displayName === undefined) return null
+    return { id, velmoId: id, displayName, avatarColor: COLOR, lastSeenAt: seen.get(id) ?? null }
+  }
+
   return {
     people,
+    seen,
+    personOf,
     chats,
     now,
     tell,

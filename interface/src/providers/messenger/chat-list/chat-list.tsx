@@ -11,6 +11,8 @@ type ChatListActions = {
   /** Resolves once a refresh that began no earlier has ended, whatever became of it. */
   refresh(): Promise<void>
   markReadLocally(chatId: string): void
+  /** An open chat knows sooner when the other one was there. */
+  tellSeen(chatId: string, seenAt: string | null): void
   /** What the list says of a chat now; nobody is told of changes. */
   rowOf(chatId: string): ConversationRow | undefined
 }
@@ -23,6 +25,7 @@ function createChatList() {
     // While the page starts, whoever asks waits for the first one.
     refresh: () => followed?.refresh() ?? new Promise(done => void waiting.push(done)),
     markReadLocally: list.markRead,
+    tellSeen: list.markSeen,
     rowOf: list.rowOf,
   }
   return {

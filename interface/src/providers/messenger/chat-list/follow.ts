@@ -10,10 +10,11 @@ import { keepReadZero, readHeld } from '@/lib/messenger/read-holds'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame } from '@/lib/messenger/same-fields'
 import { onNetworkBack } from '@/lib/net-wake'
-import { type Clock, createAlarms, every, pageClock } from '@/lib/timers'
+import { type Clock, createAlarms, every, pageClock, passedSince } from '@/lib/timers'
 import { watchContactNames } from '@/providers/messenger/contact-names'
 import { listsAnswered } from './answered'
 import { createLinkWatch } from './link-watch'
+import { keepPresence } from './presence'
 import { createRefreshRun } from './refresh-run'
 import type { ShownList } from './shown-list'
 
@@ -82,7 +83,7 @@ export function followMessenger(
       list.keep()
       listsAnswered.set(listsAnswered.get() + 1)
     }
-    if (!changed && now() - warmedAt < WARM_EVERY_MS) return
+    if (!changed && passedSince(warmedAt, now()) < WARM_EVERY_MS) return
     warmedAt = now()
     if (api.mode === 'online') alarms.set('warm', WARM_AFTER_MS, warm)
   }
@@ -133,7 +134,7 @@ export function followMessenger(
       return
     }
     returnedAt = now()
-    if (leftAt !== null && returnedAt - leftAt < SHORT_ABSENCE_MS && !lastFailed) return
+    if (leftAt !== null && passedSince(leftAt, returnedAt) < SHORT_ABSENCE_MS && !lastFailed) return
     alarms.stop('updating')
     alarms.set('updating', UPDATING_AFTER_MS, () => {
       list.tell({ updating: true })
@@ -143,15 +144,17 @@ export function followMessenger(
   }
 
   function onBack() {
-    if (!(lastFailed || link.failing()) || now() - networkBackAt < NETWORK_BACK_EVERY_MS) return
+    if (!(lastFailed || link.failing()) || passedSince(networkBackAt, now()) < NETWORK_BACK_EVERY_MS) return
     networkBackAt = now()
     link.stopRetry()
     run.request()
   }
 
+  const onScreen = () => appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
+  const askWhileSeen = () => onScreen() && run.request()
+
   function poll() {
-    const onScreen = appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
-    if (onScreen && now() - run.startedAt() >= POLL_AGE_MS) run.request()
+    if (passedSince(run.startedAt(), now()) >= POLL_AGE_MS) askWhileSeen()
   }
 
   list.startOver()
@@ -162,6 +165,7 @@ export function followMessenger(
     appActive.subscribe(onActive),
     onNetworkBack(onBack),
     every(POLL_MS, poll),
+    keepPresence(list, askWhileSeen, clock),
     link.close,
     alarms.stopAll,
   ]

@@ -2,7 +2,7 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChangeCheck } from '@/lib/messenger/areas/conversations'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { type Clock, createAlarms } from '@/lib/timers'
+import { type Clock, createAlarms, passedSince } from '@/lib/timers'
 
 const SPACING_MS = 1000
 /** After this long a refresh no longer holds up the next one. */
@@ -113,9 +113,8 @@ export function createRefreshRun(
       owed = true
       return
     }
-    const passed = now() - startedAt
-    // Below 0 the system's clock was set back.
-    if (passed < 0 || passed >= SPACING_MS) void start()
+    const passed = passedSince(startedAt, now())
+    if (passed >= SPACING_MS) void start()
     else alarms.set('spacing', SPACING_MS - passed, request)
   }
 

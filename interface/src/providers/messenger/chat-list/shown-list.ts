@@ -5,6 +5,8 @@ import {
   readConversations,
   writeConversations,
 } from '@/lib/messenger/cache/lists'
+import { isUntouchedDm } from '@/lib/messenger/chat-title'
+import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
 import { createStore, type Readable } from '@/lib/store'
@@ -27,8 +29,9 @@ let muted = new Map<string, boolean>()
 /** Undefined when the chat isn't in the list. */
 export const mutedInList = (chatId: string) => muted.get(chatId)
 
+/** Only of chats that the list shows. */
 const unreadIn = (rows: Rows) =>
-  rows.reduce((sum, { archived, unread }) => (archived ? sum : sum + unread), 0)
+  rows.reduce((sum, row) => (row.archived || isUntouchedDm(row) ? sum : sum + row.unread), 0)
 
 export type ShownList = ReturnType<typeof createShownList>
 
@@ -99,6 +102,13 @@ export function createShownList() {
     markRead(chatId: string) {
       if (rows.some(({ id, unread }) => id === chatId && unread > 0))
         show(rows.map(row => (row.id === chatId ? { ...row, unread: 0 } : row)))
+    },
+
+    /** Shows when the other one of a direct chat was there, unless the list knows of a later time. */
+    markSeen(chatId: string, seenAt: string | null) {
+      const known = rows.find(({ id }) => id === chatId)?.peerLastSeenAt
+      if (known && seenAt && laterOf(known, seenAt) !== known)
+        show(rows.map(row => (row.id === chatId ? { ...row, peerLastSeenAt: seenAt } : row)))
     },
   }
 }

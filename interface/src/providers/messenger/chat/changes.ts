@@ -13,7 +13,7 @@ import {
 import { reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
 import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/message'
 import { sameValue } from '@/lib/same-value'
-import type { Room } from './room'
+import { changeEverywhere, type Room } from './room'
 import type { ChatOperations } from './session'
 import { reaches } from './stretch'
 import { askInTurn } from './turns'
@@ -37,7 +37,7 @@ const pick = (message: Fields | undefined, names: (keyof MessageView)[]): Fields
 export function createChanges(room: Room) {
   const find = (messageId: string) => room.now().messages.find(({ id }) => id === messageId)
   const change = (messageId: string, next: (message: MessageView) => Fields) =>
-    room.change(shown => changeMessage(shown, messageId, next))
+    changeEverywhere(room, shown => changeMessage(shown, messageId, next))
 
   /** What the server holds of the messages that are being changed: several changes of one may be refused in a row. */
   const agreed = new Map<string, Known>()
@@ -60,7 +60,7 @@ export function createChanges(room: Room) {
       if (known && change.deleted) known.gone = true
       else if (known) Object.assign(known.fields, patchedFields(change))
     }
-    room.change(shown => applyChanges(shown, changes, asked))
+    changeEverywhere(room, shown => applyChanges(shown, changes, asked))
     room.changed.emit(changes)
   }
 
@@ -108,7 +108,7 @@ export function createChanges(room: Room) {
     // An edit may still be on its way, and be refused as well.
     const known = gone.map(({ id }) => hold(id))
     for (const id of messageIds) room.gone.add(id)
-    room.change(shown => withoutMessages(shown, messageIds))
+    changeEverywhere(room, shown => withoutMessages(shown, messageIds))
     try {
       await askInTurn(room, first, ask)
       // Replies may have looked for them meanwhile.
@@ -118,7 +118,9 @@ export function createChanges(room: Room) {
       const back = gone.flatMap((message, i) => (known[i]!.gone ? [] : { ...message, ...known[i]!.fields }))
       if (gone.length && !back.length) return
       if (stillMine())
-        room.change((shown, hasOlder) => addMessages(shown, back.filter(reaches(room)), { hasOlder }))
+        changeEverywhere(room, (shown, hasOlder, hasNewer) =>
+          addMessages(shown, back.filter(reaches(shown, hasNewer)), { hasOlder }),
+        )
       throw error
     } finally {
       for (const [i, { id }] of gone.entries()) release(id, known[i]!)

@@ -2,11 +2,15 @@ import { accountScope } from '@/lib/messenger/account-scope'
 import { laterOf } from '@/lib/messenger/order'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
+import type { Person } from '@/lib/messenger/records/person'
+import { keepSame } from '@/lib/messenger/same-fields'
 import { later } from '@/lib/timers'
 import { inForeground } from './presence'
 import type { Room } from './room'
 
 const MEMBERS_MS = 400
+/** Whoever wrote before them isn't asked for: few scroll there. */
+const MOST_PEOPLE = 50
 
 function sameField(a: unknown, b: unknown): boolean {
   if (!Array.isArray(a) || !Array.isArray(b)) return Object.is(a, b)
@@ -28,13 +32,17 @@ export function holdConversation(room: Room, answer: ConversationView, myReadAt?
   room.set({ conversation: next })
 }
 
+function showSeen(room: Room, conversation: ConversationView, peerLastSeenAt: string | null) {
+  if (conversation.peerLastSeenAt === peerLastSeenAt) return
+  room.set({ conversation: { ...conversation, peerLastSeenAt } })
+  room.around.tellSeen(room.chatId, peerLastSeenAt)
+}
+
 /** Whoever writes is there, unless they don't want it known. The server would tell of it half a minute later. */
 export function noteSeen(room: Room, { mine, createdAt }: MessageView) {
   const { conversation } = room.now()
   const seenAt = conversation?.peerLastSeenAt
-  if (mine || conversation?.kind !== 'dm' || !seenAt) return
-  const peerLastSeenAt = laterOf(seenAt, createdAt)
-  if (peerLastSeenAt !== seenAt) room.set({ conversation: { ...conversation, peerLastSeenAt } })
+  if (!mine && conversation?.kind === 'dm' && seenAt) showSeen(room, conversation, laterOf(seenAt, createdAt))
 }
 
 /** Fails when the server can't be asked. */
@@ -47,6 +55,48 @@ export async function refreshConversation(room: Room) {
   room.set({ missingFor: null })
 }
 
+/** Whose names stand in this chat besides my own. A channel's posts have none. */
+function peopleIn({ conversation, messages }: ReturnType<Room['now']>): string[] {
+  if (conversation?.kind === 'channel') return []
+  const writers = messages.flatMap(({ mine, imported, senderId }) => (mine || imported ? [] : senderId))
+  const newestFirst = [conversation?.peerId, ...writers.toReversed()].filter(
+    id => id !== undefined && id !== '',
+  )
+  return [...new Set(newestFirst as string[])].slice(0, MOST_PEOPLE)
+}
+
+/** Their names and pictures as they are now. */
+function showPeople(room: Room, people: readonly Person[]) {
+  const known = new Map(people.map(person => [person.id, person]))
+
+  const asWriter = ({ mine, imported, senderId }: MessageView): Partial<MessageView> => {
+    const writer = mine || imported ? undefined : known.get(senderId)
+    if (!writer) return {}
+    const { displayName, avatarColor, nameColor = null, avatarUrl } = writer
+    const look = { senderColor: avatarColor, senderNameColor: nameColor, senderAvatarUrl: avatarUrl }
+    return { senderName: displayName, ...look }
+  }
+
+  room.change(shown => {
+    // What came just now has the new name already.
+    const former = new Map(shown.toReversed().map(({ senderId, senderName }) => [senderId, senderName]))
+    const asAuthor = ({ forwardedFrom, forwardedName }: MessageView): Partial<MessageView> => {
+      const author = forwardedFrom && known.get(forwardedFrom)
+      // Another name than theirs was given on purpose.
+      const isTheirs = author && former.get(author.id) === forwardedName
+      return isTheirs ? { forwardedName: author.displayName } : {}
+    }
+    const fresh = shown.map(message => ({ ...message, ...asWriter(message), ...asAuthor(message) }))
+    return keepSame(shown, fresh)
+  })
+}
+
+const looksLike = (chat: ConversationView, { displayName, avatarUrl, avatarColor, decoration }: Person) =>
+  chat.title === displayName &&
+  chat.avatarUrl === avatarUrl &&
+  chat.avatarColor === avatarColor &&
+  (chat.decoration ?? null) === (decoration ?? null)
+
 /** What no live change tells: now and then, while somebody may see it. */
 export async function refreshQuietly(room: Room) {
   const { api } = room.around
@@ -55,17 +105,18 @@ export async function refreshQuietly(room: Room) {
   try {
     if (!conversation || room.isSketch || missingFor === api || api.mode !== 'online')
       return await refreshConversation(room)
-    const { kind, peerId, selfChat } = conversation
-    if (kind !== 'dm' || !peerId || selfChat) return
+    const ids = peopleIn(room.now())
+    if (!ids.length) return
     const stillMine = accountScope(api)
-    const person = await api.getPerson(peerId)
+    const people = await api.getPeople(ids)
     const held = room.now().conversation
-    const peerLastSeenAt = person?.lastSeenAt
-    if (!stillMine() || held?.peerId !== peerId) return
+    if (!stillMine() || !held) return
+    showPeople(room, people)
+    if (held.kind !== 'dm' || !held.peerId || held.selfChat) return
+    const peer = people.find(({ id }) => id === held.peerId)
     // Perhaps the account is gone.
-    if (!person) return await refreshConversation(room)
-    if (peerLastSeenAt === undefined) return
-    if (held.peerLastSeenAt !== peerLastSeenAt) room.set({ conversation: { ...held, peerLastSeenAt } })
+    if (!peer || !looksLike(held, peer)) await refreshConversation(room)
+    else if (peer.lastSeenAt !== undefined) showSeen(room, held, peer.lastSeenAt)
   } catch {
     // The next time may go better.
   }

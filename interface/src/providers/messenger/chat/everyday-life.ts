@@ -61,6 +61,7 @@ export async function liveThrough(seed: number, steps: number) {
   const loss = () => (random(10) ? undefined : random(2) ? 'there' : 'back')
   server.link.fateOf = () => ({ there: delay(), back: delay(), lost: cut ? 'there' : loss() })
   server.link.arrivalsOf = () => (cut || !random(8) ? [] : random(8) ? [delay()] : [delay(), delay()])
+  server.link.joinsAfter = delay
 
   /** A text of one's own that still stands in an open chat. */
   function findOwn({ open }: Device) {
@@ -169,6 +170,7 @@ export async function liveThrough(seed: number, steps: number) {
   // Quiet.
   server.link.fateOf = () => ({})
   server.link.arrivalsOf = () => [0]
+  server.link.joinsAfter = () => 0
   for (const device of devices) {
     if (!device.page) await start(device)
     device.page!.appActive.set(true)

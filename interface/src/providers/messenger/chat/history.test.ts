@@ -405,7 +405,11 @@ describe('what was missed', () => {
   }
   const looks = () =>
     requests('listMessages').filter(({ args }) => (args[1] as { after?: string }).after).length
-  const loads = () => requests('listMessages').length - looks()
+  const loads = () =>
+    requests('listMessages').filter(({ args }) => {
+      const { after, quiet } = args[1] as { after?: string; quiet?: boolean }
+      return !after && !quiet
+    }).length
 
   it('comes within 15 seconds, with edits and deletions', async () => {
     await write(3)
@@ -457,12 +461,33 @@ describe('what was missed', () => {
     expect(loads()).toBe(2)
     await pass(10_000)
     now.server.resync()
+    await pass(50)
     now.server.resync()
-    await pass(100)
+    await pass(50)
     expect(loads()).toBe(3)
     // What the second break hid must not stay hidden.
     await pass(60_000)
     expect(loads()).toBe(4)
+  })
+
+  it('before the live channel had joined shows once it has, and never under old messages', async () => {
+    await write(200)
+    const all = now.server.messagesOf('c', 'ann')
+    const [old, newest] = [all[20]!, all.at(-1)!]
+    const bob = now.server.connect('bob')
+    now.server.link.joinsAfter = () => 2000
+    const chat = now.page.open('c')
+    const reactionsTo = (id: string) => chat.now().messages.find(message => message.id === id)?.reactions
+    await pass(500)
+    await bob.toggleReaction(newest.id, '👍', true)
+    await pass(1000)
+    expect(reactionsTo(newest.id)).toBeUndefined()
+    await pass(1000)
+    expect(reactionsTo(newest.id)).toMatchObject([{ emoji: '👍', count: 1 }])
+
+    chat.jump(old.id)
+    await pass(5000)
+    expect([chat.now().hasNewer, chat.now().messages.at(-1)!.id === newest.id]).toEqual([true, false])
   })
 
   it('leaves no gap when a hundred messages are not enough', async () => {

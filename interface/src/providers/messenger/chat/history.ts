@@ -10,6 +10,7 @@ import { holdConversation, refreshQuietly } from './conversation'
 import { createPages } from './pages'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
+import { createSecondLook } from './second-look'
 import { leaveStretch, showNewest, showOldStretch } from './stretch'
 
 /** So many after the wanted message: there are more. */
@@ -23,7 +24,12 @@ type Messages = readonly MessageView[]
 type Request = { asked: Messages; askedAt: number; around: string | null }
 
 /** Loads the chat's messages: the newest, or those around an old one. */
-export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, listen: () => () => void) {
+export function createHistory(
+  room: Room,
+  reads: ReadMarks,
+  catchUp: CatchUp,
+  listen: (joined: () => void) => () => void,
+) {
   const { chatId, topic, key } = room
   let retried = false
   let stopLoad: (() => void) | null = null
@@ -71,9 +77,10 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
     chatDiag('history:ask', chatId, { focus: focusId !== null })
     reads.enter(readAt)
 
+    /** Answers whether there is something to be shown. */
     async function take() {
       const loaded = await Promise.all([page, readAt, isFirst && answer]).catch(() => null)
-      if (!wanted()) return
+      if (!wanted()) return false
       if (!loaded) return fail()
       const [messages, myReadAt] = loaded
       const known = isFirst ? await answer : room.now().conversation
@@ -81,7 +88,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
       const conversation = await answer
-      if (!wanted()) return
+      if (!wanted()) return false
       if (conversation) {
         holdConversation(room, conversation, myReadAt)
         room.set({ entryReadAt: myReadAt ?? conversation.myReadAt ?? null })
@@ -91,6 +98,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       if (conversation || messages?.length) room.set({ missingFor: null })
       else if (conversation === null) room.set({ missingFor: api })
       if (marksLater) reads.due()
+      return true
     }
 
     let stopRetry = () => {}
@@ -100,6 +108,7 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       // Without a message nothing would ask for what was missed.
       stopRetry = retried ? onNetworkBack(reload) : later(RETRY_MS, reload)
       retried = true
+      return false
     }
 
     async function refresh() {
@@ -108,8 +117,8 @@ export function createHistory(room: Room, reads: ReadMarks, catchUp: CatchUp, li
       if (wanted() && !wasOn) reads.due()
     }
 
-    void take()
-    const stops = [listen(), every(REFRESH_MS, refresh)]
+    const secondLook = createSecondLook(room, take())
+    const stops = [listen(secondLook.joined), secondLook.stop, every(REFRESH_MS, refresh)]
     reads.due(true)
     return () => {
       current = false

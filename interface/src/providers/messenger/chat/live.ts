@@ -17,13 +17,20 @@ import { arriveBelow } from './stretch'
 
 const ECHO_MS = 5000
 
-type Follow = { catchUp: CatchUp; hear: HearChanges; resync: () => void; readAnew: () => void }
+type Follow = {
+  catchUp: CatchUp
+  hear: HearChanges
+  /** A channel hears from now on. */
+  joined: () => void
+  resync: () => void
+  readAnew: () => void
+}
 
 /** Takes in what changes in the chat by itself, for as long as one load of its history lasts. */
 export function listen(
   room: Room,
   reads: ReadMarks,
-  { catchUp, hear, resync, readAnew }: Follow,
+  { catchUp, hear, joined, resync, readAnew }: Follow,
 ): () => void {
   const { chatId, topic } = room
   const { api, me } = room.around
@@ -55,7 +62,9 @@ export function listen(
     )
   }
 
-  async function followPoll({ id, ...fields }: PollUpdate) {
+  async function followPoll(update: PollUpdate) {
+    const { id, ...fields } = update
+    room.polled.emit(update)
     const poll = room.now().messages.find(message => message.id === id)?.poll
     setPoll(id, fields)
     if (!fields.closed || !poll?.quiz || poll.closed || poll.correct !== null) return
@@ -97,9 +106,10 @@ export function listen(
       mine(() => {
         chatDiag('rt:joined', chatId)
         void catchUp.run()
+        joined()
       }),
     ),
-    api.watchPolls(chatId, mine(followPoll)),
+    api.watchPolls(chatId, mine(followPoll), mine(joined)),
     api.watchTyping(
       chatId,
       mine(typing => {

@@ -22,8 +22,14 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const reads = createReadMarks(room)
   const { hear, ...changes } = createChanges(room)
   const catchUp = createCatchUp(room, reads, hear)
-  const history = createHistory(room, reads, catchUp, () =>
-    listen(room, reads, { catchUp, hear, resync: returns.resync, readAnew: () => void readAnew(room) }),
+  const history = createHistory(room, reads, catchUp, joined =>
+    listen(room, reads, {
+      catchUp,
+      hear,
+      joined,
+      resync: returns.resync,
+      readAnew: () => void readAnew(room),
+    }),
   )
   const returns = createReturns(catchUp, history.reload)
 

@@ -1,23 +1,29 @@
+import { moveUnsentMedia } from '@/lib/drafts/unsent-media'
+import { moveUnsentText } from '@/lib/drafts/unsent-texts'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { addSent, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
+import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT, unsentOf } from '@/lib/messenger/send-queue'
 import { changeSent, isShown, type Room } from './room'
 import { isWithdrawn, takeBack } from './withdrawals'
 
 /** What one chat has on its way, whether it is open or not. */
 export function outboxOf(chatKey: string) {
+  /** It may have moved since it was written. */
+  const placeOf = (draftId: string) => UNSENT.get(draftId)?.chatKey ?? chatKey
   function change(draftId: string, fields: Partial<MessageView>) {
+    const place = placeOf(draftId)
     const unsent = UNSENT.get(draftId)
-    if (unsent) keepUnsent(chatKey, { ...unsent.message, ...fields })
-    changeSent(chatKey, draftId, shown => changeMessage(shown, draftId, () => fields))
+    if (unsent) keepUnsent(place, { ...unsent.message, ...fields })
+    changeSent(place, draftId, shown => changeMessage(shown, draftId, () => fields))
   }
   function drop(draftId: string) {
+    const place = placeOf(draftId)
     forgetUnsent(draftId)
-    changeSent(chatKey, draftId, shown => withoutMessages(shown, [draftId]))
+    changeSent(place, draftId, shown => withoutMessages(shown, [draftId]))
   }
   /** A video may have got its poster since. */
   const latest = (draft: MessageView) => UNSENT.get(draft.id)?.message ?? draft
@@ -31,12 +37,13 @@ export function outboxOf(chatKey: string) {
       changeSent(chatKey, draft.id, shown => [...shown, draft])
     },
     replace(draft: MessageView, sent: MessageView, api: MessengerApi) {
+      const place = placeOf(draft.id)
       releaseDraftMedia(latest(draft), sent)
-      if (isWithdrawn(draft.id, sent.id)) return void takeBack(chatKey, sent.id, api)
+      if (isWithdrawn(draft.id, sent.id)) return void takeBack(place, sent.id, api)
       // It may have come by itself before the answer: a row of the list can't take another one's name.
-      if (isShown(chatKey, sent.id)) forgetUnsent(draft.id)
+      if (isShown(place, sent.id)) forgetUnsent(draft.id)
       else noteSent(draft.id, sent.id)
-      changeSent(chatKey, draft.id, (shown, hasOlder) => replaceDraft(shown, draft.id, sent, hasOlder))
+      changeSent(place, draft.id, (shown, hasOlder) => replaceDraft(shown, draft.id, sent, hasOlder))
     },
     giveUp(draft: MessageView) {
       releaseDraftMedia(latest(draft))
@@ -48,6 +55,16 @@ export function outboxOf(chatKey: string) {
       else REFUSALS.set(draft.id, errorText(error))
       change(draft.id, { status: 'failed', uploadProgress: undefined })
     },
+  }
+}
+
+/** What waits under one `chatKey` waits under the other from now on, also after the next start. */
+export function moveUnsent(from: string, to: string) {
+  for (const message of unsentOf(from)) {
+    changeSent(from, message.id, shown => withoutMessages(shown, [message.id]))
+    moveUnsentText(message.id, to)
+    moveUnsentMedia(message.id, to)
+    outboxOf(to).takeUp(message)
   }
 }
 

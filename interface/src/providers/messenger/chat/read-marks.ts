@@ -7,7 +7,7 @@ import { holdRead } from '@/lib/messenger/read-holds'
 import { mustSubscribe } from '@/lib/messenger/rights'
 import { onNetworkBack } from '@/lib/net-wake'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
-import { later, pause } from '@/lib/timers'
+import { later, passedSince, pause } from '@/lib/timers'
 import { canRead } from './presence'
 import type { Room } from './room'
 
@@ -67,7 +67,7 @@ export function createReadMarks(room: Room) {
       void mark(stillMine, seen).finally(release)
     }
     const wait = () => {
-      const left = lastTry + GAP_MS - Date.now()
+      const left = GAP_MS - passedSince(lastTry)
       if (left <= 0) send(false)
       else waiting = { send, stop: later(left, wait) }
     }

@@ -4,7 +4,8 @@ import { createEmitter } from '@/lib/emitter'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
-import { writeChat } from '@/lib/messenger/cache/chats'
+import type { PollUpdate } from '@/lib/messenger/areas/polls'
+import { type ChatEntry, writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
 import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
@@ -20,7 +21,7 @@ import type { ChatSession } from './session'
 const LONGEST_TIMER_MS = 2_000_000_000
 
 type Messages = readonly MessageView[]
-type Change = (shown: Messages, hasOlder: boolean) => Messages
+type Change = (shown: Messages, hasOlder: boolean, hasNewer: boolean) => Messages
 
 type RoomState = Pick<
   ChatSession,
@@ -53,6 +54,8 @@ export type Around = {
   text: UiDictionary
   format: Formatter
   markReadLocally(chatId: string): void
+  /** When the other one of a direct chat was there. */
+  tellSeen(chatId: string, seenAt: string | null): void
 }
 
 /** A server may tell how far the others have read, but not which messages: older pages come without it. */
@@ -61,12 +64,18 @@ function withReads(change: Partial<RoomState>, readAt: string | null): Partial<R
   return { ...change, messages: markReadUpTo(change.messages, readAt) }
 }
 
+type Place = Pick<Room, 'key' | 'chatId' | 'topic' | 'around'>
+
 const open = new Set<Room>()
+
+function keepEntry({ key, chatId, topic, around }: Place, entry: ChatEntry) {
+  remember(key, entry)
+  if (around.api.mode === 'online' && topic === undefined) writeChat(chatId, entry)
+}
 
 /** The state of one open chat, and its copy for the next time it is opened. */
 export function createRoom(chatId: string, topic: string | null | undefined, around: Around) {
   const key = chatKey(chatId, topic)
-  const isWhole = topic === undefined
   const kept = around.focusId ? null : readKept(chatId, topic)
   const inList = () => readConversations()?.find(({ id }) => id === chatId) ?? null
   const state = createStore<RoomState>({
@@ -110,6 +119,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     heardRead: null as string | null,
     /** What became of messages, also of those that aren't shown. */
     changed: createEmitter<readonly (MessageChange | MessagePatch)[]>(),
+    /** What is heard of polls. */
+    polled: createEmitter<PollUpdate>(),
     /** No other screen or tab lies over it. */
     inFront: false,
 
@@ -122,8 +133,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })
     },
     change(next: Change) {
-      const { messages, hasOlder } = state.get()
-      room.set({ messages: next(messages, hasOlder) })
+      const { messages, hasOlder, hasNewer } = state.get()
+      room.set({ messages: next(messages, hasOlder, hasNewer) })
     },
 
     isOpen: () => open.has(room),
@@ -161,14 +172,11 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
   }
 
   function keep() {
-    const { api } = room.around
     const { messages, hasNewer } = state.get()
     const conversation = room.isSketch ? null : state.get().conversation
-    if (hasNewer || !(messages.length || conversation) || !accountScope(api)()) return
+    if (hasNewer || !(messages.length || conversation) || !accountScope(room.around.api)()) return
     const { complete, changedUpTo } = room
-    const entry = { messages, conversation, complete, changedUpTo }
-    remember(key, entry)
-    if (api.mode === 'online' && isWhole) writeChat(chatId, entry)
+    keepEntry(room, { messages, conversation, complete, changedUpTo })
   }
 
   let stopExpiry = () => {}
@@ -189,6 +197,20 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 
 export type Room = ReturnType<typeof createRoom>
 
+/**
+ * Changes single messages wherever they stand by now. The screen may have been left and opened again since, and the
+ * newest messages are kept while somebody reads old ones.
+ */
+export function changeEverywhere(room: Place, next: Change) {
+  const rooms = [...open].filter(({ key }) => key === room.key)
+  for (const each of rooms) each.change(next)
+  // Whoever shows the newest keeps them.
+  const entry = rooms.every(each => each.now().hasNewer) && CHAT_CACHE.get(room.key)
+  if (!entry) return
+  const messages = next(entry.messages, true, false)
+  if (messages !== entry.messages) keepEntry(room, { ...entry, messages })
+}
+
 /** Whether a message stands in a list that somebody has before them. */
 export const isShown = (chatKey: string, messageId: string) =>
   [...open].some(room => room.key === chatKey && room.now().messages.some(({ id }) => id === messageId))
@@ -201,5 +223,5 @@ export function changeSent(chatKey: string, draftId: string, next: Change) {
   for (const room of open) if (room.key === chatKey && !room.now().hasNewer) room.change(next)
   const entry = CHAT_CACHE.get(chatKey)
   if (entry?.messages.some(({ id }) => id === draftId))
-    CHAT_CACHE.set(chatKey, { ...entry, messages: next(entry.messages, true) })
+    CHAT_CACHE.set(chatKey, { ...entry, messages: next(entry.messages, true, false) })
 }

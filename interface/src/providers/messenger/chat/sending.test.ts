@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { describe, expect, it, vi } from 'vitest'
-import type { MessageView, Reaction } from '@/lib/messenger/records/message'
+import type { MessageView, Poll, Reaction } from '@/lib/messenger/records/message'
 import { pass, startPage, texts, twoPeople } from './testing'
 
 const sounds = vi.hoisted(() => ({ playSent: vi.fn(), playReceived: vi.fn() }))
@@ -446,7 +446,7 @@ describe('media', () => {
 
   it('of one press show at once, go out one after another, and keep their order', async () => {
     const chat = now.page.open('c')
-    await pass(10)
+    await pass(1000)
     let id = 0
     now.page.api.sendVideo = async () => {
       await new Promise(done => setTimeout(done, 100))
@@ -556,30 +556,61 @@ it('tells the others of typing every three seconds, and of its end', async () =>
   ])
 })
 
-it('reveals the answer of a quiz when it is closed', async () => {
-  const poll = { id: 'q', question: '?', options: ['a', 'b'], anonymous: true, multiple: false, quiz: true }
-  const open = {
-    ...poll,
-    correct: null,
-    closed: false,
-    counts: [0, 0],
-    voters: 0,
-    mine: null,
-    authorId: 'bob',
+/** An open poll of Bob's in the chat; `tell` is the live channel. */
+async function openPoll(fields: Partial<Poll> = {}) {
+  const poll: Poll = {
+    ...{ id: 'q', question: '?', options: ['a', 'b'], anonymous: true, multiple: false, quiz: false },
+    ...{ correct: null, closed: false, counts: [0, 0], voters: 0, mine: null, authorId: 'bob' },
+    ...fields,
   }
-  now.server.write('c', 'bob', '', { id: 'q', poll: open })
+  now.server.write('c', 'bob', '', { id: 'q', poll })
   let tell: Parameters<typeof now.page.api.watchPolls>[1] = () => {}
   now.page.api.watchPolls = (_, listener) => {
     tell = listener
     return () => {}
   }
-  const states = vi.fn(async () => new Map([['q', { ...open, closed: true, correct: 1 }]]))
-  now.page.api.pollStates = states
   const chat = now.page.open('c')
   await pass(10)
+  return { poll, tell, chat, shown: () => chat.now().messages[0]!.poll! }
+}
+
+it('reveals the answer of a quiz when it is closed', async () => {
+  const { poll, tell, shown } = await openPoll({ quiz: true })
+  const states = vi.fn(async () => new Map([['q', { ...poll, closed: true, correct: 1 }]]))
+  now.page.api.pollStates = states
   tell({ id: 'q', counts: [1, 0], voters: 1, closed: false })
-  expect(chat.now().messages[0]!.poll).toMatchObject({ counts: [1, 0], closed: false })
+  expect(shown()).toMatchObject({ counts: [1, 0], closed: false })
   for (let i = 0; i < 2; i++) tell({ id: 'q', counts: [1, 1], voters: 2, closed: true })
   await pass(10)
-  expect([chat.now().messages[0]!.poll!.correct, states.mock.calls.length]).toEqual([1, 1])
+  expect([shown().correct, states.mock.calls.length]).toEqual([1, 1])
+})
+
+it.each([
+  ['before my vote', [[1, 0]], [1, 1]],
+  [
+    'after it',
+    [
+      [0, 1],
+      [1, 1],
+    ],
+    [1, 1],
+  ],
+  [
+    'twice, on either side of it',
+    [
+      [1, 0],
+      [1, 1],
+      [2, 1],
+    ],
+    [2, 1],
+  ],
+])('counts who votes %s while its answer is on the way', async (when, heard, counts) => {
+  const { poll, tell, chat, shown } = await openPoll()
+  let answer = (_: Poll) => {}
+  now.page.api.votePoll = () => new Promise(done => (answer = done))
+  const voting = chat.votePoll('q', [1])
+  for (const each of heard) tell({ id: 'q', counts: each, voters: each[0]! + each[1]!, closed: false })
+  answer({ ...poll, counts: when === 'after it' ? [0, 1] : [1, 1], voters: 1, mine: [1] })
+  await voting
+  expect(shown()).toMatchObject({ counts, mine: [1] })
 })

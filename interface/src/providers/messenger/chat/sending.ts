@@ -1,9 +1,11 @@
 import { storeUnsentText } from '@/lib/drafts/unsent-texts'
-import type { PollDraft } from '@/lib/messenger/areas/polls'
+import type { MessengerApi } from '@/lib/messenger/api'
+import type { PollDraft, PollUpdate } from '@/lib/messenger/areas/polls'
 import { changeMessage } from '@/lib/messenger/chat-merge'
 import { newUuid } from '@/lib/messenger/ids'
 import type { Poll } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS, entryId } from '@/lib/messenger/send-queue'
+import { sameValue } from '@/lib/same-value'
 import { playSent } from '@/lib/sounds'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
@@ -73,18 +75,29 @@ export function createTextSending(room: Room, outbox: Outbox) {
     if (sent.poll) showPoll(sent.id, sent.poll)
   }
 
+  /** Others may have voted since the server answered. Its own live change says from when on what is heard is newer. */
+  async function changePoll(messageId: string, ask: (api: MessengerApi) => Promise<Poll>) {
+    const heard: PollUpdate[] = []
+    const stop = room.polled.on(update => {
+      if (update.id === messageId) heard.push(update)
+    })
+    try {
+      const answer = await ask(room.around.api)
+      const isEcho = ({ counts, closed }: PollUpdate) =>
+        sameValue(counts, answer.counts) && closed === answer.closed
+      showPoll(messageId, heard.some(isEcho) ? { ...answer, ...heard.at(-1) } : answer)
+    } finally {
+      stop()
+    }
+  }
+
   return {
     send,
     sendSticker,
     sendPoll,
-    async votePoll(messageId: string, choices: number[]) {
-      showPoll(messageId, await room.around.api.votePoll(messageId, choices))
-    },
-    async retractPollVote(messageId: string) {
-      showPoll(messageId, await room.around.api.retractPollVote(messageId))
-    },
-    async closePoll(messageId: string) {
-      showPoll(messageId, await room.around.api.closePoll(messageId))
-    },
+    votePoll: (messageId: string, choices: number[]) =>
+      changePoll(messageId, api => api.votePoll(messageId, choices)),
+    retractPollVote: (messageId: string) => changePoll(messageId, api => api.retractPollVote(messageId)),
+    closePoll: (messageId: string) => changePoll(messageId, api => api.closePoll(messageId)),
   }
 }

@@ -63,8 +63,7 @@ export function showOldStretch(room: Room, { page, asked, askedAt }: Answer) {
 }
 
 /** Whether a message has its place in what is shown, and not further down. */
-export function reaches(room: Room) {
-  const { messages, hasNewer } = room.now()
+export function reaches(messages: Messages, hasNewer: boolean) {
   const last = messages.at(-1)
   return (message: MessageView) => !hasNewer || (last !== undefined && compareMessages(message, last) < 0)
 }

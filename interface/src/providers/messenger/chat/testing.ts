@@ -72,6 +72,7 @@ export async function startPage(server: ScriptedServer, person: string, disk?: D
       text: en,
       format: createFormatter(en, 'en', 'en'),
       markReadLocally,
+      tellSeen: () => {},
     }
     const chat = openChat(chatId, topic, around)
     const hide = chat.show()

@@ -27,8 +27,18 @@ export function useChat(
   const me = useAuth().profile?.id ?? null
   const { text } = useI18n()
   const format = useFormat()
-  const { markReadLocally } = useChatListActions()
-  const around: Around = { api, me, focusId, leaveFocus, topicsAsOne, text, format, markReadLocally }
+  const { markReadLocally, tellSeen } = useChatListActions()
+  const around: Around = {
+    api,
+    me,
+    focusId,
+    leaveFocus,
+    topicsAsOne,
+    text,
+    format,
+    markReadLocally,
+    tellSeen,
+  }
 
   const [chat] = useState(() => openChat(chatId, topic, around))
   const { room, operations } = chat

@@ -46,15 +46,18 @@ export function people({ profile, state, galleries, persist, personOf }: DemoSer
     bio: profile.bio,
   })
 
+  function known(userId: string): Person | null {
+    if (userId === ME || userId === profile.id) return myself(userId)
+    const shared = state.conversations.some(
+      ({ memberIds }) => memberIds.includes(ME) && memberIds.includes(userId),
+    )
+    const person = personOf(userId)
+    return shared && person ? withPicture(person) : null
+  }
+
   return {
-    async getPerson(userId) {
-      if (userId === ME || userId === profile.id) return myself(userId)
-      const shared = state.conversations.some(
-        ({ memberIds }) => memberIds.includes(ME) && memberIds.includes(userId),
-      )
-      const person = personOf(userId)
-      return shared && person ? withPicture(person) : null
-    },
+    getPerson: async userId => known(userId),
+    getPeople: async userIds => userIds.flatMap(id => known(id) ?? []),
     async searchPeople(query) {
       const words = searchForm(query.trim()).replace(/^@/, '')
       return state.people

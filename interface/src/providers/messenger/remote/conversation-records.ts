@@ -36,6 +36,7 @@ export function listRowOf(db: BackendClient, row: Row): ConversationRow {
     peerLastSeenAt: row.peer_last_seen_at ?? null,
     peerIsBot: row.peer_is_bot ?? undefined,
     canPost: row.can_post ?? undefined,
+    myRole: row.my_role ?? undefined,
   }
 }
 

@@ -1,4 +1,5 @@
 import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
+import { ownNews } from '@/lib/messenger/news'
 import { forgetShown } from '@/lib/messenger/open-chats'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { deviceMark } from '@/lib/push/device-mark'
@@ -6,6 +7,8 @@ import { sameValue } from '@/lib/same-value'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
+import { avatarUrl } from './core/avatars'
+import { flags } from './core/flags'
 import { climbDown, type Extra, type Rung } from './core/ladder'
 import { openLive, type Row, type RowWish } from './core/live'
 import { missingFunction, notAnId, type Refusal, schemaError } from './core/refusals'
@@ -111,11 +114,18 @@ export function conversations({ db, me }: Remote) {
     },
     listConversations: async () => (await call('list_conversations')).map((row: Row) => listRowOf(db, row)),
     watchConversations(listener) {
+      const readAt = new Map<string, unknown>()
+      /** Reading moves the mark in my own row; whatever else is mine alone leaves the row as it was. */
+      function hearMine({ conversation_id: id, last_read_at }: Row) {
+        if (!readAt.has(id) || readAt.get(id) === last_read_at) ownNews.emit(id)
+        readAt.set(id, last_read_at)
+      }
       const tell = (heard: Change) => {
+        if (heard.table === 'conversation_members' && isMine(heard.row)) hearMine(heard.row)
         if (heard.row.imported_from && heard.event === 'INSERT') forgetShown(heard.row.conversation_id)
         listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, knownAuthorName))
       }
-      const wishes = ['messages', 'conversation_members'].flatMap(table =>
+      const wishes = (['messages', 'conversation_members'] as const).flatMap(table =>
         events.map(
           (event): RowWish => ({
             event,
@@ -124,22 +134,57 @@ export function conversations({ db, me }: Remote) {
           }),
         ),
       )
-      return openLive(db, 'conversations', wishes, { returned: () => listener() })
+      const renamed: RowWish = {
+        event: 'UPDATE',
+        table: 'conversations',
+        hear: ({ id, avatar_path, ...row }) =>
+          tell({
+            table: 'conversations',
+            event: 'UPDATE',
+            row: { ...row, conversation_id: id, avatar_url: avatarUrl(db, avatar_path) },
+          }),
+      }
+      const stops = [
+        openLive(db, 'conversations', [...wishes, renamed], {
+          // What came between the first answer and now was heard by nobody.
+          joined: () => listener(),
+          returned() {
+            listener()
+            ownNews.emit(null)
+          },
+        }),
+      ]
+      // On a channel of its own: a backend that can't hide messages refuses it.
+      if (flags.hideMessages) {
+        const table = 'message_hidden'
+        const hear = (row: Row) => tell({ table, event: 'INSERT', row })
+        const filter = `user_id=eq.${me.id}`
+        stops.push(openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }]))
+      }
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
     watchMembers(conversationId, listener) {
       const table = 'conversation_members'
       const filter = `conversation_id=eq.${conversationId}`
-      return openLive(db, `members:${conversationId}`, [
+      const wishes: RowWish[] = [
         { event: 'INSERT', table, filter, hear: () => listener() },
         // Hosted backends can't filter deletions.
         { event: 'DELETE', table, hear: (_, old) => old.conversation_id === conversationId && listener() },
         {
           event: 'UPDATE',
           table,
-          filter: `user_id=eq.${me.id}`,
+          filter,
           hear(row) {
-            const mine = answers.get(conversationId)?.conversation_members?.find(isMine)
-            if (row.conversation_id === conversationId && isNews(row, mine)) listener()
+            const members: Row[] = answers.get(conversationId)?.conversation_members ?? []
+            if (
+              isNews(
+                row,
+                members.find(({ user_id }) => user_id === row.user_id),
+              )
+            )
+              listener()
           },
         },
         {
@@ -148,7 +193,8 @@ export function conversations({ db, me }: Remote) {
           filter: `id=eq.${conversationId}`,
           hear: row => isNews(row, answers.get(conversationId)) && listener(),
         },
-      ])
+      ]
+      return openLive(db, `members:${conversationId}`, wishes, { returned: listener })
     },
     async getConversation(conversationId, { quiet = false, strict = false } = {}) {
       const muted = isMuted(conversationId)

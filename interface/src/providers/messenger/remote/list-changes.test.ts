@@ -21,12 +21,18 @@ const last = {
 const older = { ...last, created_at: '2026-05-01T09:00:00Z' }
 const gone = { deleted_at: '2026-05-01T11:00:00Z', body: '' }
 
-const member = (event: Change['event'], user_id: string) => ({
+const member = (event: Change['event'], user_id: string): Change => ({
   table: 'conversation_members',
   event,
   row: { conversation_id: 'c', user_id },
 })
-const message = (event: Change['event'], row: object) => ({ table: 'messages', event, row })
+const message = (event: Change['event'], row: object): Change => ({ table: 'messages', event, row })
+const group = { kind: 'group', title: 'Lake', avatarUrl: 'a.png', decoration: null } as const
+const chat = (row: object): Change => ({
+  table: 'conversations',
+  event: 'UPDATE',
+  row: { conversation_id: 'c', title: 'Lake', avatar_url: 'a.png', ...row },
+})
 
 it.each<[string, Change, Partial<ConversationRow> | null, boolean]>([
   ['my own place in it', member('UPDATE', 'me'), { kind: 'group' }, true],
@@ -42,7 +48,11 @@ it.each<[string, Change, Partial<ConversationRow> | null, boolean]>([
   ['an edit of an older one', message('UPDATE', { ...older, body: 'Hi' }), {}, false],
   ['an unread one that goes', message('UPDATE', { ...older, ...gone }), {}, true],
   ['a read one that goes', message('UPDATE', { ...older, ...gone }), { unread: 0 }, false],
+  ['one that I deleted for myself', { ...message('INSERT', older), table: 'message_hidden' }, {}, true],
   ['an edit in a chat that isn’t listed', message('UPDATE', last), null, false],
+  ['a group’s new name', chat({ title: 'Shore' }), group, true],
+  ['its new picture', chat({ avatar_url: 'b.png' }), group, true],
+  ['its description', chat({ description: 'Cold' }), group, false],
 ])('%s: %#', (_, change, row, matters) => {
   const rowOf = (id: string) => (row && id === 'c' ? { ...shown, ...row } : undefined)
   expect(changeCheck(change, 'me')(rowOf)).toBe(matters)

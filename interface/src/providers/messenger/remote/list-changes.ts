@@ -4,8 +4,8 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { asText } from '@/lib/messenger/untrusted'
 import type { Row } from './core/live'
 
-/** A change of a row of `messages` or `conversation_members`. */
-export type Change = { table: string; event: 'INSERT' | 'UPDATE' | 'DELETE'; row: Row }
+/** A change of a row of one of these tables. */
+export type Change = { table: keyof typeof rules; event: 'INSERT' | 'UPDATE' | 'DELETE'; row: Row }
 
 /** To the millisecond: not every way a time takes keeps more. */
 function stampOf(time: unknown): number | null {
@@ -32,13 +32,28 @@ function messageMatters({ event, row }: Change, myId: string, shown: Conversatio
   return asText(row.body) !== shown.preview || (asText(row.message_type) || 'text') !== shown.previewType
 }
 
+/** A hosted backend tells of each message here as well. */
+function chatMatters({ row }: Change, _: string, shown: ConversationRow | undefined): boolean {
+  if (!shown || shown.kind === 'dm') return false
+  return (
+    asText(row.title) !== shown.title ||
+    row.avatar_url !== shown.avatarUrl ||
+    (row.decoration ?? null) !== (shown.decoration ?? null)
+  )
+}
+
+const rules = {
+  messages: messageMatters,
+  message_hidden: (_: Change, __: string, shown: ConversationRow | undefined) => shown !== undefined,
+  conversation_members: memberMatters,
+  conversations: chatMatters,
+}
+
 /** Whether the change can alter the list, which may have moved on by the time it is asked. */
 export const changeCheck =
   (change: Change, myId: string): ChangeCheck =>
-  rowOf => {
-    const matters = change.table === 'messages' ? messageMatters : memberMatters
-    return matters(change, myId, rowOf(asText(change.row.conversation_id)))
-  }
+  rowOf =>
+    rules[change.table](change, myId, rowOf(asText(change.row.conversation_id)))
 
 /** What a new message tells the list at once. */
 export function quickPreviewOf(

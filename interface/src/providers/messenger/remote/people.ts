@@ -2,8 +2,9 @@ import type { PeopleApi } from '@/lib/messenger/areas/people'
 import type { Person } from '@/lib/messenger/records/person'
 import { cutText } from '@/lib/text/cut'
 import { cleanContactName } from '@/providers/messenger/contact-names'
-import { colorForId } from '@/theme/tokens'
+import { colorForId, validNameColor } from '@/theme/tokens'
 import { answerOf, where } from './core/answer'
+import { rememberAuthor } from './core/authors'
 import { avatarUrl } from './core/avatars'
 import type { Row } from './core/live'
 import { notAnId } from './core/refusals'
@@ -29,6 +30,13 @@ export function people({ db, me }: Remote) {
     ...(typeof row.is_bot === 'boolean' && { isBot: row.is_bot }),
   })
 
+  const profileOf = (row: Row): Person => ({
+    ...foundOf(row),
+    nameColor: validNameColor(row.name_color),
+    links: row.links ?? [],
+    badge: row.badge ?? null,
+  })
+
   /** One's own word for somebody; an empty one removes it. */
   async function keepWord(table: string, column: string, userId: string, word: string) {
     const row = { owner_id: me.id, person_id: userId }
@@ -49,7 +57,12 @@ export function people({ db, me }: Remote) {
     async getPerson(userId) {
       const asked = db.from('profiles').select('*').eq('id', userId).maybeSingle()
       const row: Row | null = await answerOf(asked).catch(where(notAnId, null))
-      return row && { ...foundOf(row), links: row.links ?? [], badge: row.badge ?? null }
+      return row && profileOf(row)
+    },
+    async getPeople(userIds) {
+      const rows: Row[] = await answerOf(db.from('profiles').select('*').in('id', userIds))
+      for (const row of rows) rememberAuthor(row)
+      return rows.map(profileOf)
     },
     searchPeople: async query => (await answerOf(db.rpc('search_profiles', { p_query: query }))).map(foundOf),
     async hidePerson(userId) {

@@ -35,6 +35,22 @@ it('lets the other see each vote', async () => {
   stop()
 })
 
+it('marks my vote on my other devices, and tells nobody else of it', async () => {
+  const { ann, bob, chat } = here
+  const { id } = await ann.api.createPoll(chat, { ...draft, correct: 1 })
+  const heard = { ann: [] as PollUpdate[], bob: [] as PollUpdate[] }
+  const stops = [
+    ann.api.watchPolls(chat, update => heard.ann.push(update)),
+    bob.api.watchPolls(chat, update => heard.bob.push(update)),
+  ]
+  await listening(ann, bob)
+  const { counts, voters } = await bob.api.votePoll(id, [0])
+  const update = { id, counts, voters, closed: false }
+  await until(() => heard.bob.length === 2 && heard.ann.length === 1)
+  expect(heard).toEqual({ ann: [update], bob: [update, { ...update, mine: [0], correct: 1 }] })
+  for (const stop of stops) stop()
+})
+
 it('asks an older backend for no states until a poll is made', async () => {
   const { server, ann, chat } = here
   const { id } = await ann.api.createPoll(chat, draft)

@@ -119,18 +119,21 @@ export function polls(remote: Remote) {
     closePoll: messageId => change('close_poll', { p_message: messageId }),
     pollVoters: async messageId =>
       listOf(await answerOf(db.rpc('poll_voters', { p_message: messageId }))).map(row => voterOf(row as Row)),
-    watchPolls(conversationId, listener) {
-      const hear = ({ message_id, counts, voters, closed_at }: Row) => {
+    watchPolls(conversationId, listener, joined) {
+      const hear = ({ message_id, counts, voters, closed_at, ...own }: Row) => {
         if (message_id)
           listener({
             id: message_id,
             counts: numbersOf(counts),
             voters: Number(voters) || 0,
             closed: !!closed_at,
+            ...('mine' in own && { mine: own.mine && numbersOf(own.mine), correct: own.correct ?? null }),
           })
       }
       const filter = `conversation_id=eq.${conversationId}`
-      return openLive(db, `polls:${conversationId}`, [{ event: 'UPDATE', table: 'polls', filter, hear }])
+      return openLive(db, `polls:${conversationId}`, [{ event: 'UPDATE', table: 'polls', filter, hear }], {
+        joined,
+      })
     },
   } satisfies PollsApi
 }

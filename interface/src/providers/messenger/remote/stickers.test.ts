@@ -5,7 +5,7 @@ import { twoPeople } from './core/testing'
 const here = twoPeople()
 
 const picture = () => ({
-  bytes: new Uint8Array(new TextEncoder().encode('GIF89a'.padEnd(64, '.'))),
+  bytes: new Uint8Array(new TextEncoder().encode('GIF89a'.padEnd(64, '\x01'))),
   mime: 'image/gif',
   uri: 'blob:here',
   animated: false,

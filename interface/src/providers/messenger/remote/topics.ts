@@ -30,15 +30,11 @@ export function topics({ db }: Remote) {
     renameTopic: (id, title) => call('rename_topic', { p_topic: id, p_title: title }),
     setTopicClosed: (id, closed) => call('set_topic_closed', { p_topic: id, p_closed: closed }),
     deleteTopic: id => call('delete_topic', { p_topic: id }),
-    watchTopics: (id, listener) =>
-      openLive(db, `topics:${id}`, [
-        {
-          event: '*',
-          table: 'conversation_topics',
-          filter: `conversation_id=eq.${id}`,
-          hear: () => listener(),
-        },
-      ]),
+    watchTopics(id, listener) {
+      const filter = `conversation_id=eq.${id}`
+      const wish = { event: '*' as const, table: 'conversation_topics', filter, hear: () => listener() }
+      return openLive(db, `topics:${id}`, [wish], { returned: listener })
+    },
     setTopics: (id, on) => call('set_topics', { p_conversation: id, p_on: on }),
   } satisfies TopicsApi
 }

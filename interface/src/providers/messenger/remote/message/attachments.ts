@@ -40,7 +40,7 @@ export function justUploaded(path: string): boolean {
 const inOrder = (rows: Row[]) => rows.toSorted((a, b) => (a.position ?? 0) - (b.position ?? 0))
 
 /** Somebody else's view-once media: it gets an address only when it is opened. */
-export const sealedViewOnce = (row: Row, myId: string) => row.view_once === true && row.sender_id !== myId
+const sealedViewOnce = (row: Row, myId: string) => row.view_once === true && row.sender_id !== myId
 
 export function sealedAttachment(row: Row): Attachment {
   const object = serviceObject(row.storage_path)
@@ -194,23 +194,14 @@ export async function attachmentRowsOf({ db }: Remote, messageId: string): Promi
   return inOrder(await answerOf(read))
 }
 
-/** The media of one message that has just come or changed. */
-export async function loadMessageAttachments(
-  remote: Remote,
-  messageId: string,
-  sealed = false,
-): Promise<Attachment[] | undefined> {
+/** The same for a message that has just come or changed: asked once more, and empty when it can't be read. */
+export async function heardMedia(remote: Remote, messageId: string): Promise<Row[]> {
   const read = () => attachmentRowsOf(remote, messageId)
-  const found = await read().catch(async error => {
+  return read().catch(async error => {
     if (schemaError(error)) return []
     await pause(AGAIN_AFTER_MS)
     return read().catch(() => [])
   })
-  if (!found.length) return undefined
-  if (sealed) return seal(found)
-  const links = await allLinksOf(remote, found)
-  const attachments = found.flatMap(row => attachmentOf(row, messageId, links) ?? [])
-  return attachments.length ? attachments : undefined
 }
 
 /** With a link that lives for a minute and is kept nowhere. */

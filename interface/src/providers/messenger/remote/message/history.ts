@@ -7,17 +7,15 @@ import {
   SEARCH_IN_CHAT_PAGE,
 } from '@/lib/messenger/areas/messages'
 import { answerOf, where } from '@/providers/messenger/remote/core/answer'
-import { rememberAuthor } from '@/providers/messenger/remote/core/authors'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import { climbDown } from '@/providers/messenger/remote/core/ladder'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { notAnId, type Refusal } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
-import { readPolls } from '@/providers/messenger/remote/polls'
 import { colorForId } from '@/theme/tokens'
-import { pageAttachments } from './attachments'
 import { copyRungs, extras, historyRungs } from './columns'
-import { groupReactions, only, toMessageView } from './records'
+import { only } from './records'
+import { messageViews } from './views'
 
 const NEWEST = 60
 const FURTHER = 100
@@ -92,12 +90,6 @@ export function history(remote: Remote) {
     return { ...older, data: [...reversed(older).data!, ...newer.data!] }
   }
 
-  function profileOf(row: Row): Row | undefined {
-    const profile = only(row.profiles)
-    if (profile && row.sender_id) rememberAuthor({ ...profile, id: row.sender_id })
-    return profile
-  }
-
   function hitOf(row: Row, title: string, sender: string | undefined): MessageHit {
     const mine = row.sender_id === me.id
     return {
@@ -125,16 +117,7 @@ export function history(remote: Remote) {
         extras,
       )
       const rows: Row[] = await answerOf(read).catch(where(notAnId, []))
-      const pollIds = rows.flatMap(row => (row.message_type === 'poll' ? row.id : []))
-      const [polls, attachments] = await Promise.all([readPolls(db, pollIds), pageAttachments(remote, rows)])
-      return rows.map(row => ({
-        ...toMessageView(remote, row, {
-          profile: profileOf(row),
-          attachments: attachments.get(row.id),
-          reactions: groupReactions(row.message_reactions, me.id),
-        }),
-        ...(row.message_type === 'poll' && { poll: polls.get(row.id) ?? null }),
-      }))
+      return messageViews(remote, rows, 'polls')
     },
 
     async messagesByIds(conversationId, ids) {
@@ -148,10 +131,7 @@ export function history(remote: Remote) {
         )
         rows.push(...((await answerOf(read)) as Row[]))
       }
-      const attachments = await pageAttachments(remote, rows)
-      return rows.map(row =>
-        toMessageView(remote, row, { profile: profileOf(row), attachments: attachments.get(row.id) }),
-      )
+      return messageViews(remote, rows)
     },
 
     async listChanges(conversationId, since, oldest) {

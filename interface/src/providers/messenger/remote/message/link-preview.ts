@@ -1,4 +1,6 @@
+import type { BackendClient } from '@/lib/backend/client'
 import { PREVIEW_PARSER } from '@/lib/link-cards/link-cards'
+import { isRemote } from '@/lib/media/photos'
 import type { LinkPreview, MessagesApi } from '@/lib/messenger/areas/messages'
 import { previewable } from '@/lib/messenger/link-previews'
 import { flags } from '@/providers/messenger/remote/core/flags'
@@ -10,11 +12,15 @@ import { only } from './records'
 
 const ASK_AGAIN_MS = 24 * 60 * 60 * 1000
 
-const cardOf = (row: Row): LinkPreview => ({
+/** A backend that copies pictures names only the copy, so that nobody outside learns who reads a link. */
+const pictureOf = (db: BackendClient, named: string) =>
+  isRemote(named) ? named : db.storage.from('link-pictures').getPublicUrl(named).data.publicUrl
+
+const cardOf = (db: BackendClient, row: Row): LinkPreview => ({
   url: row.url ?? '',
   title: row.title ?? undefined,
   description: row.description ?? undefined,
-  imageUrl: row.image_url ?? undefined,
+  imageUrl: row.image_url ? pictureOf(db, row.image_url) : undefined,
   siteName: row.site_name ?? undefined,
   embedUrl: row.embed_url ?? undefined,
 })
@@ -32,7 +38,7 @@ export function linkPreviews({ db }: Remote): Pick<MessagesApi, 'linkPreview'> {
 
   async function made(url: string): Promise<LinkPreview | null> {
     const { data, error } = await invokeNearDatabase(db, 'link-preview', { body: { url } })
-    return !error && data?.preview ? cardOf(data.preview) : null
+    return !error && data?.preview ? cardOf(db, data.preview) : null
   }
 
   return {
@@ -41,7 +47,7 @@ export function linkPreviews({ db }: Remote): Pick<MessagesApi, 'linkPreview'> {
       if (!/^https?:\/\//i.test(url) || !previewable(url)) return null
       const row = await stored(url)
       if (!row?.url || row.parser !== PREVIEW_PARSER) return made(url)
-      if (!row.failed) return cardOf(row)
+      if (!row.failed) return cardOf(db, row)
       return Date.now() - Date.parse(row.fetched_at) < ASK_AGAIN_MS ? null : made(url)
     },
   }

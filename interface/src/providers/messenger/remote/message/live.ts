@@ -2,13 +2,11 @@ import type { MessagePatch, MessagesApi } from '@/lib/messenger/areas/messages'
 import { validEffect } from '@/lib/messenger/effects'
 import { parseReplyMarkup } from '@/lib/messenger/reply-markup'
 import { createImportEar } from '@/providers/messenger/after-import'
-import { knownAuthor, rememberAuthor } from '@/providers/messenger/remote/core/authors'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import { openLive, type Row } from '@/providers/messenger/remote/core/live'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
-import { readPolls } from '@/providers/messenger/remote/polls'
-import { loadMessageAttachments, sealedViewOnce } from './attachments'
-import { isMedia, toMessageView } from './records'
+import { heardMedia, pageAttachments } from './attachments'
+import { heardView } from './views'
 
 const changeOf = (row: Row) => ({
   id: row.id as string,
@@ -32,27 +30,9 @@ function patchOf(row: Row): MessagePatch {
 export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
   const { db, me } = remote
 
-  async function authorOf({ sender_id: id }: Row): Promise<Row | undefined> {
-    if (!id || id === me.id) return undefined
-    const known = knownAuthor(id)
-    if (known) return known
-    const { data } = await db.from('profiles').select('*').eq('id', id).maybeSingle()
-    if (data) rememberAuthor(data)
-    return data ?? undefined
-  }
-
-  const mediaOf = (row: Row) =>
-    loadMessageAttachments(remote, row.id, sealedViewOnce(row, me.id)).catch(() => undefined)
-
-  async function viewOf(row: Row) {
-    const isPoll = row.message_type === 'poll'
-    const [profile, attachments, polls] = await Promise.all([
-      authorOf(row),
-      isMedia(row) ? mediaOf(row) : undefined,
-      isPoll ? readPolls(db, [row.id]) : undefined,
-    ])
-    const view = toMessageView(remote, row, { profile, attachments })
-    return isPoll ? { ...view, poll: polls?.get(row.id) ?? null } : view
+  async function mediaOf(row: Row) {
+    const message_attachments = await heardMedia(remote, row.id)
+    return (await pageAttachments(remote, [{ ...row, message_attachments }])).get(row.id)
   }
 
   return {
@@ -67,7 +47,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
           ear.hear()
           return
         }
-        const arrival = viewOf(row).then(onInsert)
+        const arrival = heardView(remote, row).then(onInsert)
         arriving.set(row.id, arrival)
         await arrival
         arriving.delete(row.id)

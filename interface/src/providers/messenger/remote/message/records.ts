@@ -15,7 +15,7 @@ export const only = (embedded: Row | Row[] | null | undefined): Row | undefined 
 export const isMedia = (row: Row) => ['image', 'audio', 'video', 'file'].includes(row.message_type)
 
 /** In the order of each one's first row. */
-export function groupReactions(rows: Row[] | null | undefined, myId: string): Reaction[] | undefined {
+function groupReactions(rows: Row[] | null | undefined, myId: string): Reaction[] | undefined {
   const groups = new Map<string, Reaction>()
   for (const { emoji, sticker = null, user_id } of rows ?? []) {
     const key = sticker ?? emoji
@@ -43,14 +43,8 @@ function authorOf({ db, me }: Remote, mine: boolean, profile: Row | undefined) {
       }
 }
 
-export type Parts = { profile?: Row; attachments?: Attachment[]; reactions?: Reaction[] }
-
-/** A stored message as the chat's views draw it. */
-export function toMessageView(
-  remote: Remote,
-  row: Row,
-  { profile, attachments, reactions }: Parts = {},
-): MessageView {
+/** A stored message as the chat's views draw it, with the links of its media. */
+export function toMessageView(remote: Remote, row: Row, attachments?: Attachment[]): MessageView {
   const sentByMe = row.sender_id === remote.me.id
   const imported = importedView(row as Parameters<typeof importedView>[0], remote.me.id)
   const mine = imported?.mine ?? sentByMe
@@ -59,7 +53,7 @@ export function toMessageView(
     id: row.id,
     body: row.body,
     senderId: row.sender_id ?? '',
-    ...authorOf(remote, sentByMe, profile),
+    ...authorOf(remote, sentByMe, only(row.profiles)),
     effect: validEffect(row.effect),
     createdAt: row.created_at,
     commentsCount: row.comments_count,
@@ -88,7 +82,7 @@ export function toMessageView(
     attachment: attachments?.[0],
     attachments,
     mediaMissing: (isMedia(row) && !attachments?.length && !row.deleted_at) || undefined,
-    reactions,
+    reactions: groupReactions(row.message_reactions, remote.me.id),
     ...(imported && { imported: imported.mark }),
     // Whoever did the import sent the row, but didn't write it.
     ...(imported?.mark.byMe &&

@@ -1,0 +1,7 @@
+import { createEmitter } from '@/lib/emitter'
+
+/** In this chat I changed something that is mine alone, perhaps on another device. Null: perhaps in any. */
+export const ownNews = createEmitter<string | null>()
+
+/** A call began or ended in one of my chats. */
+export const callNews = createEmitter()

@@ -1,0 +1,62 @@
+import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { later } from '@/lib/timers'
+import type { Room } from './room'
+import { showNewest } from './stretch'
+
+/** A chat has several channels, and they join one after the other. */
+const JOINING_MS = 300
+const RETRY_MS = 2500
+const LOOKS = 3
+
+type Messages = readonly MessageView[]
+
+/** Whether somebody has reacted or voted since. */
+function wasCounted(before: Messages, now: Messages) {
+  const old = new Map(before.map(message => [message.id, message]))
+  return now.some(({ id, reactions, poll }) => {
+    const message = old.get(id)
+    return message && (message.reactions !== reactions || message.poll !== poll)
+  })
+}
+
+/**
+ * Reads the newest messages once more when a live channel has joined: nobody was told of the reactions and votes given
+ * since the first picture was read.
+ */
+export function createSecondLook(room: Room, firstPicture: Promise<boolean>) {
+  const { chatId, topic } = room
+  const { api } = room.around
+  const stillMine = accountScope(api)
+  let looks = LOOKS
+  let ended = false
+  let stopWaiting = () => {}
+  const isOver = () => ended || !stillMine() || room.now().hasNewer
+
+  async function look() {
+    if (!(await firstPicture) || isOver()) return
+    const { messages: asked } = room.now()
+    const askedAt = Date.now()
+    const page = await api.listMessages(chatId, { topic, quiet: true }).catch(() => null)
+    if (isOver()) return
+    if (!page) return wait(RETRY_MS)
+    // A count that was heard meanwhile stays, and may lack what the page knows.
+    const unsure = wasCounted(asked, room.now().messages)
+    showNewest(room, { page, asked, askedAt })
+    looks -= 1
+    if (unsure && looks > 0) wait(JOINING_MS)
+  }
+
+  function wait(ms: number) {
+    stopWaiting()
+    stopWaiting = later(ms, look)
+  }
+
+  return {
+    joined: () => wait(JOINING_MS),
+    stop() {
+      ended = true
+      stopWaiting()
+    },
+  }
+}
