@@ -1088,6 +1088,8 @@ export const de: UiDictionary = {
     typingMany: '{names} schreiben…',
     typingVoiceMany: '{names} nehmen Sprachnachrichten auf…',
     typingVideoMany: '{names} nehmen Videos auf…',
+    wasRead: 'gelesen',
+    newMessages: 'Neue Nachrichten: {count}',
   },
   group: {
     newTitle: 'Neue Gruppe',

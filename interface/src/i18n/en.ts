@@ -1056,6 +1056,8 @@ export const en: UiDictionary = {
     typingMany: '{names} are typing…',
     typingVoiceMany: '{names} are recording voice messages…',
     typingVideoMany: '{names} are recording videos…',
+    wasRead: 'read',
+    newMessages: 'New messages: {count}',
   },
   group: {
     newTitle: 'New circle',

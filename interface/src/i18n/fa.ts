@@ -1049,6 +1049,8 @@ export const fa: UiDictionary = {
     typingMany: '{names} در حال نوشتن…',
     typingVoiceMany: '{names} در حال ضبط پیام صوتی…',
     typingVideoMany: '{names} در حال ضبط ویدیو…',
+    wasRead: 'خوانده‌شده',
+    newMessages: 'پیام‌های جدید: {count}',
   },
   group: {
     newTitle: 'گروه جدید',

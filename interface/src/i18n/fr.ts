@@ -1084,6 +1084,8 @@ export const fr: UiDictionary = {
     typingMany: '{names} écrivent…',
     typingVoiceMany: '{names} enregistrent des messages vocaux…',
     typingVideoMany: '{names} enregistrent des vidéos…',
+    wasRead: 'lu',
+    newMessages: 'Nouveaux messages : {count}',
   },
   group: {
     newTitle: 'Nouveau groupe',

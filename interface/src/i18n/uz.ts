@@ -1062,6 +1062,8 @@ export const uz: UiDictionary = {
     typingMany: '{names} yozmoqda…',
     typingVoiceMany: '{names} ovozli xabar yozmoqda…',
     typingVideoMany: '{names} video yozmoqda…',
+    wasRead: 'oʻqilgan',
+    newMessages: 'Yangi xabarlar: {count}',
   },
   group: {
     newTitle: 'Yangi guruh',
