@@ -138,7 +138,7 @@ export function linkPreview({ as, own }: Database, disk: Disk, trusted: readonly
     if (!picture) return null
     const file = randomUUID()
     const path = `${file}.webp`
-    await writeFile(disk.pathOf(file), picture)
+    await writeFile(disk.pathOf(file), picture, { flush: true })
     const sql = `insert into app.stored_files (bucket, path, mime, size, file)
       values ('link-pictures', $1, 'image/webp', $2, $3)`
     await own(query => query(sql, [path, picture.length, file]))
