@@ -1,7 +1,9 @@
 import { contextBridge, ipcRenderer } from 'electron'
 import { isFilesUrl } from './addresses'
 import { createBridge } from './bridge'
+import { tellLanguages } from './languages'
 
+tellLanguages(process.argv)
 contextBridge.exposeInMainWorld(
   'velmoDesktop',
   createBridge(ipcRenderer, path => location.assign(path)),

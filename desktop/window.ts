@@ -5,6 +5,7 @@ import { isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
 import { loadPressed, wireDownloads } from './downloads'
+import { LANGUAGES } from './languages'
 import { trimRenderer } from './memory-trim'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 import { reportLoad } from './smoke'
@@ -46,6 +47,9 @@ function createBrowserWindow({ host, platform, folder }: Shell) {
       // A hidden window goes on counting messages and ringing for calls.
       backgroundThrottling: false,
       v8CacheOptions: 'bypassHeatCheck',
+      // The viewer of PDF files is one.
+      plugins: true,
+      additionalArguments: [`${LANGUAGES}${host.app.getPreferredSystemLanguages().join(',')}`],
     },
   })
 }

@@ -43,6 +43,7 @@ async function invite({ api }: RemotePerson, guest: RemotePerson, group: string)
 }
 
 /** Each with the screens that show it besides the list of chats. */
+// biome-ignore format: a line each
 const acts: Act[] = [
   ['a text', ['dm'], ({ bob, dm }) => bob.api.sendMessage(dm, 'Come to the lake')],
   ['a text of mine', ['dm'], ({ ann, dm }) => ann.api.sendMessage(dm, 'On my way')],
@@ -54,41 +55,20 @@ const acts: Act[] = [
   ['a comment', ['comments', 'channel'], ({ bob, post }) => bob.api.sendComment(post, 'Me too')],
   ['a pinned message', ['dm'], ({ bob, dm, theirs }) => bob.api.pinMessage(theirs(dm))],
   ['a muted chat', ['dm'], ({ ann, dm }) => ann.api.setMuted(dm, true)],
-  ['a chat pinned, archived and back', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
+  ['a message for later', ['dm'], ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() })],
+  ['a pinned chat', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
   ['an archived chat', [], ({ ann, channel }) => ann.api.archiveConversation(channel, true)],
   ['a missed call', ['calls'], ({ bob, dm }) => call(bob, dm, true)],
   ['a call of mine', ['calls'], ({ ann, group }) => call(ann, group, false)],
-  [
-    'a message for later',
-    ['dm'],
-    ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() }),
-  ],
-  [
-    'a group’s name',
-    ['group', 'about'],
-    ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' }),
-  ],
-  [
-    'its description',
-    ['about'],
-    ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' }),
-  ],
-  ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
-  ['a new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
   ['a new group', [], ({ ann, bob }) => ann.api.createGroup('Ridge', [bob.id])],
-  [
-    'a name',
-    ['dm', 'group'],
-    ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }),
-    'within a minute',
-  ],
-  [
-    'a photo of somebody',
-    ['dm', 'group'],
-    ({ bob }) => bob.api.setAvatar('me', picture(90)),
-    'within a minute',
-  ],
-  ['an orbit', ['dm'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
+  ['its name', ['group', 'about'], ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' })],
+  ['its description', ['about'], ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' })],
+  ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
+  ['its new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
+  ['its new admin', ['about'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
+  ['a name', ['dm', 'group', 'person'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
+  ['a face', ['dm', 'group', 'person'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
+  ['an orbit', ['dm', 'person'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
 ]
 const screens = [...new Set<Screen>(['chats', ...acts.flatMap(([, shown]) => shown)])]
 
@@ -114,8 +94,9 @@ async function settle() {
     server.join(`cat_${places}`, 'Cat Low'),
   ])
   const dm = await ann.api.openDm(bob.id)
-  await bob.api.sendMessage(dm, 'Hello')
+  const hello = await bob.api.sendMessage(dm, 'Hello')
   const { id: group } = await ann.api.createGroup('Lake', [bob.id])
+  await bob.api.forwardMessage(hello, group)
   const channel = await server.makeChannel('News', bob, [ann, cat])
   const old: { person: RemotePerson; chat: string; id: string }[] = []
   for (const chat of [dm, group])
@@ -153,15 +134,17 @@ const SIZE = { width: 420, height: 3000 }
 
 /** Opens these screens, each on a device of its own. */
 async function openAll(place: Place, prepare = async (_: BrowserContext) => {}) {
-  const open = async (screen: Screen) => {
+  const open = new Map<Screen, Page>()
+  // All at once they would keep each other so long that the first sign-in is given up.
+  for (const screen of screens) {
     const context = await newPerson({ ...SIZE, storage: sessionOf(place.ann) })
     await context.clock.install()
     await prepare(context)
     const page = await openOnline(server, place.ann, { context, path: pathOf(place, screen) })
     await page.waitForLoadState('networkidle')
-    return [screen, page] as const
+    open.set(screen, page)
   }
-  return new Map(await Promise.all(screens.map(open)))
+  return open
 }
 
 /** A browser that knows the app's scripts but nothing else, and tells the server nothing that would stir the others. */
@@ -199,11 +182,11 @@ async function look(page: Page): Promise<string[]> {
 
 const without = (some: string[], others: string[]) => some.filter(line => !others.includes(line))
 
-/** What an open screen still shows otherwise after ten seconds than the same address opened afresh. */
+/** What an open screen still shows otherwise after a while than the same address opened afresh. */
 async function difference(live: Page, fresh: Page, address: string) {
-  const end = Date.now() + 10_000
   await fresh.goto(address)
   await fresh.waitForLoadState('networkidle')
+  const end = Date.now() + 20_000
   for (;;) {
     const [before, after] = [await look(live), await look(fresh)]
     const found = { open: without(before, after), afresh: without(after, before) }
@@ -218,7 +201,10 @@ async function difference(live: Page, fresh: Page, address: string) {
 
 test('each act shows on open screens as on those opened afterwards', async () => {
   const place = await settle()
-  const [open, ...browsers] = await Promise.all([openAll(place), ...[1, 2, 3].map(() => freshBrowser(place))])
+  const [open, ...browsers] = await Promise.all([
+    openAll(place),
+    ...[1, 2, 3, 4].map(() => freshBrowser(place)),
+  ])
   const found: object[] = []
   for (const [name, shown, act, isSlow] of acts) {
     await act(place)
@@ -258,4 +244,28 @@ test('so it does after the line was cut', async () => {
   await actAll(place)
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
-}, 120_000)
+}, 180_000)
+
+test('so it does when the live channel joins late', async () => {
+  const place = await settle()
+  let join = () => {}
+  const joined = new Promise<void>(resolve => {
+    join = resolve
+  })
+  const open = await openAll(place, async context => {
+    // The stand-in for sockets needs what `newPerson` takes away.
+    await context.addInitScript(() => {
+      URL.parse = address => new URL(address)
+    })
+    await context.routeWebSocket(/.*/, socket => {
+      const onward = socket.connectToServer()
+      socket.onMessage(async message => {
+        await joined
+        onward.send(message)
+      })
+    })
+  })
+  await actAll(place)
+  join()
+  await compareAfterAll(place, open)
+}, 180_000)

@@ -79,6 +79,13 @@ describe('a running shell', () => {
     expect(await answer).toBe('NotAllowedError')
   })
 
+  test('leaves the display on for the page, and keeps the clipboard from it', async () => {
+    const answers =
+      shell.page(`Promise.all([navigator.wakeLock.request('screen'), navigator.clipboard.readText()]
+      .map(asked => asked.then(() => 'granted', error => error.name)))`)
+    expect(await answers).toEqual(['granted', 'NotAllowedError'])
+  })
+
   test('opens no pop-up: its address goes to the system’s browser', async () => {
     await shell.page(`open('https://example.org/a'); 0`)
     await until(() => shell.host(({ control }) => control.opened.includes('https://example.org/a')))

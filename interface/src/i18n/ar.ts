@@ -2832,6 +2832,7 @@ export const ar: UiDictionary = {
     attachNote: 'ملاحظة',
     openSheet: 'فتح الجدول',
     open: 'فتح',
+    pasteByKeys: 'اضغط {keys} للصق',
   },
   bots: {
     badge: 'بوت',

@@ -2932,6 +2932,7 @@ export const de: UiDictionary = {
     attachNote: 'Notiz',
     openSheet: 'Tabelle öffnen',
     open: 'Öffnen',
+    pasteByKeys: 'Zum Einfügen {keys} drücken',
   },
   bots: {
     badge: 'Bot',

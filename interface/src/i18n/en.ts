@@ -2867,6 +2867,7 @@ export const en: UiDictionary = {
     attachNote: 'Note',
     openSheet: 'Open spreadsheet',
     open: 'Open',
+    pasteByKeys: 'Press {keys} to paste',
   },
   bots: {
     badge: 'bot',

@@ -2853,6 +2853,7 @@ export const fa: UiDictionary = {
     attachNote: 'یادداشت',
     openSheet: 'باز کردن جدول',
     open: 'باز کردن',
+    pasteByKeys: 'برای چسباندن {keys} را فشار دهید',
   },
   bots: {
     badge: 'ربات',

@@ -2944,6 +2944,7 @@ export const fr: UiDictionary = {
     attachNote: 'Note',
     openSheet: 'Ouvrir le tableau',
     open: 'Ouvrir',
+    pasteByKeys: 'Appuyez sur {keys} pour coller',
   },
   bots: {
     badge: 'bot',

@@ -2876,6 +2876,7 @@ export const kk: UiDictionary = {
     attachNote: 'Ескертпе',
     openSheet: 'Кестені ашу',
     open: 'Ашу',
+    pasteByKeys: 'Қою үшін {keys} пернелерін басыңыз',
   },
   bots: {
     badge: 'бот',

@@ -2880,6 +2880,7 @@ export const ky: UiDictionary = {
     attachNote: 'Жазма',
     openSheet: 'Таблицаны ачуу',
     open: 'Ачуу',
+    pasteByKeys: 'Чаптоо үчүн {keys} баскычтарын басыңыз',
   },
   bots: {
     badge: 'бот',

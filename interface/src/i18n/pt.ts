@@ -2888,6 +2888,7 @@ export const pt: UiDictionary = {
     attachNote: 'Nota',
     openSheet: 'Abrir planilha',
     open: 'Abrir',
+    pasteByKeys: 'Pressione {keys} para colar',
   },
   bots: {
     badge: 'bot',

@@ -2864,6 +2864,7 @@ export const ru = {
     attachNote: 'Заметка',
     openSheet: 'Открыть таблицу',
     open: 'Открыть',
+    pasteByKeys: 'Нажмите {keys}, чтобы вставить',
   },
   bots: {
     badge: 'бот',

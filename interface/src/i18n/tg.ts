@@ -2903,6 +2903,7 @@ export const tg: UiDictionary = {
     attachNote: 'Ёддошт',
     openSheet: 'Кушодани ҷадвал',
     open: 'Кушодан',
+    pasteByKeys: 'Барои гузоштан {keys}-ро пахш кунед',
   },
   bots: {
     badge: 'бот',

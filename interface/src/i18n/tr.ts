@@ -2874,6 +2874,7 @@ export const tr: UiDictionary = {
     attachNote: 'Not',
     openSheet: 'Tabloyu aç',
     open: 'Aç',
+    pasteByKeys: 'Yapıştırmak için {keys} tuşlarına basın',
   },
   bots: {
     badge: 'bot',

@@ -2889,6 +2889,7 @@ export const uz: UiDictionary = {
     attachNote: 'Qayd',
     openSheet: 'Jadvalni ochish',
     open: 'Ochish',
+    pasteByKeys: 'Joylash uchun {keys} tugmalarini bosing',
   },
   bots: {
     badge: 'bot',
