@@ -1,3 +1,4 @@
+import { refreshFileUrl } from '@/lib/backend/files'
 import { pressLink } from '@/lib/links/press-link'
 import { request } from '@/lib/net/request'
 import { later } from '@/lib/timers'
@@ -34,7 +35,11 @@ export function openFile(url: string, name = '') {
  * answered.
  */
 async function fetchFile(url: string): Promise<Response | null> {
-  const answer = await request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
+  const ask = (url: string) => request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
+  let answer = await ask(url)
+  // Its link has run out, in an app that was open all week.
+  const fresh = answer && !answer.ok && isWeb(url) && (await refreshFileUrl(url).catch(() => null))
+  if (fresh) answer = await ask(fresh)
   if (answer && !answer.ok) throw new Error(`HTTP ${answer.status}`)
   return answer
 }
