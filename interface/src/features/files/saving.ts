@@ -46,7 +46,9 @@ async function fetchFile(url: string): Promise<Response | null> {
 
 /** A link that has run out opens a page about that, which nobody would take for a failure. */
 export async function checkLink(url: string) {
-  if (isWeb(url)) await (await fetchFile(url))?.body?.cancel()
+  const answer = await fetchFile(url)
+  if (!answer && !isWeb(url)) throw new Error('open: local copy is gone')
+  await answer?.body?.cancel()
 }
 
 export function saveBlob(blob: Blob, name: string) {

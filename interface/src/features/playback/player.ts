@@ -96,10 +96,10 @@ function markUnplayable(id: string, is = true) {
   unplayable.set(ids)
 }
 
-/** `refused`: a voice's link may have run out. What only hangs would hang again. */
+/** `refused`: its link has run out, or its file is gone from the disk. What only hangs would hang again. */
 function fail(refused = false): void {
   if (!item) return
-  const mayRetry = item.kind === 'note' || (item.kind === 'voice' && refused)
+  const mayRetry = item.kind === 'note' || refused
   if (mayRetry && retried !== item.id) {
     retried = item.id
     start(item, true)

@@ -148,9 +148,14 @@ async function signAgain(url: string, db: Client): Promise<string | null> {
   return data.signedUrl
 }
 
-/** The same for one that has just failed, also of a photo or recording. */
+/** Objects of what was sent from here, by its address on this page: the person may delete or move the original. */
+const sentObjects = new Map<string, string>()
+onAccountLeft(() => sentObjects.clear())
+export const rememberOriginal = (address: string, id: string) => void sentObjects.set(address, id)
+
+/** The same for one that has just failed, also of a photo or recording, or of a file that was sent from here. */
 export const refreshFileUrl = async (url: string, db: Client = backendClient) =>
-  (await urlOf(linkedObject(url), true, db)) ?? signAgain(url, db)
+  (await urlOf(linkedObject(url) ?? sentObjects.get(url), true, db)) ?? signAgain(url, db)
 
 export const objectFileUrl = (id: string, db: Client = backendClient) => urlOf(id, true, db)
 
