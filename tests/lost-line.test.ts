@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
@@ -147,4 +147,36 @@ test('a song, a film and an archive go on working for their sender once the orig
   await button(page, 'Play').last().click()
   const film = page.locator('dialog video')
   await expect.poll(() => film.evaluate(film => (film as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+})
+
+test('whoever closes the page over a large upload is asked, and then reads that it was not sent', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-large-'))
+  const film = join(folder, 'Wedding.bin')
+  writeFileSync(film, '')
+  truncateSync(film, 80 * 2 ** 20)
+  const page = await openOnline(server, bob, { path: `/chat/${chat}` })
+  await button(page, 'Attach').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog').getByText('File', { exact: true }).click(),
+  ])
+  const slow = server.fail({ on: 'PUT /v1/uploads', delayMs: 1500 })
+  await chooser.setFiles(film)
+  const message = page.locator('article', { hasText: 'Wedding.bin' })
+  await message.waitFor()
+  await page.waitForTimeout(1000)
+  const asked: string[] = []
+  page.on('dialog', dialog => {
+    asked.push(dialog.type())
+    return dialog.accept()
+  })
+  await page.reload()
+  expect(asked).toEqual(['beforeunload'])
+  slow()
+  await message.getByText('not sent').waitFor()
+  await message.getByText('Wedding.bin').click({ button: 'right' })
+  const sheet = page.getByRole('dialog', { name: 'Message not sent' })
+  await sheet.getByText(/too large to be kept/).waitFor()
+  expect(await sheet.getByRole('button').allTextContents()).not.toContain('Send again')
+  rmSync(folder, { recursive: true })
 })
