@@ -5,7 +5,7 @@ import { basename, extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { DownloadItem, Session } from 'electron'
 import type { DownloadEvent } from '@/lib/desktop/bridge'
-import { filesHost, isFilesUrl } from './addresses'
+import { filesHost } from './addresses'
 import { liveWindow, type Shell, sendToPage } from './shell'
 
 const PROGRESS_EVERY_MS = 250
@@ -64,14 +64,36 @@ export async function markFromInternet(platform: NodeJS.Platform, path: string) 
   }
 }
 
+/** Told by the page's script and asked for by the host: either may come first. */
+const MEET_WITHIN_MS = 5000
+const MOST_WAITING = 20
+type Half = 'link' | 'request'
+let waiting: { half: Half; address: string; at: number }[] = []
+
+/** Their downloads are the shell's own; the host asks about all others where to save them. */
+const pressed = new Set<string>()
+
+/** Loads a file once a link of the page itself leads there: the page of a bot could have any file saved and opened. */
+export function loadPressed(shell: Shell, half: Half, address: string) {
+  waiting = waiting.filter(({ at }) => Date.now() - at < MEET_WITHIN_MS).slice(-MOST_WAITING)
+  const other = waiting.find(each => each.half !== half && each.address === address)
+  if (!other) {
+    waiting.push({ half, address, at: Date.now() })
+    return
+  }
+  waiting.splice(waiting.indexOf(other), 1)
+  pressed.add(address)
+  liveWindow(shell)?.webContents.downloadURL(address)
+}
+
 const wired = new WeakSet<Session>()
 
-/** Takes over the downloads of file links; all others ask the person where to save. */
+/** Takes over the downloads of the page's file links. */
 export function wireDownloads(shell: Shell, session: Session) {
   if (wired.has(session)) return
   wired.add(session)
   session.on('will-download', (event, item, contents) => {
-    if (contents !== liveWindow(shell)?.webContents || !isFilesUrl(item.getURL())) return
+    if (contents !== liveWindow(shell)?.webContents || !pressed.delete(item.getURL())) return
     const path = freePath(shell.host.app.getPath('downloads'), item.getFilename())
     if (path) followDownload(shell, item, path)
     else {

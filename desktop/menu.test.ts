@@ -48,7 +48,7 @@ test('macOS has its own menus and editing commands, other systems have none of t
     own,
     [],
   ])
-  for (const both of ['undo', 'cut', 'copy', 'paste', 'selectAll', 'reload', 'quit'])
+  for (const both of ['cut', 'copy', 'paste', 'selectAll', 'reload', 'quit'])
     expect([mac, windows].every(menu => menu.includes(both))).toBe(true)
 })
 

@@ -10,12 +10,30 @@ type Role = MenuItemConstructorOptions['role']
 
 const separator = { type: 'separator' } as const
 
+const pageOf = (window: Parameters<Click>[1]) => {
+  const contents = window && 'webContents' in window ? (window as Electron.BrowserWindow).webContents : null
+  return contents?.isDestroyed() ? null : contents
+}
+
+/** A note undoes by itself, so the browser, which tells only of steps of its own, knows of none. */
+const travel =
+  (step: 'undo' | 'redo'): Click =>
+  async (_, window) => {
+    const contents = pageOf(window)
+    const inputType = step === 'undo' ? 'historyUndo' : 'historyRedo'
+    const event = `new InputEvent('beforeinput', { inputType: '${inputType}', bubbles: true, cancelable: true })`
+    const free = await contents
+      ?.executeJavaScript(`document.activeElement?.dispatchEvent(${event})`)
+      .catch(() => true)
+    if (free !== false) contents?.[step]()
+  }
+
 /** Sets the page's zoom as the standard commands do and tells the page, which keeps it as its setting. */
 export const menuZoom =
   (step: number): Click =>
   (_, window) => {
-    const contents = window && 'webContents' in window ? (window as Electron.BrowserWindow).webContents : null
-    if (!contents || contents.isDestroyed()) return
+    const contents = pageOf(window)
+    if (!contents) return
     contents.setZoomLevel(step === 0 ? 0 : contents.getZoomLevel() + step)
     contents.send('velmo:zoom-changed', contents.getZoomFactor())
   }
@@ -64,8 +82,8 @@ export function menuTemplate(shell: Shell): Items {
     },
   ]
   const edit: Items = [
-    item('undo', 'undo'),
-    item('redo', 'redo'),
+    { label: text.undo, accelerator: 'CmdOrCtrl+Z', click: travel('undo') },
+    { label: text.redo, accelerator: mac ? 'Shift+Cmd+Z' : 'Ctrl+Y', click: travel('redo') },
     separator,
     item('cut', 'cut'),
     item('copy', 'copy'),

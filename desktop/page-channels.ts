@@ -1,7 +1,7 @@
 import type { IpcMainInvokeEvent } from 'electron'
 import { showForCall } from './attention'
 import { takeUnread } from './badges'
-import { revealDownload } from './downloads'
+import { loadPressed, revealDownload } from './downloads'
 import { resetForPage } from './network'
 import { createSecretKeys } from './secret-keys'
 import { fromPage, liveWindow, onPage, type Shell } from './shell'
@@ -19,6 +19,8 @@ export function obeyPage(shell: Shell) {
   onPage(shell, 'velmo:download-reveal', (path, { sender }) => {
     if (sender === liveWindow(shell)?.webContents) revealDownload(shell, path)
   })
+
+  onPage(shell, 'velmo:file-link', address => loadPressed(shell, 'link', String(address)))
 
   const answerPage = (
     channel: string,

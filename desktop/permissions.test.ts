@@ -7,6 +7,8 @@ const player = 'https://player.example/'
 test.each([
   { permission: 'media', page, frame: page, mainFrame: true, granted: true },
   { permission: 'notifications', page, frame: page, mainFrame: true, granted: true },
+  { permission: 'screen-wake-lock', page, frame: page, mainFrame: true, granted: true },
+  { permission: 'screen-wake-lock', page, frame: player, mainFrame: false, granted: false },
   { permission: 'media', page, frame: player, mainFrame: false, granted: false },
   { permission: 'media', page, frame: page, mainFrame: false, granted: false },
   { permission: 'fullscreen', page, frame: player, mainFrame: false, granted: true },

@@ -11,6 +11,8 @@ const GRANTED = new Set([
   'notifications',
   'clipboard-sanitized-write',
   'fullscreen',
+  // For calls and round videos.
+  'screen-wake-lock',
 ])
 
 type Asker = { permission: string; page: string | undefined; frame: string | undefined; mainFrame: boolean }

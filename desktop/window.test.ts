@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { showForCall } from './attention'
+import { loadPressed } from './downloads'
 import { control } from './host/control'
 import { standIn } from './host/electron'
 import { WebContents } from './host/web-contents'
@@ -102,7 +103,6 @@ test('a link waits for the window, replaces a load, and reaches a running page w
 
 test('pages outside the interface open elsewhere or not at all', () => {
   const { webContents } = openWindow('win32')
-  const download = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
   control.opened = []
   const goes = (url: string) => {
     const event = { url, preventDefault: vi.fn() }
@@ -119,7 +119,26 @@ test('pages outside the interface open elsewhere or not at all', () => {
   ]
   expect(addresses.filter(goes)).toEqual(['app://velmo/settings'])
   expect(control.opened).toEqual(['https://example.org/a'])
-  expect(download.mock.calls).toEqual([['https://files.velmo.example/f/1']])
+})
+
+test('a file is loaded once a link of the page itself and the host’s request have met, in either order', () => {
+  const { shell, webContents } = openWindow('win32')
+  const load = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  const file = (name: string) => `https://files.velmo.example/f/${name}`
+  const ask = (name: string) => webContents.emit('will-navigate', { url: file(name), preventDefault() {} })
+  const press = (name: string) => loadPressed(shell, 'link', file(name))
+  const loaded = () => load.mock.calls.splice(0).map(([address]) => address)
+  for (let at = 0; at < 1000; at++) ask('unasked')
+  press('a')
+  ask('a')
+  ask('b')
+  press('b')
+  expect(loaded()).toEqual([file('a'), file('b')])
+  ask('a')
+  press('late')
+  vi.advanceTimersByTime(6000)
+  ask('late')
+  expect(loaded()).toEqual([])
 })
 
 test('a night of calls asks for attention once, until the window gets focus', () => {
@@ -149,20 +168,17 @@ test('the window comes up from wherever it is, and is made anew when it was clos
   expect(shell.mainWindow).not.toBeNull()
 })
 
-test('a page that opens windows without end gets five in ten seconds, and twenty files', () => {
+test('a page that opens windows without end gets five in ten seconds', () => {
   const handle = vi.spyOn(WebContents.prototype, 'setWindowOpenHandler')
-  const { webContents } = openWindow('darwin')
-  const load = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  openWindow('darwin')
   control.opened = []
   const open = (times: number) => {
-    for (let at = 0; at < times; at++)
-      for (const url of ['https://example.org/', 'https://files.velmo.example/f/1'])
-        handle.mock.lastCall![0]({ url } as never)
-    return [control.opened.length, load.mock.calls.length]
+    for (let at = 0; at < times; at++) handle.mock.lastCall![0]({ url: 'https://example.org/' } as never)
+    return control.opened.length
   }
-  expect(open(1000)).toEqual([5, 20])
+  expect(open(1000)).toBe(5)
   vi.advanceTimersByTime(10_000)
-  expect(open(2)).toEqual([7, 22])
+  expect(open(2)).toBe(7)
 })
 
 test('no frame can keep the window from closing', () => {

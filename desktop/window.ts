@@ -4,7 +4,8 @@ import type { WindowState } from '@/lib/desktop/bridge'
 import { isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
-import { wireDownloads } from './downloads'
+import { loadPressed, wireDownloads } from './downloads'
+import { LANGUAGES } from './languages'
 import { trimRenderer } from './memory-trim'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 import { reportLoad } from './smoke'
@@ -14,8 +15,6 @@ const FULL_SCREEN_LEFT_MS = 300
 const FULL_SCREEN_LIMIT_MS = 2000
 /** The pages of bots may open windows without a press, and here no browser holds them back. */
 const MOST_OPENED = 5
-/** A person saves file after file, and each opens by itself. */
-const MOST_LOADED = 20
 const WITHIN_MS = 10_000
 
 function atMost(times: number): () => boolean {
@@ -48,6 +47,9 @@ function createBrowserWindow({ host, platform, folder }: Shell) {
       // A hidden window goes on counting messages and ringing for calls.
       backgroundThrottling: false,
       v8CacheOptions: 'bypassHeatCheck',
+      // The viewer of PDF files is one.
+      plugins: true,
+      additionalArguments: [`${LANGUAGES}${host.app.getPreferredSystemLanguages().join(',')}`],
     },
   })
 }
@@ -67,11 +69,9 @@ export function createWindow(shell: Shell) {
   wireDownloads(shell, webContents.session)
 
   const mayOpen = atMost(MOST_OPENED)
-  const mayLoad = atMost(MOST_LOADED)
   const leave = (address: string) => {
-    if (isFilesUrl(address)) {
-      if (mayLoad()) webContents.downloadURL(address)
-    } else if (mayOpen()) openInBrowser(shell, address)
+    if (isFilesUrl(address)) loadPressed(shell, 'request', address)
+    else if (mayOpen()) openInBrowser(shell, address)
   }
   webContents.setWindowOpenHandler(({ url }) => {
     leave(url)

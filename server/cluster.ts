@@ -14,7 +14,7 @@ import {
   rmSync,
   statSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { tmpdir, uptime } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import pg from 'pg'
@@ -93,6 +93,13 @@ function own(folder: string) {
   if (uid !== undefined) chownSync(folder, uid, gid!)
 }
 
+/** What a power cut left names a process that may be another one by now, and PostgreSQL wouldn't start beside it. */
+function forgetBeforeBoot(data: string) {
+  const lock = join(data, 'postmaster.pid')
+  const startedAt = existsSync(lock) && Number(readFileSync(lock, 'utf8').split('\n')[2])
+  if (startedAt && startedAt < Date.now() / 1000 - uptime()) rmSync(lock)
+}
+
 /** Answers whether anything runs there by now. */
 function start(cluster: Cluster): boolean {
   const { programs, home, host } = cluster
@@ -127,6 +134,7 @@ function start(cluster: Cluster): boolean {
   }
   const control = (...args: string[]) =>
     execFileSync(join(programs, 'pg_ctl'), ['-D', data, ...args], options)
+  forgetBeforeBoot(data)
   try {
     // Named each time, as the temp folder may be another one by now.
     control('-l', join(home, 'log'), '-o', `-c unix_socket_directories='${host}'`, '-w', 'start')
@@ -168,7 +176,7 @@ export async function wake(cluster: Cluster): Promise<pg.Client> {
       return await connect(host)
     } catch (error) {
       if (Date.now() > until) {
-        throw new Error(`PostgreSQL doesn't start. Its log is ${home}/log.`, { cause: error })
+        throw new Advice(`PostgreSQL doesn't start. Its log is ${home}/log.`, { cause: error })
       }
       const { code } = error as { code?: string }
       const data = dataOf(cluster)

@@ -193,6 +193,35 @@ test('a block closes the direct chat for both', async () => {
   expect(await rowOf(other, chat)).toMatchObject({ can_post: true })
 })
 
+test('what the other person wrote, the chat and when they were here a blocked person takes from themselves alone', async () => {
+  const [one, other] = await Promise.all([server.join('keeper'), server.join('eraser')])
+  const chat = await open(one, other)
+  const [theirs, own] = [await say(one, chat, 'Keep this'), await say(other, chat, 'My own')]
+  await one.db.rpc('touch_presence')
+  const seen = async () => [
+    (await rowOf(other, chat)).peer_last_seen_at,
+    (await good(other.db.from('profiles').select('last_seen_at').eq('id', one.id).single())).last_seen_at,
+    (await good(other.db.rpc('list_members', { p_conversation: chat }))).find(
+      ({ id }: { id: string }) => id === one.id,
+    ).last_seen_at,
+  ]
+  expect(await seen()).not.toContain(null)
+  await one.db.from('blocks').insert({ blocked_id: other.id })
+  expect(await seen()).toEqual([null, null, null])
+
+  for (const { id } of [theirs, own])
+    expect(await word(other.db.rpc('delete_message', { p_message: id }))).toBeNull()
+  const bodies = async ({ db }: Somebody) =>
+    (await good(db.from('messages').select('body').eq('conversation_id', chat).order('created_at'))).map(
+      ({ body }) => body,
+    )
+  expect(await bodies(other)).toEqual([''])
+  expect(await bodies(one)).toEqual(['Keep this', ''])
+  expect(await word(other.db.rpc('delete_conversation', { p_conversation: chat }))).toBeNull()
+  expect(await rowOf(other, chat)).toBeUndefined()
+  expect(await rowOf(one, chat)).toMatchObject({ preview: 'Keep this' })
+})
+
 test('one conversation comes with its members and their profiles in one request', async () => {
   const chat = await open(ann, bob)
   const members =

@@ -162,6 +162,11 @@ test('after a damage one can begin anew, and tests do so by themselves', async (
   expect(await ask(anew, 'select from app.people')).toEqual([])
   await anew.close()
 
+  // What the power cut left names a process that runs by now.
+  stop(ensurePostgres(), data)
+  writeFileSync(join(data, 'data/postmaster.pid'), `${process.pid}\n${join(data, 'data')}\n1\n5432\n`)
+  await (await openKept({ home })).close()
+
   await (await copyDatabase()).close()
   damage(testsCluster().home)
   const copies = await Promise.all([copyDatabase(), copyDatabase()])

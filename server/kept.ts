@@ -119,6 +119,7 @@ export async function openKept(options: Options = {}): Promise<Copy> {
     mkdirSync(files, { recursive: true })
     await makeDatabase(admin, { sql, name }, async draft => {
       if (!before) return
+      console.log('The kept data comes along to this version…')
       await carry(programs, before, { host, name: draft }, options.steps ?? steps)
       for (const file of readdirSync(before.files))
         await copyStored(join(before.files, file), join(files, file))

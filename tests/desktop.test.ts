@@ -118,6 +118,53 @@ test('the menu zooms the window, the settings say how far, and it stays so after
   await second.quit()
 })
 
+test('Velmo speaks the system’s language, though the host has none of it and names its own first', async () => {
+  const shell = await built.launch({ platform: 'win32', language: 'uz-Latn-UZ' })
+  await shell.loaded()
+  await until(() => shell.page(`document.body.innerText !== ''`))
+  expect(await shell.page(`[navigator.languages[0], document.documentElement.lang]`)).toEqual(['en-US', 'uz'])
+  await shell.quit()
+})
+
+test('“Undo” and “Redo” in the menu work in a note, which undoes by itself, and in a field', async () => {
+  const shell = await built.launch({ platform: 'win32' })
+  await shell.loaded()
+  const choose = (label: string) =>
+    shell.host(({ Menu, BrowserWindow }, label) => {
+      const items = Menu.application!.items.flatMap(({ submenu }) => (Array.isArray(submenu) ? submenu : []))
+      const item = items.find(item => item.label === label)!
+      item.click!(item as never, BrowserWindow.getAllWindows()[0] as never, {} as never)
+    }, label)
+  await shell.page(`location.href = '/space'`)
+  await until(() =>
+    shell.page(`[...document.querySelectorAll('button')].find(each =>
+      /^New note/.test(each.ariaLabel ?? each.innerText)).click() ?? true`),
+  )
+  const note = `document.querySelector('[aria-label="Note text"]')`
+  await until(() => shell.page(`${note}.focus() ?? true`))
+  await shell.page(`document.execCommand('insertText', false, 'Bread')`)
+  for (const [label, words] of [
+    ['Undo', ''],
+    ['Redo', 'Bread'],
+  ] as const) {
+    await choose(label)
+    await until(() => shell.page(`${note}.innerText.trim() === '${words}'`))
+  }
+
+  await shell.page(`
+    document.body.append(Object.assign(document.createElement('input'), { id: 'field' }))
+    field.focus()
+    document.execCommand('insertText', false, 'Milk')`)
+  for (const [label, words] of [
+    ['Undo', ''],
+    ['Redo', 'Milk'],
+  ] as const) {
+    await choose(label)
+    await until(() => shell.page(`field.value === '${words}'`))
+  }
+  await shell.quit()
+})
+
 // The last one: its lock stays on for the next window.
 test('a minimised window locks after its minute, one that only lost the focus never does', async () => {
   const shell = await built.launch({ platform: 'darwin' })

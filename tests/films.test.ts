@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { good, startTestServer } from '../server/testing'
@@ -97,3 +101,71 @@ test('of five GIFs four play, one sounds, and all rest while something is record
   await expect.poll(running).toBe(0)
   await expect.poll(running).toBe(4)
 })
+
+test('a film tells nobody where it was taken: in a chat, in the profile and in a secret chat', async () => {
+  const server = await startTestServer()
+  const [ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const path = join(mkdtempSync(join(tmpdir(), 'velmo-films-')), 'film.mp4')
+  const film = '-v error -f lavfi -i testsrc=s=160x90:d=3 -pix_fmt yuv420p -movflags use_metadata_tags'
+  execFileSync('ffmpeg', [...film.split(' '), '-metadata', 'location=+43.2567+076.9286/', path])
+  const taken = readFileSync(path)
+
+  const [mine, theirs] = await Promise.all([
+    openOnline(server, ann, { path: `/chat/${chat}` }),
+    openOnline(server, bob, { path: `/chat/${chat}` }),
+  ])
+  const pick = async (press: () => Promise<void>) => {
+    const chooser = mine.waitForEvent('filechooser')
+    await press()
+    await (await chooser).setFiles(path)
+  }
+  await writingIn(mine).waitFor()
+  await dropFiles(mine, [{ name: 'film.mp4', type: 'video/mp4', base64: taken.toString('base64') }])
+  await mine.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  const saving = theirs.waitForEvent('download')
+  await theirs.getByRole('button', { name: 'Save the video' }).click()
+  const copies = [readFileSync(await (await saving).path())]
+
+  await mine.goto(`${server.url}/profile`)
+  await mine.getByRole('button', { name: 'Add a photo or video' }).click()
+  await pick(() => mine.getByRole('button', { name: 'Photo or video from gallery' }).click())
+  const gallery = () =>
+    good(bob.db.rpc('avatar_list', { p_user: ann.id })) as Promise<{ video_path: string }[]>
+  await expect.poll(async () => (await gallery()).length).toBe(1)
+  const shown = bob.db.storage.from('velmo-avatars').getPublicUrl((await gallery())[0]!.video_path)
+    .data.publicUrl
+  copies.push(Buffer.from(await (await fetch(shown)).arrayBuffer()))
+
+  await mine.goto(`${server.url}/person/${bob.id}`)
+  await mine.getByRole('button', { name: 'More' }).click()
+  await mine.getByRole('button', { name: 'Secret chat' }).click()
+  await mine.getByRole('button', { name: 'Start', exact: true }).click()
+  await mine.getByText('Waiting for Bob Ray').waitFor()
+  await theirs.goto(`${server.url}/chats`)
+  await theirs.getByTestId('secret-row-request').click()
+  await theirs.getByRole('button', { name: 'Accept', exact: true }).click()
+  await mine.getByTestId('secret-input').waitFor()
+  await mine.getByRole('button', { name: 'File', exact: true }).click()
+  await pick(() => mine.getByRole('button', { name: 'File', exact: true }).last().click())
+  const secret = theirs.waitForEvent('download')
+  await theirs.getByRole('button', { name: /^film\.mp4/ }).click()
+  copies.push(readFileSync(await (await secret).path()))
+
+  expect(taken.includes('+43.2567')).toBe(true)
+  for (const copy of copies) {
+    expect([copy.length, copy.includes('+43.2567'), copy.includes('loci')]).toEqual([
+      taken.length,
+      false,
+      false,
+    ])
+    const seconds = await theirs.evaluate(async base64 => {
+      const film = Object.assign(document.createElement('video'), { muted: true })
+      film.src = URL.createObjectURL(await (await fetch(`data:video/mp4;base64,${base64}`)).blob())
+      await film.play()
+      return film.duration
+    }, copy.toString('base64'))
+    expect(seconds).toBeCloseTo(3, 1)
+  }
+  await server.close()
+}, 90_000)

@@ -60,6 +60,7 @@ async function deleteForMe({ ann, bob, dm }: Place) {
 }
 
 /** Each with the screens that show it besides the list of chats. */
+// biome-ignore format: a line each
 const acts: Act[] = [
   ['a text', ['dm'], ({ bob, dm }) => bob.api.sendMessage(dm, 'Come to the lake')],
   ['a text of mine', ['dm'], ({ ann, dm }) => ann.api.sendMessage(dm, 'On my way')],
@@ -75,41 +76,20 @@ const acts: Act[] = [
   ['a comment', ['comments', 'channel'], ({ bob, post }) => bob.api.sendComment(post, 'Me too')],
   ['a pinned message', ['dm'], ({ bob, dm, theirs }) => bob.api.pinMessage(theirs(dm))],
   ['a muted chat', ['dm'], ({ ann, dm }) => ann.api.setMuted(dm, true)],
-  ['a chat pinned, archived and back', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
+  ['a message for later', ['dm'], ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() })],
+  ['a pinned chat', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
   ['an archived chat', [], ({ ann, channel }) => ann.api.archiveConversation(channel, true)],
   ['a missed call', ['calls'], ({ bob, dm }) => call(bob, dm, true)],
   ['a call of mine', ['calls'], ({ ann, group }) => call(ann, group, false)],
-  [
-    'a message for later',
-    ['dm'],
-    ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() }),
-  ],
-  [
-    'a group’s name',
-    ['group', 'about'],
-    ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' }),
-  ],
-  [
-    'its description',
-    ['about'],
-    ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' }),
-  ],
-  ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
-  ['a new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
   ['a new group', [], ({ ann, bob }) => ann.api.createGroup('Ridge', [bob.id])],
-  [
-    'a name',
-    ['dm', 'group'],
-    ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }),
-    'within a minute',
-  ],
-  [
-    'a photo of somebody',
-    ['dm', 'group'],
-    ({ bob }) => bob.api.setAvatar('me', picture(90)),
-    'within a minute',
-  ],
-  ['an orbit', ['dm'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
+  ['its name', ['group', 'about'], ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' })],
+  ['its description', ['about'], ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' })],
+  ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
+  ['its new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
+  ['its new admin', ['about'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
+  ['a name', ['dm', 'group', 'person'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
+  ['a face', ['dm', 'group', 'person'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
+  ['an orbit', ['dm', 'person'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
 ]
 const screens = [...new Set<Screen>(['chats', ...acts.flatMap(([, shown]) => shown)])]
 
@@ -222,9 +202,9 @@ const without = (some: string[], others: string[]) => some.filter(line => !other
 
 /** What an open screen still shows otherwise after ten seconds than the same address opened afresh. */
 async function difference(live: Page, fresh: Page, address: string) {
-  const end = Date.now() + 10_000
   await fresh.goto(address)
   await fresh.waitForLoadState('networkidle')
+  const end = Date.now() + 10_000
   for (;;) {
     const [before, after] = [await look(live), await look(fresh)]
     const found = { open: without(before, after), afresh: without(after, before) }
@@ -239,7 +219,10 @@ async function difference(live: Page, fresh: Page, address: string) {
 
 test('each act shows on open screens as on those opened afterwards', async () => {
   const place = await settle()
-  const [open, ...browsers] = await Promise.all([openAll(place), ...[1, 2, 3].map(() => freshBrowser(place))])
+  const [open, ...browsers] = await Promise.all([
+    openAll(place),
+    ...[1, 2, 3, 4].map(() => freshBrowser(place)),
+  ])
   const found: object[] = []
   for (const [name, shown, act, isSlow] of acts) {
     await act(place)
@@ -281,21 +264,21 @@ test('so it does after the line was cut', async () => {
   await compareAfterAll(place, open)
 }, 120_000)
 
-test('so it does when the live channels join late', async () => {
+test('so it does when the live channel joins late', async () => {
   const place = await settle()
   let join = () => {}
-  const joins = new Promise<void>(done => {
-    join = done
+  const joined = new Promise<void>(resolve => {
+    join = resolve
   })
   const open = await openAll(place, async context => {
-    // Without it no socket can be held back. Browsers of early 2024 lack it.
+    // The stand-in for sockets needs what `newPerson` takes away.
     await context.addInitScript(() => {
-      URL.parse = (url, base) => new URL(url, base)
+      URL.parse = address => new URL(address)
     })
-    await context.routeWebSocket(/websocket/, socket => {
+    await context.routeWebSocket(/.*/, socket => {
       const onward = socket.connectToServer()
       socket.onMessage(async message => {
-        await joins
+        await joined
         onward.send(message)
       })
     })

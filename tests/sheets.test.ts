@@ -276,3 +276,27 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   expect(documents).toHaveLength(1)
   expect((await cellsOf(page)).A1).toBe('2')
 })
+
+it('a pressed “Paste” takes the last cells, but not once something else may have been copied elsewhere', async () => {
+  const page = await openApp({ path: '/space' })
+  await newSheet(page)
+  await press(page, 'A1')
+  await page.keyboard.type('777')
+  await page.keyboard.press('Enter')
+  const paste = async (name: string) => {
+    await drag(
+      page,
+      name,
+      name.replace(/\d/, row => String(Number(row) + 1)),
+    )
+    await page.getByRole('button', { name: 'Paste' }).click()
+  }
+  await drag(page, 'A1', 'A2')
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await paste('B1')
+  await expect.poll(() => grid(page).getByText('777', { exact: true }).count()).toBe(2)
+  await page.evaluate(() => dispatchEvent(new Event('blur')))
+  await paste('C1')
+  await page.getByText('Press Ctrl+V to paste').waitFor()
+  expect(await grid(page).getByText('777', { exact: true }).count()).toBe(2)
+})

@@ -131,6 +131,17 @@ test('a backend without quotes gets replies all the same, and is asked for quote
   heal()
 })
 
+test('two who write at once are told of in the plural', async () => {
+  for (const { db } of [bob, cat]) await db.rpc('set_group_invites', { p_value: 'everyone' })
+  const group = { p_title: 'Rowers', p_member_ids: [bob.id, cat.id] }
+  const { id } = await good(ann.db.rpc('create_group', group))
+  const [mine, ...others] = await Promise.all([ann, bob, cat].map(person => open(person, `/chat/${id}`)))
+  await Promise.all(
+    others.map(page => writingIn(page).pressSequentially('Row, row, row your boat', { delay: 150 })),
+  )
+  await mine!.getByText(/^(Bob, Cat|Cat, Bob) are typing…$/).waitFor()
+})
+
 test('a group closes for whoever is removed from it, and opens again with them', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Lake', p_member_ids: [bob.id] }))
   await good(ann.db.from('messages').insert({ conversation_id: id, body: 'Is it warm?' }).select())

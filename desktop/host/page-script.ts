@@ -3,9 +3,9 @@ export const LINE = '__velmoHost'
 
 /**
  * Runs in each new document before the page's own scripts: the host's half of the bridge scripts, and the
- * gate before microphone, camera and screen. It is sent as text, so it uses nothing from outside.
+ * gate before whatever needs a permission. It is sent as text, so it uses nothing from outside.
  */
-export function hostInPage(line: string, platform: string) {
+export function hostInPage(line: string, platform: string, argv: string[] = []) {
   type Message = { id?: string; value?: unknown; error?: string; channel?: string; values?: unknown[] }
   const scope = globalThis as unknown as Record<string | symbol, unknown>
   const post = scope[line] as ((text: string) => void) | undefined
@@ -38,15 +38,27 @@ export function hostInPage(line: string, platform: string) {
     },
   })
 
-  const media = navigator.mediaDevices
-  if (media) {
-    const user = media.getUserMedia.bind(media)
-    const display = media.getDisplayMedia.bind(media)
-    media.getUserMedia = async wanted => {
-      const granted = await ask('permission', 'media', [])
-      if (!granted) throw new DOMException('Permission denied', 'NotAllowedError')
-      return user(wanted)
+  const refuse = () => {
+    throw new DOMException('Permission denied', 'NotAllowedError')
+  }
+  const gate = (owner: object | undefined, name: string, permission: string, otherwise: () => unknown) => {
+    const methods = owner as Record<string, (...values: unknown[]) => unknown> | undefined
+    const own = methods?.[name]
+    if (!own) return
+    methods[name] = async function (this: unknown, ...values: unknown[]) {
+      return (await ask('permission', permission, [])) ? own.apply(this, values) : otherwise()
     }
+  }
+  const { mediaDevices: media, clipboard, storage, wakeLock } = navigator
+  gate(media, 'getUserMedia', 'media', refuse)
+  gate(wakeLock, 'request', 'screen-wake-lock', refuse)
+  for (const name of ['write', 'writeText']) gate(clipboard, name, 'clipboard-sanitized-write', refuse)
+  for (const name of ['read', 'readText']) gate(clipboard, name, 'clipboard-read', refuse)
+  gate(storage, 'persist', 'persistent-storage', () => false)
+  gate(globalThis.Notification, 'requestPermission', 'notifications', () => 'denied')
+  gate(globalThis.Element?.prototype, 'requestFullscreen', 'fullscreen', refuse)
+  if (media) {
+    const display = media.getDisplayMedia.bind(media)
     media.getDisplayMedia = async (wanted = {}) => {
       const granted = await ask('display', '', [wanted.video !== false, Boolean(wanted.audio)])
       if (!granted) throw new DOMException('Error starting capture', 'AbortError')
@@ -79,13 +91,13 @@ export function hostInPage(line: string, platform: string) {
     if (name !== 'electron') throw new Error(`module not found: ${name}`)
     return electron
   }
-  return { load, process: { env: {}, platform } }
+  return { load, process: { env: {}, platform, argv } }
 }
 
 /** Only the top frame gets the window's bridge script. */
-export function pageScript(preload: string): string {
+export function pageScript(preload: string, argv: string[]): string {
   return `{
-    const host = (${hostInPage})(${JSON.stringify(LINE)}, ${JSON.stringify(process.platform)})
+    const host = (${hostInPage})(${JSON.stringify(LINE)}, ${JSON.stringify(process.platform)}, ${JSON.stringify(argv)})
     if (host && globalThis === top) ((require, process, exports, module) => { ${preload}
     })(host.load, host.process, {}, {})
   }`

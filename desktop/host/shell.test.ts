@@ -73,10 +73,17 @@ describe('a running shell', () => {
       addEventListener('message', event => resolve(event.data), { once: true })
       const frame = document.createElement('iframe')
       frame.allow = 'microphone'
-      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(frame).replace('</', '<\\/')}], { type: 'text/html' }))
+      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(frame).replace('</', '<\/')}], { type: 'text/html' }))
       document.body.append(frame)
     })`)
     expect(await answer).toBe('NotAllowedError')
+  })
+
+  test('leaves the display on for the page, and keeps the clipboard from it', async () => {
+    const answers =
+      shell.page(`Promise.all([navigator.wakeLock.request('screen'), navigator.clipboard.readText()]
+      .map(asked => asked.then(() => 'granted', error => error.name)))`)
+    expect(await answers).toEqual(['granted', 'NotAllowedError'])
   })
 
   test('opens no pop-up: its address goes to the system’s browser', async () => {
@@ -134,7 +141,9 @@ describe('a running shell', () => {
 test('a file arrives whole over a line that breaks, and two of one name are both kept', async () => {
   const content = Buffer.from(Array.from({ length: 400_000 }, (_, i) => i % 251))
   let cuts = 3
+  const asked: string[] = []
   const server = createServer((request, response) => {
+    asked.push(request.url!)
     const start = Number(/bytes=(\d+)-/.exec(request.headers.range ?? '')?.[1] ?? 0)
     const name = request.url!.includes('broken') ? 'film.mkv' : 'report.pdf'
     response.writeHead(start > 0 ? 206 : 200, {
@@ -156,8 +165,21 @@ test('a file arrives whole over a line that breaks, and two of one name are both
   onTestFinished(shell.quit)
   await shell.loaded()
 
+  // The page of a bot stands in a frame, and may open what it likes.
+  const unasked = `<script>open('https://files.velmo.example/f/unasked'); parent.postMessage('', '*')</script>`
+  await shell.page(`new Promise(resolve => {
+    addEventListener('message', resolve, { once: true })
+    const frame = document.createElement('iframe')
+    frame.src = URL.createObjectURL(new Blob([${JSON.stringify(unasked).replace('</', '<\/')}], { type: 'text/html' }))
+    document.body.append(frame)
+  }).then(() => 0)`)
   for (const file of ['a', 'b', 'broken'])
-    await shell.page(`open('https://files.velmo.example/f/${file}'); 0`)
+    await shell.page(`{
+      const link = document.createElement('a')
+      Object.assign(link, { href: 'https://files.velmo.example/f/${file}', target: '_blank', rel: 'noopener' })
+      document.body.append(link)
+      link.click()
+    }`)
   const done = await until(async () => {
     const ended = await shell.page(`downloads.filter(event => event.state !== 'progressing')`)
     return ended.length === 3 && ended
@@ -168,6 +190,7 @@ test('a file arrives whole over a line that breaks, and two of one name are both
   )
   for (const { path } of done) expect(readFileSync(path).equals(content)).toBe(true)
   await until(() => shell.host(({ control }) => control.opened.length === 3))
+  expect(asked.filter(url => url.includes('unasked'))).toEqual([])
 })
 
 test('a page that hangs while nobody looks is brought back', async () => {

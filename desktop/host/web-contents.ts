@@ -72,8 +72,9 @@ export class WebContents extends Emitter {
   /** Takes a page, frame or worker under control before it runs. */
   async #watch(own: string, type: string) {
     this.#sessions.add(own)
-    const { preload } = this.options.webPreferences ?? {}
-    const source = pageScript(type === 'page' && preload ? readFileSync(preload, 'utf8') : '')
+    const { preload, additionalArguments = [] } = this.options.webPreferences ?? {}
+    const bridge = type === 'page' && preload ? readFileSync(preload, 'utf8') : ''
+    const source = pageScript(bridge, additionalArguments)
     const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
     await Promise.all([
       order('Fetch.enable', { patterns: patternsOf(this.session) }, own),
@@ -295,6 +296,15 @@ export class WebContents extends Emitter {
     this.#openHandler = handler
   }
   replaceMisspelling() {}
+  undo() {
+    this.#edit('undo')
+  }
+  redo() {
+    this.#edit('redo')
+  }
+  #edit(command: string) {
+    order('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }, this.#page)
+  }
 
   bringToFront() {
     order('Page.bringToFront', {}, this.#page)

@@ -141,6 +141,6 @@ export default async function measure() {
     child.kill('SIGKILL')
     await copy.close()
     stop(ensurePostgres(), data)
-    rmSync(home, { recursive: true, force: true })
+    for (const folder of [home, copy.host]) rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -118,10 +118,19 @@ begin
     set_config('role', 'authenticated', true);
 end $$;
 
+create function app.blocked_by(person uuid) returns boolean language plpgsql stable security definer as
+$$ begin return exists (select from blocks where blocker_id = person and blocked_id = app.me()); end $$;
+
+-- When they were last there, which whoever they have blocked doesn't learn.
+create function app.last_seen(person app.people) returns timestamptz language sql stable as
+$$ select case when person.last_seen_at is not null and not app.blocked_by(person.id) then person.last_seen_at end $$;
+
+grant execute on function app.blocked_by(uuid), app.last_seen(app.people) to authenticated;
+
 -- Everybody signed in reads profiles; the last five columns are their owner's alone.
 create view profiles as
   select p.id, velmo_id, display_name, avatar_color, avatar_path, name_color, decoration, links, bio, badge, is_bot,
-    last_seen_at,
+    app.last_seen(p) as last_seen_at,
     case when p.id = app.me() then region end as region,
     case when p.id = app.me() then show_adult end as show_adult,
     case when p.id = app.me() then show_last_seen end as show_last_seen,

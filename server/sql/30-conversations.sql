@@ -140,6 +140,12 @@ create function app.blocked(one uuid, other uuid) returns boolean language sql s
     where (blocker_id = one and blocked_id = other) or (blocker_id = other and blocked_id = one))
 $$;
 
+-- The other person of a direct chat has blocked me: what isn't mine I delete for myself alone.
+create function app.shut_out(conversation uuid) returns boolean language sql stable as $$
+  select exists (select from app.direct_chats
+    where conversation_id = conversation and app.blocked_by(case app.me() when low then high else low end))
+$$;
+
 -- Whether a member may write: in a channel it takes the right; a direct chat is closed by a block, and by
 -- the other's leaving, since nobody would read it. What staff have frozen is closed to its owner, too.
 create function app.can_post(chat conversations, person uuid default app.me()) returns boolean language sql stable as $$

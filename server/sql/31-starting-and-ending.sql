@@ -62,6 +62,8 @@ begin
     'Удалить группу может только владелец');
   if exists (select from app.direct_chats where conversation_id = chat.id and low = high) then
     perform app.erase(array(select id from messages where conversation_id = chat.id and deleted_at is null));
+  elsif app.shut_out(chat.id) then
+    perform hide_conversation(chat.id);
   else
     delete from conversations where id = chat.id;
   end if;

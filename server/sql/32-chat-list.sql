@@ -26,7 +26,7 @@ create function list_conversations() returns table (
         limit app.allowed('counted_unread')) m)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
     (select count(*)::int from conversation_members m where m.conversation_id = c.id),
-    peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, peer.last_seen_at, peer.is_bot, app.can_post(c),
+    peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, app.last_seen(peer), peer.is_bot, app.can_post(c),
     (select m.role from conversation_members m
       where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm')
   from app.member_state s

@@ -214,7 +214,8 @@ create function app.need_edit(m messages) returns void language plpgsql stable a
 end $$;
 
 create function app.may_delete(m messages) returns boolean language sql stable as $$
-  select m.sender_id is not distinct from app.me() or c.kind = 'dm' or app.has_right(c.id, 'delete')
+  select m.sender_id is not distinct from app.me() or case c.kind
+    when 'dm' then not app.shut_out(c.id) else app.has_right(c.id, 'delete') end
   from conversations c where c.id = m.conversation_id
 $$;
 
@@ -230,6 +231,10 @@ end $$;
 create function delete_message(p_message uuid) returns void language plpgsql security definer as $$
 declare m messages := app.message_to_change(p_message);
 begin
+  if app.shut_out(m.conversation_id) and not app.may_delete(m) then
+    perform hide_messages(array[m.id]);
+    return;
+  end if;
   perform app.need(app.may_delete(m), 'not_admin');
   perform app.erase(array[m.id]);
 end $$;

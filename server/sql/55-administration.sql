@@ -10,7 +10,7 @@ create function list_members(p_conversation uuid) returns table (
   id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text, decoration text, role text,
   last_seen_at timestamptz, rights text[], is_bot boolean
 ) language sql stable security definer as $$
-  select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, m.role, p.last_seen_at, m.rights, p.is_bot
+  select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, m.role, app.last_seen(p), m.rights, p.is_bot
   from conversation_members m join app.member_state s using (conversation_id, user_id) join app.people p on p.id = m.user_id
   where m.conversation_id = p_conversation and (m.user_id = app.me() or p_conversation in (select app.my_open_lists())
     or (m.role <> 'member' and p_conversation in (select app.my_conversations())))

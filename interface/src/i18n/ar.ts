@@ -532,6 +532,7 @@ export const ar: UiDictionary = {
     emptyLanguage: 'لا شيء بهذه اللغة بعد',
     emptyLanguageCopy: 'لا توجد قنوات بهذه اللغة بعد. يمكنك تفعيل لغات أخرى أو «الكل» عند تخصيص «استكشاف».',
     recent: 'أحدث المنشورات',
+    wholePost: 'المزيد',
   },
   preview: {
     pin: 'تثبيت',
@@ -1041,6 +1042,9 @@ export const ar: UiDictionary = {
     serverFull: 'خادم الملفات ممتلئ',
     serverFullCopy:
       'لا يمكن إرسال الفيديوهات والملفات الآن. الصور والرسائل الصوتية تُرسل كالمعتاد — حاول لاحقًا.',
+    typingMany: 'يكتب {names}…',
+    typingVoiceMany: 'يسجّل {names} رسائل صوتية…',
+    typingVideoMany: 'يسجّل {names} فيديو…',
   },
   group: {
     newTitle: 'مجموعة جديدة',
@@ -1325,6 +1329,7 @@ export const ar: UiDictionary = {
         'بعد كل جولة يسحب اللاعبان حتى تكتمل ست أوراق. ومن بقيت معه أوراق بعد نفاد الرزمة فهو «الدوراك»: الخاسر.',
       ],
     },
+    gaveUpMine: 'استسلمت',
   },
   postQueue: {
     toggle: 'المنشورات المقترحة',
@@ -2827,6 +2832,7 @@ export const ar: UiDictionary = {
     attachNote: 'ملاحظة',
     openSheet: 'فتح الجدول',
     open: 'فتح',
+    pasteByKeys: 'اضغط {keys} للصق',
   },
   bots: {
     badge: 'بوت',

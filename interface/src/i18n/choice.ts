@@ -1,4 +1,4 @@
-import { isDesktopApp } from '@/lib/desktop/desktop'
+import { isDesktopApp, systemLanguages } from '@/lib/desktop/desktop'
 import { storage } from '@/lib/storage/storage'
 import { isLanguageCode, type LanguageCode, loadStartTexts } from './languages'
 
@@ -33,7 +33,7 @@ export const languageOf = (setting: LanguageSetting) => (setting === 'system' ? 
 
 function systemLanguage(): LanguageCode {
   if (!isDesktopApp()) return 'en'
-  const codes = (navigator.languages ?? []).map(locale => locale.split('-')[0]?.toLowerCase())
+  const codes = systemLanguages().map(locale => locale.split('-')[0]?.toLowerCase())
   return codes.find(isLanguageCode) ?? 'en'
 }
 

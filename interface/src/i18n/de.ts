@@ -551,6 +551,7 @@ export const de: UiDictionary = {
     emptyLanguageCopy:
       'In dieser Sprache gibt es noch keine Kanäle. Schalte in den Einstellungen von „Entdecken“ andere Sprachen oder „Alle“ ein.',
     recent: 'Neueste Beiträge',
+    wholePost: 'mehr',
   },
   preview: {
     pin: 'Anheften',
@@ -1084,6 +1085,9 @@ export const de: UiDictionary = {
     serverFull: 'Der Dateiserver ist voll',
     serverFullCopy:
       'Videos und Dateien lassen sich gerade nicht senden. Fotos und Sprachnachrichten gehen wie gewohnt – versuch es später noch einmal.',
+    typingMany: '{names} schreiben…',
+    typingVoiceMany: '{names} nehmen Sprachnachrichten auf…',
+    typingVideoMany: '{names} nehmen Videos auf…',
   },
   group: {
     newTitle: 'Neue Gruppe',
@@ -1372,6 +1376,7 @@ export const de: UiDictionary = {
         'Nach jeder Runde wird bis auf sechs nachgezogen. Wer am Ende noch Karten hat, ist der Durak.',
       ],
     },
+    gaveUpMine: 'Du hast aufgegeben',
   },
   postQueue: {
     toggle: 'Vorgeschlagene Beiträge',
@@ -2927,6 +2932,7 @@ export const de: UiDictionary = {
     attachNote: 'Notiz',
     openSheet: 'Tabelle öffnen',
     open: 'Öffnen',
+    pasteByKeys: 'Zum Einfügen {keys} drücken',
   },
   bots: {
     badge: 'Bot',

@@ -199,7 +199,7 @@ export const en: UiDictionary = {
     group: 'group',
     open: 'public',
     closed: 'private',
-    membersCount: '{count} members',
+    membersCount: 'members: {count}',
     adultOn: '18+',
     ratingLocked: 'rating locked',
     feedBlockedNote: 'removed from Browse',
@@ -535,6 +535,7 @@ export const en: UiDictionary = {
     emptyLanguageCopy:
       'There are no channels in this language yet. Turn on other languages or “All” in feed settings.',
     recent: 'Latest posts',
+    wholePost: 'more',
   },
   preview: {
     pin: 'Pin',
@@ -1052,6 +1053,9 @@ export const en: UiDictionary = {
     serverFull: 'The file server is full',
     serverFullCopy:
       'Videos and files cannot be sent right now. Photos and voice messages go through as usual — try again later.',
+    typingMany: '{names} are typing…',
+    typingVoiceMany: '{names} are recording voice messages…',
+    typingVideoMany: '{names} are recording videos…',
   },
   group: {
     newTitle: 'New circle',
@@ -1338,6 +1342,7 @@ export const en: UiDictionary = {
         'After each round, draw back up to six. Whoever is left holding cards at the end is the durak.',
       ],
     },
+    gaveUpMine: 'You resigned',
   },
   postQueue: {
     toggle: 'Suggested posts',
@@ -2840,8 +2845,8 @@ export const en: UiDictionary = {
     publish: 'Publish to Channel',
     publishPreview: 'What subscribers will see',
     publishPhotos: 'Photos: {n}',
-    publishMoreMessages: 'Plus {n} more messages — the text is long and goes in parts',
-    publishMoreRows: '… and {n} more rows — all of them in the file',
+    publishMoreMessages: 'More messages: {n} — the text is long and goes in parts',
+    publishMoreRows: '… more rows: {n} — all of them in the file',
     publishEmpty: 'Nothing to publish yet',
     publishWhere: 'Channel',
     publishRemembered: 'Remembered',
@@ -2862,6 +2867,7 @@ export const en: UiDictionary = {
     attachNote: 'Note',
     openSheet: 'Open spreadsheet',
     open: 'Open',
+    pasteByKeys: 'Press {keys} to paste',
   },
   bots: {
     badge: 'bot',

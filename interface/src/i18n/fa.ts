@@ -534,6 +534,7 @@ export const fa: UiDictionary = {
     emptyLanguageCopy:
       'هنوز کانالی به این زبان نیست. در تنظیم «کاوش» می‌توانید زبان‌های دیگر یا «همه» را روشن کنید.',
     recent: 'تازه‌ترین پست‌ها',
+    wholePost: 'بیشتر',
   },
   preview: {
     pin: 'سنجاق کردن',
@@ -1045,6 +1046,9 @@ export const fa: UiDictionary = {
     serverFull: 'سرور فایل‌ها پر شده است',
     serverFullCopy:
       'فعلاً ویدیو و فایل ارسال نمی‌شود. عکس و پیام صوتی مثل همیشه می‌رود — بعداً دوباره امتحان کنید.',
+    typingMany: '{names} در حال نوشتن…',
+    typingVoiceMany: '{names} در حال ضبط پیام صوتی…',
+    typingVideoMany: '{names} در حال ضبط ویدیو…',
   },
   group: {
     newTitle: 'گروه جدید',
@@ -1330,6 +1334,7 @@ export const fa: UiDictionary = {
         'بعد از هر دور دوباره تا شش کارت بردارید. هر کس آخر بازی کارت در دستش بماند «دوراک» است.',
       ],
     },
+    gaveUpMine: 'شما تسلیم شدید',
   },
   postQueue: {
     toggle: 'پست‌های پیشنهادی',
@@ -2848,6 +2853,7 @@ export const fa: UiDictionary = {
     attachNote: 'یادداشت',
     openSheet: 'باز کردن جدول',
     open: 'باز کردن',
+    pasteByKeys: 'برای چسباندن {keys} را فشار دهید',
   },
   bots: {
     badge: 'ربات',

@@ -111,9 +111,45 @@ test.each([
   [59.5 * minute, 'last seen 1 h ago'],
   [23.4 * hour, 'last seen 23 h ago'],
   [23.7 * hour, 'last seen yesterday'],
-  [3 * day, 'last seen mon'],
+  [3 * day, 'last seen Mon'],
 ])('Seen %d ms ago', (ms, presence) => {
   expect(english.presence(ago(ms))).toBe(presence)
+})
+
+test.each<[LanguageCode, string, string]>([
+  [
+    'en',
+    'seen 09:30, seen yesterday, seen Wed, seen 06/03',
+    'created today, created yesterday, created 18 March',
+  ],
+  [
+    'ru',
+    'в сети 09:30, в сети вчера, в сети ср, в сети 06.03',
+    'создан сегодня, создан вчера, создан 18 марта',
+  ],
+  [
+    'de',
+    'zuletzt aktiv: 09:30, zuletzt aktiv: gestern, zuletzt aktiv: Mi, zuletzt aktiv: 06.03.',
+    'erstellt: heute, erstellt: gestern, erstellt: 18. März',
+  ],
+  [
+    'tr',
+    'son görülme 09:30, son görülme dün, son görülme çar, son görülme 06/03',
+    'oluşturma: bugün, oluşturma: dün, oluşturma: 18 Mart',
+  ],
+  [
+    'tg',
+    'онлайн: 09:30, онлайн: дирӯз, онлайн: чшб, онлайн: 06-03',
+    'Имрӯз сохта шуд, Дирӯз сохта шуд, 18 Март сохта шуд',
+  ],
+])('Days inside a sentence in %s', async (code, seen, created) => {
+  vi.setSystemTime(new Date(2026, 2, 20, 12))
+  const { privacy, passkeys, ...text } = await loadDictionary(code)
+  const { timeIn, dayIn } = createFormatter({ privacy, ...text }, code, localeOf(code))
+  const days = [20, 19, 18, 6].map(date => new Date(2026, 2, date, 9, 30))
+  expect(days.map(when => timeIn(privacy.deviceSeen, { when })).join(', ')).toBe(seen)
+  const three = days.slice(0, 3).map(date => dayIn(passkeys.createdOn, { date }))
+  expect(three.join(', ')).toBe(created)
 })
 
 test('Days change at midnight', () => {

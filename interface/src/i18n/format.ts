@@ -65,6 +65,22 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
     return as(days < 365 ? 'day' : 'dayYear')(date)
   })
 
+  const isCapital = (days: number) => days > 1 && (language === 'en' || language === 'de')
+  /** Inside a sentence a day's name is small, unless the language writes it big; clock times and dates stay. */
+  const inside =
+    (write: (time: Moment) => string, isName: (days: number) => boolean) =>
+    /** The times stand where the sentence names them; its first word keeps its capital. */
+    (sentence: string, times: Readonly<Record<string, Moment>>) => {
+      const texts = Object.entries(times).map(([name, time]) => {
+        const days = daysAgo(new Date(time))
+        const isSmall = isName(days) && !isCapital(days) && !sentence.startsWith(`{${name}}`)
+        return [name, isSmall ? write(time).toLocaleLowerCase(locale) : write(time)]
+      })
+      return fill(sentence, Object.fromEntries(texts))
+    }
+  const timeIn = inside(listTime, days => days > 0 && days < 7)
+  const dayIn = inside(dayLabel, days => days < 2)
+
   const minutesAgo = phrase('lastSeenMinutes', chat.lastSeenMinutes)
   const hoursAgo = phrase('lastSeenHours', chat.lastSeenHours)
   function presence(lastSeen?: Moment | null): string {
@@ -76,7 +92,7 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
     if (minutes < 60) return minutesAgo(minutes)
     const hours = Math.round(minutes / 60)
     if (hours < 24) return hoursAgo(hours)
-    return fill(chat.lastSeenAt, { when: listTime(seen).toLowerCase() })
+    return timeIn(chat.lastSeenAt, { when: seen })
   }
 
   const votes = phrase('votes', polls.votesOne, polls.votesFew, polls.votesMany)
@@ -98,6 +114,9 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
     listTime,
     /** For headings: "Today", "Yesterday", then the date. */
     dayLabel,
+    /** The two inside a sentence: `timeIn('seen {when}', { when: seenAt })`. */
+    timeIn,
+    dayIn,
     presence,
     members: phrase('members', chat.membersOne, chat.membersFew, chat.membersMany),
     subscribers: phrase('subscribers', chat.subscribersOne, chat.subscribersFew, chat.subscribersMany),

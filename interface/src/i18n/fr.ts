@@ -553,6 +553,7 @@ export const fr: UiDictionary = {
     emptyLanguageCopy:
       'Il n’y a pas encore de chaînes dans cette langue. Activez d’autres langues ou « Toutes » dans les paramètres de Découvrir.',
     recent: 'Dernières publications',
+    wholePost: 'plus',
   },
   preview: {
     pin: 'Épingler',
@@ -1080,6 +1081,9 @@ export const fr: UiDictionary = {
     serverFull: 'Le serveur de fichiers est plein',
     serverFullCopy:
       'Les vidéos et les fichiers ne peuvent pas être envoyés pour l’instant. Les photos et les messages vocaux passent normalement — réessayez plus tard.',
+    typingMany: '{names} écrivent…',
+    typingVoiceMany: '{names} enregistrent des messages vocaux…',
+    typingVideoMany: '{names} enregistrent des vidéos…',
   },
   group: {
     newTitle: 'Nouveau groupe',
@@ -1373,6 +1377,7 @@ export const fr: UiDictionary = {
         'Après chaque tour, on repioche jusqu’à six cartes. Celui à qui il en reste à la fin est le durak.',
       ],
     },
+    gaveUpMine: 'Vous avez abandonné',
   },
   postQueue: {
     toggle: 'Publications proposées',
@@ -2939,6 +2944,7 @@ export const fr: UiDictionary = {
     attachNote: 'Note',
     openSheet: 'Ouvrir le tableau',
     open: 'Ouvrir',
+    pasteByKeys: 'Appuyez sur {keys} pour coller',
   },
   bots: {
     badge: 'bot',

@@ -180,3 +180,17 @@ test('Texts that are all there before the start has its own stay', async () => {
   await loadStartLanguage()
   expect(shownTexts.get()?.all?.text).toBe(all)
 })
+
+test('until when somebody is blocked reads as the app does, not as the system', async () => {
+  vi.spyOn(Date.prototype, 'toLocaleString').mockReturnValue('12 января')
+  const until = new Date(2026, 0, 12, 9, 30).toISOString()
+  const refusal = { message: 'banned_here', details: JSON.stringify({ until }) }
+  for (const [language, says] of [
+    ['en', 'The block lasts until 12 January'],
+    ['de', '12. Januar'],
+  ]) {
+    await start({ stored: { 'velmo.language': language!, 'velmo.language.chosen': '1' } })
+    const { errorText } = await import('@/lib/errors/errors')
+    expect(errorText(refusal)).toContain(says)
+  }
+})

@@ -539,6 +539,7 @@ export const kk: UiDictionary = {
     emptyLanguageCopy:
       'Бұл тілде әлі арна жоқ. Лента баптауларынан басқа тілдерді не «Бәрі» қойындысын қосуға болады.',
     recent: 'Соңғы жазбалар',
+    wholePost: 'тағы',
   },
   preview: {
     pin: 'Бекіту',
@@ -1059,6 +1060,9 @@ export const kk: UiDictionary = {
     serverFull: 'Файл сервері толып қалды',
     serverFullCopy:
       'Видео мен файлдар қазір қабылданбайды. Фото мен дауыстық хабарламалар әдеттегідей кетеді — кейінірек қайталап көріңіз.',
+    typingMany: '{names} жазып жатыр…',
+    typingVoiceMany: '{names} дауыстық жазып жатыр…',
+    typingVideoMany: '{names} видео жазып жатыр…',
   },
   group: {
     newTitle: 'Жаңа топ',
@@ -1345,6 +1349,7 @@ export const kk: UiDictionary = {
         'Раундтан кейін карта алтауға дейін толтырылады. Колода біткенде қолында карта қалған ойыншы — дурак.',
       ],
     },
+    gaveUpMine: 'Сіз берілдіңіз',
   },
   postQueue: {
     toggle: 'Ұсыныстар',
@@ -2871,6 +2876,7 @@ export const kk: UiDictionary = {
     attachNote: 'Ескертпе',
     openSheet: 'Кестені ашу',
     open: 'Ашу',
+    pasteByKeys: 'Қою үшін {keys} пернелерін басыңыз',
   },
   bots: {
     badge: 'бот',

@@ -540,6 +540,7 @@ export const ky: UiDictionary = {
     emptyLanguageCopy:
       'Бул тилде каналдар жок. Лентанын жөндөөлөрүнөн башка тилдерди же «Баары» бөлүмүн күйгүзсөңүз болот.',
     recent: 'Акыркы посттор',
+    wholePost: 'дагы',
   },
   preview: {
     pin: 'Кадоо',
@@ -1060,6 +1061,9 @@ export const ky: UiDictionary = {
     serverFull: 'Файл сервери толуп калды',
     serverFullCopy:
       'Видео жана файлдар азыр кабыл алынбайт. Сүрөттөр менен үн билдирүүлөр кадимкидей кетет — кийинчерээк кайталап көрүңүз.',
+    typingMany: '{names} жазып жатышат…',
+    typingVoiceMany: '{names} үн жаздырып жатышат…',
+    typingVideoMany: '{names} видео жаздырып жатышат…',
   },
   group: {
     newTitle: 'Жаңы топ',
@@ -1346,6 +1350,7 @@ export const ky: UiDictionary = {
         'Ар бир айлампадан кийин алтыга чейин толукташат. Колода бүткөндө колунда карта калган — дурак.',
       ],
     },
+    gaveUpMine: 'Сиз багындыңыз',
   },
   postQueue: {
     toggle: 'Сунушталган посттор',
@@ -2875,6 +2880,7 @@ export const ky: UiDictionary = {
     attachNote: 'Жазма',
     openSheet: 'Таблицаны ачуу',
     open: 'Ачуу',
+    pasteByKeys: 'Чаптоо үчүн {keys} баскычтарын басыңыз',
   },
   bots: {
     badge: 'бот',

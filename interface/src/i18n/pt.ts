@@ -537,6 +537,7 @@ export const pt: UiDictionary = {
     emptyLanguageCopy:
       'Ainda não há canais neste idioma. Ative outros idiomas ou “Todos” em “Personalizar feed”.',
     recent: 'Últimas publicações',
+    wholePost: 'mais',
   },
   preview: {
     pin: 'Fixar',
@@ -1057,6 +1058,9 @@ export const pt: UiDictionary = {
     serverFull: 'O servidor de arquivos está cheio',
     serverFullCopy:
       'Não dá para enviar vídeos e arquivos agora. Fotos e mensagens de voz seguem normalmente — tente mais tarde.',
+    typingMany: '{names} digitando…',
+    typingVoiceMany: '{names} gravando mensagens de voz…',
+    typingVideoMany: '{names} gravando vídeos…',
   },
   group: {
     newTitle: 'Novo grupo',
@@ -1345,6 +1349,7 @@ export const pt: UiDictionary = {
         'Depois de cada rodada, todos compram até ter seis cartas. Quem sobrar com cartas no fim é o durak.',
       ],
     },
+    gaveUpMine: 'Você desistiu',
   },
   postQueue: {
     toggle: 'Sugestões',
@@ -2883,6 +2888,7 @@ export const pt: UiDictionary = {
     attachNote: 'Nota',
     openSheet: 'Abrir planilha',
     open: 'Abrir',
+    pasteByKeys: 'Pressione {keys} para colar',
   },
   bots: {
     badge: 'bot',

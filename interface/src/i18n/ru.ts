@@ -535,6 +535,7 @@ export const ru = {
     emptyLanguageCopy:
       'Каналов на этом языке ещё нет. В настройке ленты можно включить другие языки или «Все».',
     recent: 'Последние записи',
+    wholePost: 'ещё',
   },
   preview: {
     pin: 'Закрепить',
@@ -825,7 +826,7 @@ export const ru = {
     forwardEmpty: 'Пока некому пересылать — сначала начните переписку.',
     forwardComment: 'Добавить комментарий…',
     forwardSendCount: 'Отправить · {count}',
-    forwardDoneMany: 'Переслано в {count} чата(ов)',
+    forwardDoneMany: 'Переслано в чаты: {count}',
     forwardPostLink: 'Ссылка на запись',
     forwardHideAuthor: 'Скрыть автора',
     forwardWithAuthor: 'с автором',
@@ -1049,6 +1050,9 @@ export const ru = {
     serverFull: 'Сервер файлов переполнен',
     serverFullCopy:
       'Видео и файлы сейчас не принимаются. Фото и голосовые уходят как обычно — попробуйте позже.',
+    typingMany: '{names} печатают…',
+    typingVoiceMany: '{names} записывают голосовые…',
+    typingVideoMany: '{names} записывают видео…',
   },
   group: {
     newTitle: 'Новый круг',
@@ -1334,6 +1338,7 @@ export const ru = {
         'После раунда добирают до шести. Кто остался с картами, когда колода кончилась, — дурак.',
       ],
     },
+    gaveUpMine: 'Вы сдались',
   },
   postQueue: {
     toggle: 'Предложка',
@@ -2859,6 +2864,7 @@ export const ru = {
     attachNote: 'Заметка',
     openSheet: 'Открыть таблицу',
     open: 'Открыть',
+    pasteByKeys: 'Нажмите {keys}, чтобы вставить',
   },
   bots: {
     badge: 'бот',

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext } from 'react'
 import { setDbErrors } from '@/lib/errors/errors'
 import { createStore, useStore } from '@/lib/store'
 import { keepSetting, type LanguageSetting, languageOf, startSetting } from './choice'
+import { writeDate } from './dates'
 import type { UiDictionary } from './dictionary'
 import { fill } from './fill'
 import {
@@ -77,7 +78,9 @@ function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Te
   const uiLanguage = languageOf(setting)
   const { content, rtl = false } = describeLanguage(uiLanguage)
   const { avatars } = text as { avatars?: UiDictionary['avatars'] }
-  setDbErrors({ ...text.dbErrors, ...(avatars && { too_many_avatars: avatars.tooMany }) })
+  const locale = localeOf(uiLanguage)
+  const errors = { ...text.dbErrors, ...(avatars && { too_many_avatars: avatars.tooMany }) }
+  setDbErrors(errors, time => writeDate(time, 'dayClock', locale))
   document.documentElement.lang = uiLanguage
   return {
     text,
@@ -88,7 +91,7 @@ function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Te
     rtl,
     setting,
     setLanguage,
-    locale: localeOf(uiLanguage),
+    locale,
   }
 }
 

@@ -541,6 +541,7 @@ export const tg: UiDictionary = {
     emptyLanguageCopy:
       'Ҳоло бо ин забон канал нест. Дар танзими лента забонҳои дигар ё «Ҳама»-ро фаъол кардан мумкин аст.',
     recent: 'Постҳои охирин',
+    wholePost: 'бештар',
   },
   preview: {
     pin: 'Санҷоқ кардан',
@@ -1063,6 +1064,9 @@ export const tg: UiDictionary = {
     serverFull: 'Сервери файлҳо пур аст',
     serverFullCopy:
       'Ҳоло видео ва файлҳо қабул намешаванд. Аксҳо ва паёмҳои овозӣ мисли ҳамеша мераванд — баъдтар кӯшиш кунед.',
+    typingMany: '{names} менависанд…',
+    typingVoiceMany: '{names} паёмҳои овозӣ сабт мекунанд…',
+    typingVideoMany: '{names} видео сабт мекунанд…',
   },
   group: {
     newTitle: 'Гурӯҳи нав',
@@ -1351,6 +1355,7 @@ export const tg: UiDictionary = {
         'Баъди ҳар давр то шашто қарта мегиранд. Кӣ дар охир бо қарта монад, ҳамон дурак аст.',
       ],
     },
+    gaveUpMine: 'Шумо таслим шудед',
   },
   postQueue: {
     toggle: 'Пешниҳодҳо',
@@ -2898,6 +2903,7 @@ export const tg: UiDictionary = {
     attachNote: 'Ёддошт',
     openSheet: 'Кушодани ҷадвал',
     open: 'Кушодан',
+    pasteByKeys: 'Барои гузоштан {keys}-ро пахш кунед',
   },
   bots: {
     badge: 'бот',

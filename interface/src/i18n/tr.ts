@@ -539,6 +539,7 @@ export const tr: UiDictionary = {
     emptyLanguageCopy:
       'Bu dilde henüz kanal yok. “Keşfet’i düzenle” ekranında diğer dilleri veya “Tümü” sekmesini açabilirsiniz.',
     recent: 'Son gönderiler',
+    wholePost: 'daha fazla',
   },
   preview: {
     pin: 'Sabitle',
@@ -1055,6 +1056,9 @@ export const tr: UiDictionary = {
     serverFull: 'Dosya sunucusu dolu',
     serverFullCopy:
       'Şu anda video ve dosya gönderilemiyor. Fotoğraflar ve sesli mesajlar her zamanki gibi gidiyor — daha sonra tekrar deneyin.',
+    typingMany: '{names} yazıyor…',
+    typingVoiceMany: '{names} sesli mesaj kaydediyor…',
+    typingVideoMany: '{names} video kaydediyor…',
   },
   group: {
     newTitle: 'Yeni grup',
@@ -1342,6 +1346,7 @@ export const tr: UiDictionary = {
         'Her elden sonra kartlar altıya tamamlanır. Deste bitip de elinde kart kalan “durak” olur, yani kaybeder.',
       ],
     },
+    gaveUpMine: 'Pes ettiniz',
   },
   postQueue: {
     toggle: 'Gönderi önerileri',
@@ -2869,6 +2874,7 @@ export const tr: UiDictionary = {
     attachNote: 'Not',
     openSheet: 'Tabloyu aç',
     open: 'Aç',
+    pasteByKeys: 'Yapıştırmak için {keys} tuşlarına basın',
   },
   bots: {
     badge: 'bot',

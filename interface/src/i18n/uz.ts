@@ -540,6 +540,7 @@ export const uz: UiDictionary = {
     emptyLanguageCopy:
       'Bu tilda hali kanallar yoʻq. Lenta sozlamalarida boshqa tillarni yoki «Hammasi»ni yoqish mumkin.',
     recent: 'Oxirgi postlar',
+    wholePost: 'yana',
   },
   preview: {
     pin: 'Qadash',
@@ -1058,6 +1059,9 @@ export const uz: UiDictionary = {
     serverFull: 'Fayllar serveri toʻlib qolgan',
     serverFullCopy:
       'Video va fayllar hozir qabul qilinmayapti. Rasm va ovozli xabarlar odatdagidek ketadi — keyinroq urinib koʻring.',
+    typingMany: '{names} yozmoqda…',
+    typingVoiceMany: '{names} ovozli xabar yozmoqda…',
+    typingVideoMany: '{names} video yozmoqda…',
   },
   group: {
     newTitle: 'Yangi guruh',
@@ -1346,6 +1350,7 @@ export const uz: UiDictionary = {
         'Raunddan keyin kartalar oltitaga toʻldiriladi. Dasta tugab, qoʻlida karta qolgan oʻyinchi — durak.',
       ],
     },
+    gaveUpMine: 'Siz taslim boʻldingiz',
   },
   postQueue: {
     toggle: 'Post takliflari',
@@ -2884,6 +2889,7 @@ export const uz: UiDictionary = {
     attachNote: 'Qayd',
     openSheet: 'Jadvalni ochish',
     open: 'Ochish',
+    pasteByKeys: 'Joylash uchun {keys} tugmalarini bosing',
   },
   bots: {
     badge: 'bot',

@@ -3,19 +3,24 @@ import { inAppBrowserReady, keepBrowserUrl, linksInApp } from '@/lib/in-app-brow
 import { describeLink, schemeOf, webUrlOf, withWebScheme } from '@/lib/links/links'
 import { BLOCKED_SCHEMES } from '@/lib/links/navigation'
 import { type LinkTarget, linkTarget, ownRoute } from '@/lib/links/own-route'
+import { pressLink } from '@/lib/links/press-link'
 import { router } from './router'
 
 /** These would open as a page of the app's own, with its rights. */
 const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
 
-/** Leaves the app even where links open in it. False: no other app takes this address. */
-export function openInSystem(url: string): boolean {
+/**
+ * Leaves the app even where links open in it. False: no other app takes this address. `unpressed`: the page of a bot
+ * asks, maybe by itself, so nothing is saved for it.
+ */
+export function openInSystem(url: string, unpressed = false): boolean {
   const scheme = schemeOf(url)
   if (!scheme || BLOCKED_SCHEMES.has(scheme) || PAGE_SCHEMES.has(scheme)) return false
   try {
     // A new tab for a mail or telephone address would stay empty.
-    if (/^https?$/.test(scheme)) window.open(url, '_blank', 'noopener')
-    else window.location.assign(url)
+    if (!/^https?$/.test(scheme)) window.location.assign(url)
+    else if (unpressed) window.open(url, '_blank', 'noopener')
+    else pressLink({ href: new URL(url).href, target: '_blank', rel: 'noopener' })
     return true
   } catch {
     return false
@@ -23,11 +28,11 @@ export function openInSystem(url: string): boolean {
 }
 
 /** The one way out of the app: opens an address where it belongs, and answers where that was. */
-export function openWebLink(url: string): LinkTarget['kind'] {
+export function openWebLink(url: string, unpressed = false): LinkTarget['kind'] {
   const target = linkTarget(url, inAppBrowserReady && linksInApp())
   if (target.kind === 'own') router.push(target.route)
   else if (target.kind === 'browser') showInBrowser(target.url)
-  else openInSystem(target.url)
+  else openInSystem(target.url, unpressed)
   return target.kind
 }
 

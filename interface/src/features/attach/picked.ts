@@ -2,6 +2,7 @@ import type { Shot } from '@/lib/media/camera-asked'
 import { isReadable } from '@/lib/media/pick'
 import { openImage } from '@/lib/media/picture'
 import { measureVideo, videoPoster } from '@/lib/media/video'
+import { withoutPlace } from '@/lib/media/without-place'
 import type { AlbumItem } from '@/lib/media-kinds/albums'
 import { extOf, isVideoMime, MAX_UPLOAD_BYTES } from '@/lib/media-kinds/media-kinds'
 
@@ -79,7 +80,7 @@ export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
     else {
       const photo = isPhoto(file) ? await readPhoto(file) : null
       if (photo) picked.items.push(photo)
-      else picked.files.push(file)
+      else picked.files.push(await withoutPlace(file))
     }
   }
   return picked

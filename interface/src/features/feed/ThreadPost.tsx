@@ -115,7 +115,7 @@ function Content({ post }: { post: FeedPost }) {
       {!isSticker && words && <Txt numberOfLines={whole ? 0 : LONG.lines}>{words}</Txt>}
       {!isSticker && cut && (
         <Pressable className={css.rest} onPress={() => setWhole(true)}>
-          {text.chat.more.toLowerCase()}
+          {text.browse.wholePost}
         </Pressable>
       )}
       {stickers.length > 0 && (

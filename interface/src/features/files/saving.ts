@@ -1,3 +1,4 @@
+import { pressLink } from '@/lib/links/press-link'
 import { request } from '@/lib/net/request'
 import { later } from '@/lib/timers'
 
@@ -10,13 +11,6 @@ const WRITTEN_MS = 60_000
 
 const isWeb = (url: string) => /^https?:/i.test(url)
 
-function press(link: Partial<HTMLAnchorElement>) {
-  const anchor = Object.assign(document.createElement('a'), link)
-  document.body.append(anchor)
-  anchor.click()
-  anchor.remove()
-}
-
 /** The storage names a file as its link asks. */
 function named({ url, name }: SaveItem) {
   if (!url.includes('/storage/v1/object/sign/')) return url
@@ -27,7 +21,12 @@ function named({ url, name }: SaveItem) {
 
 /** Leaves a file to the browser or the desktop shell. In a tab of its own: it could take the app's place. */
 export function openFile(url: string, name = '') {
-  press({ href: url, download: name, rel: 'noopener noreferrer', ...(isWeb(url) && { target: '_blank' }) })
+  pressLink({
+    href: url,
+    download: name,
+    rel: 'noopener noreferrer',
+    ...(isWeb(url) && { target: '_blank' }),
+  })
 }
 
 /**
@@ -47,7 +46,7 @@ export async function checkLink(url: string) {
 
 export function saveBlob(blob: Blob, name: string) {
   const address = URL.createObjectURL(blob)
-  press({ href: address, download: name })
+  pressLink({ href: address, download: name })
   later(WRITTEN_MS, () => URL.revokeObjectURL(address))
 }
 

@@ -13,7 +13,12 @@ vi.mock('@/ui/kit/AppModal', () => ({
 async function play(url: string | null) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   await loadAllTexts()
-  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  const pages: string[] = []
+  const opened = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (
+    this: HTMLAnchorElement,
+  ) {
+    pages.push(this.href)
+  })
   const onClose = vi.fn(() => expect(opened).not.toHaveBeenCalled())
   const page = document.createElement('div')
   const root = createRoot(page)
@@ -26,7 +31,6 @@ async function play(url: string | null) {
   )
   const frame = page.querySelector('iframe')?.src
   await act(async () => root.unmount())
-  const pages = opened.mock.calls.map(([address]) => address)
   opened.mockRestore()
   return { frame, closed: onClose.mock.calls.length, pages }
 }

@@ -106,7 +106,7 @@ export function useMiniApp(launch: MiniAppLaunch) {
     const now = performance.now()
     if (isCovered() || now - linkAt.current < LINK_GAP_MS) return
     linkAt.current = now
-    openWebLink(address)
+    openWebLink(address, true)
   }
 
   function onEvent(event: MiniAppEvent) {

@@ -32,7 +32,7 @@ type Props = { person: Person; again: () => () => Promise<void> }
 function PersonCard({ person, again }: Props) {
   const { text, fill } = useI18n()
   const { mod } = text
-  const { listTime } = useFormat()
+  const { timeIn } = useFormat()
   const { deed, busy } = useDeed()
   const ask = useQuestion()
   const { id, velmo_id, created_at, messages, banned_until: until } = person
@@ -59,7 +59,7 @@ function PersonCard({ person, again }: Props) {
         <Txt variant="caption" tone="muted">
           {joined(
             handleOf(velmo_id),
-            fill(mod.peopleSince, { date: listTime(created_at) }),
+            timeIn(mod.peopleSince, { date: created_at }),
             fill(mod.peopleMessages, { count: messages }),
           )}
         </Txt>

@@ -1,28 +1,8 @@
 import { EMPTY_BYTES_PER_SEC } from '@/lib/audio/empty'
+import { type Box, boxesIn } from '@/lib/media/boxes'
 
 /** What was held for less was a slip. */
 export const MIN_VOICE_MS = 700
-
-type Box = { type: string; start: number; end: number }
-
-/** The boxes of an MP4 file between two places; null where they don't fit. */
-function boxesIn(view: DataView, start: number, end: number): Box[] | null {
-  const boxes: Box[] = []
-  for (let at = start; end - at >= 8; ) {
-    const type = String.fromCharCode(...[4, 5, 6, 7].map(n => view.getUint8(at + n)))
-    let size = view.getUint32(at)
-    let header = 8
-    if (size === 1) {
-      if (end - at < 16) return null
-      size = Number(view.getBigUint64(at + 8))
-      header = 16
-    } else if (size === 0) size = end - at
-    if (size < header) return null
-    boxes.push({ type, start: at + header, end: Math.min(end, at + size) })
-    at += size
-  }
-  return boxes
-}
 
 function durationIn(view: DataView, { start, end }: Box): number | null {
   const long = end > start && view.getUint8(start) === 1

@@ -1,5 +1,6 @@
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { commandKey } from '@/lib/command-key'
 import { desktopBridge } from '@/lib/desktop/desktop'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { useStore } from '@/lib/store'
@@ -52,7 +53,6 @@ function CacheRow() {
 const ZOOM_STEPS = [100, 110, 125, 150]
 
 const hasMouse = () => matchMedia('(hover: hover) and (pointer: fine)').matches
-const browserZoomKey = () => (/Mac|iPad/.test(navigator.platform || navigator.userAgent) ? '⌘' : 'Ctrl')
 
 /** The desktop app zooms itself; a browser has keys for it, and a phone needs none. */
 function Zoom() {
@@ -80,7 +80,7 @@ function Zoom() {
     )
   }
   if (!hasMouse()) return null
-  const key = browserZoomKey()
+  const key = commandKey()
   return (
     <ListGroup>
       <ListRow {...row} value={`${key} +`} onPress={() => notice(title, fill(zoomBrowser, { key }))} />

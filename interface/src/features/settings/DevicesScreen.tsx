@@ -87,9 +87,8 @@ export function DevicesScreen() {
 }
 
 function DeviceRow({ device }: { device: Device }) {
-  const { text, fill } = useI18n()
-  const { privacy } = text
-  const { listTime } = useFormat()
+  const { privacy } = useI18n().text
+  const { timeIn } = useFormat()
   const api = useMessenger()
   const { attempt, busy } = useAttempt()
   const { id, current, seenAt } = device
@@ -115,7 +114,7 @@ function DeviceRow({ device }: { device: Device }) {
     <ListRow
       {...row}
       tint={TILE_COLOR.gray}
-      subtitle={fill(privacy.deviceSeen, { when: listTime(seenAt) })}
+      subtitle={timeIn(privacy.deviceSeen, { when: seenAt })}
       value={privacy.deviceRevoke}
       chevron={false}
       loading={busy !== null}

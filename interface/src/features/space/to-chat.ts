@@ -2,18 +2,20 @@ import { saveFile } from '@/features/files/entry'
 import { armShare, keepShared, LONGEST_MESSAGE, type SharedItem } from '@/lib/hand-off/shared'
 import { router } from '@/router/router'
 import { safeFileName } from './files'
-import type { Blocks, NoteBlock } from './note/blocks'
+import { type Blocks, isList, type NoteBlock } from './note/blocks'
 import { chatOf, isPicture } from './note/marks'
 import { splitText } from './split-text'
 
 // What leaves the space: into a chat, or as a file.
 
-/** `write` gets the number of an item in its numbered list. */
-function linesOf(blocks: Blocks, write: (block: NoteBlock, number: number) => string | null): string {
+type Write = (block: NoteBlock, number: number, before?: NoteBlock) => string | null
+
+/** `write` gets the number of an item in its numbered list, and what stands before it. */
+function linesOf(blocks: Blocks, write: Write): string {
   let number = 0
-  const lines = blocks.map(block => {
+  const lines = blocks.map((block, at) => {
     number = block.type === 'number' ? number + 1 : 0
-    return write(block, number)
+    return write(block, number, blocks[at - 1])
   })
   return lines.filter(line => line !== null).join('\n')
 }
@@ -32,12 +34,24 @@ export const noteAsMessage = (blocks: Blocks): string =>
     return type === 'check' ? `${done ? '☑' : '☐'} ${words}` : words
   })
 
+/** Markdown joins a plain line to what stands right above it. */
+const needsGap = ({ type, text }: NoteBlock, before?: NoteBlock) =>
+  type === 'text' &&
+  text.trim() !== '' &&
+  before !== undefined &&
+  (isList(before.type) || (before.type === 'text' && before.text.trim() !== ''))
+
+/** A plain line may have been broken by Shift and Enter. */
+const unbroken = (block: NoteBlock): NoteBlock[] =>
+  block.type === 'text' ? block.text.split('\n').map(text => ({ ...block, text })) : [block]
+
 export const noteAsMarkdown = (blocks: Blocks): string =>
-  linesOf(blocks, ({ type, text, done }, number) => {
+  linesOf(blocks.flatMap(unbroken), (block, number, before) => {
+    const { type, text, done } = block
     const signs = {
       title: '# ',
       heading: '## ',
-      text: '',
+      text: needsGap(block, before) ? '\n' : '',
       bullet: '- ',
       number: `${number}. `,
       check: `- [${done ? 'x' : ' '}] `,

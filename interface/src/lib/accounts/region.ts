@@ -1,4 +1,5 @@
 import { backendClient } from '@/lib/backend/client'
+import { systemLanguages } from '@/lib/desktop/desktop'
 
 type Names = { ru: string; kk: string; en: string }
 
@@ -25,7 +26,7 @@ const isCode = (code: string | undefined) => /^[A-Za-z]{2}$/.test(code ?? '')
 /** The country that the device is set to. */
 export function deviceRegion(): string | null {
   try {
-    const codes = navigator.languages.map(language => new Intl.Locale(language).region)
+    const codes = systemLanguages().map(language => new Intl.Locale(language).region)
     return codes.find(isCode)?.toUpperCase() ?? null
   } catch {
     return null

@@ -31,13 +31,16 @@ const PHOTO_TYPES = new Map([
 
 const joined = (parts: (string | undefined)[], by: string) => parts.filter(Boolean).join(by)
 
+const writtenAt = ({ clock, at }: ImportedMessage) => clock ?? at
+
 /** One a message. Stored in people's chats for ever: made otherwise, they would import whole histories twice. */
-export function keysOf({ source, chatId = '', messages }: ImportedChat): string[] {
+export function keysOf({ source, chatId = '', messages }: ImportedChat, timeOf = writtenAt): string[] {
   const prefix = source === 'telegram' ? 't:' : 'w:'
   const seen = new Map<string, number>()
-  return messages.map(({ at, author, kind, fileName = '', text, sourceId }) => {
+  return messages.map(message => {
+    const { author, kind, fileName = '', text, sourceId } = message
     if (source === 'telegram' && sourceId !== undefined) return prefix + hashKey(`${chatId}|${sourceId}`)
-    const base = `${at}|${author}|${kind}|${fileName}|${text}`
+    const base = `${timeOf(message)}|${author}|${kind}|${fileName}|${text}`
     const nth = (seen.get(base) ?? 0) + 1
     seen.set(base, nth)
     return prefix + hashKey(`${base}|${nth}`)
@@ -95,6 +98,10 @@ function cut(text: string): string {
 /** `me` is the author that the person marked as their own. */
 export function planRows(chat: ImportedChat, me: string | null, texts: ImportStubTexts): ImportRow[] {
   const keys = keysOf(chat)
+  // Former versions took the time from the device's zone.
+  const formerKeys = chat.messages.some(message => writtenAt(message) !== message.at)
+    ? keysOf(chat, ({ at }) => at)
+    : keys
   const keyOf = new Map<string | undefined, string>()
   for (const [n, { sourceId }] of chat.messages.entries()) if (sourceId) keyOf.set(sourceId, keys[n]!)
   const rows: ImportRow[] = []
@@ -110,7 +117,9 @@ export function planRows(chat: ImportedChat, me: string | null, texts: ImportStu
     const at = new Date(message.at).toISOString()
     const replyKey = keyOf.get(message.replyTo)
     if (!STORABLE_YEAR.test(at) || (!body.trim() && !photo)) continue
-    const row: ImportRow = { key: keys[n]!, at, author: storable(author), mine: author === me, body }
+    const [key, formerKey] = [keys[n]!, formerKeys[n]!]
+    const row: ImportRow = { key, at, author: storable(author), mine: author === me, body }
+    if (formerKey !== key) row.knownBy = message.at < writtenAt(message) ? [formerKey, key] : [key, formerKey]
     if (replyKey) row.replyKey = replyKey
     if (photo) row.photo = photo
     rows.push(row)

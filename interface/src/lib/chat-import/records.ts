@@ -20,6 +20,8 @@ export type ImportKind =
 export type ImportedMessage = {
   /** Milliseconds since 1970. */
   at: number
+  /** The same as the export writes it, in UTC, where that names no zone: `at` then depends on the device's. */
+  clock?: number
   /** As the export writes it; empty when it names nobody. */
   author: string
   kind: ImportKind
@@ -50,6 +52,8 @@ export type ImportedChat = {
 export type ImportRow = {
   /** Stays the same in every export of the chat, so that nothing is stored twice. */
   key: string
+  /** Where the message may also lie under a key of former versions: both, that with the earlier time first. */
+  knownBy?: [string, string]
   /** ISO time in UTC with milliseconds. */
   at: string
   author: string

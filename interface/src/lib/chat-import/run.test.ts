@@ -99,6 +99,26 @@ test('A run that was broken off goes on where it ended', async () => {
   expect(calls).toEqual(['ask 1000', 'ask 450'])
 })
 
+/** A chat with the same words each hour, as a device three hours from UTC plans it. */
+const hourly = (hours: number, ahead: boolean): ImportRow[] =>
+  Array.from({ length: hours }, (_, hour) => {
+    const [key, former] = [`at ${hour}`, `at ${ahead ? hour - 3 : hour + 3}`]
+    return { ...row(key), body: `${hour}`, knownBy: ahead ? [former, key] : [key, former] }
+  })
+
+test.each([true, false])(
+  'What lies under former keys isn’t taken in twice, and all else is (%s)',
+  async ahead => {
+    for (const { knownBy, key, body } of hourly(10, ahead))
+      stored.set(knownBy!.find(each => each !== key)!, body)
+    expect(await run(hourly(10, ahead))).toMatchObject({ inserted: 0, existed: 10 })
+    stored.clear()
+    expect(await run(hourly(10, ahead))).toMatchObject({ inserted: 10, existed: 0 })
+    expect(await run(hourly(20, ahead))).toMatchObject({ inserted: 10, existed: 10 })
+    expect([...stored.values()]).toEqual(hourly(20, ahead).map(({ body }) => body))
+  },
+)
+
 test('Photos that have no room are left for the next run, and texts go on', async () => {
   const rows = ['1', '2', '3', '4', '5'].flatMap(n => [row(`p${n}`, 'a.png'), row(`t${n}`)])
   photosAllowed = 3

@@ -46,6 +46,13 @@ function spread(rows: readonly ImportRow[]): ImportRow[] {
   })
 }
 
+/**
+ * A known key of a row that has two stands for one message: the same words some hours apart share one, as the former
+ * key of the one and the key of the other.
+ */
+const isKnown = ({ key, knownBy }: ImportRow, known: Set<string>) =>
+  knownBy ? knownBy.some(each => known.delete(each)) : known.has(key)
+
 /** Stores what the conversation doesn't hold yet, one call at a time. Another run goes on where this one ended. */
 export async function runImport(options: ImportRunOptions): Promise<ImportProgress> {
   const { api, conversationId, source, rows, cancelled, onProgress } = options
@@ -53,12 +60,13 @@ export async function runImport(options: ImportRunOptions): Promise<ImportProgre
   let isFull = false
 
   const known = new Set<string>()
-  for (let from = 0; from < rows.length; from += KEYS_AT_ONCE) {
+  const keys = rows.flatMap(({ key, knownBy }) => knownBy ?? key)
+  for (let from = 0; from < keys.length; from += KEYS_AT_ONCE) {
     if (cancelled()) return { ...progress, cancelled: true }
-    const keys = rows.slice(from, from + KEYS_AT_ONCE).map(({ key }) => key)
-    for (const key of await api.importKnownKeys(conversationId, keys)) known.add(key)
+    const asked = keys.slice(from, from + KEYS_AT_ONCE)
+    for (const key of await api.importKnownKeys(conversationId, asked)) known.add(key)
   }
-  const missing = spread(rows).filter(({ key }) => !known.has(key))
+  const missing = spread(rows).filter(row => !isKnown(row, known))
   progress.existed = progress.done = rows.length - missing.length
   onProgress({ ...progress })
 

@@ -5,6 +5,8 @@ export type WhatsAppHeader = {
   c: number
   sep: string
   yearFirst: boolean
+  /** By its signs: French and Arabic never begin with the month. */
+  dayFirst: boolean
   h: number
   m: number
   s: number
@@ -18,19 +20,34 @@ export type WhatsAppHeader = {
 type DateOrder = 'ymd' | 'mdy' | 'dmy'
 
 const MARKS = '[\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]'
+const DIGIT = '[\\d٠-٩۰-۹]'
 
 const LEADING_MARKS = new RegExp(`^${MARKS}+`)
 const ALL_MARKS = new RegExp(MARKS, 'g')
 
+/** Arabic has marks between any of these parts. */
 const HEADER = new RegExp(
   [
-    `^${MARKS}*(\\[?)`,
-    '(\\d{1,4})([./-])(\\d{1,2})\\3(\\d{1,4})(,?)\\s+',
-    '(\\d{1,2})[:.](\\d{2})(?:[:.](\\d{2}))?(?:\\s*([ap])\\.?\\s?m\\.?)?',
-    '(\\]?)(?:\\s+([-–—])\\s+|\\s+|(:)\\s+)',
-  ].join(''),
+    '^',
+    '(\\[?)',
+    `(${DIGIT}{1,4})`,
+    '([./-])',
+    `(${DIGIT}{1,2})`,
+    '\\3',
+    `(${DIGIT}{1,4})`,
+    '([,،]?)',
+    '\\s+',
+    '(à\\s+)?',
+    `(${DIGIT}{1,2})[:.](${DIGIT}{2})(?:[:.](${DIGIT}{2}))?`,
+    '(?:\\s*(?:([ap])\\.?\\s?m\\.?|([صم])))?',
+    '(\\]?)',
+    '(?:\\s+([-–—])\\s+|\\s+|(:)\\s+)',
+  ].join(`${MARKS}*`),
   'i',
 )
+
+const numberOf = (digits: string) =>
+  Number(digits.replace(/[^\d]/g, digit => String(digit.charCodeAt(0) % 16)))
 
 /** Characters that say in which direction to write, and are never seen. */
 export const withoutMarks = (text: string) => text.replace(ALL_MARKS, '')
@@ -45,31 +62,35 @@ export function readHeader(line: string): WhatsAppHeader | null {
     open = '',
     a = '',
     sep = '',
-    b,
-    c,
+    b = '',
+    c = '',
     comma = '',
-    h,
-    m,
-    s = 0,
-    half = '',
+    at,
+    h = '',
+    m = '',
+    s = '',
+    half,
+    arabicHalf,
     close = '',
     dash,
     colon,
   ] = match
   const yearFirst = a.length === 4
+  const dayFirst = Boolean(at || arabicHalf || comma === '،')
   // After a bracket only the name can begin with a dash.
   const gap = open ? '' : (dash && '-') || colon || ' '
   return {
-    a: Number(a),
-    b: Number(b),
-    c: Number(c),
+    a: numberOf(a),
+    b: numberOf(b),
+    c: numberOf(c),
     sep,
     yearFirst,
-    h: Number(h),
-    m: Number(m),
-    s: Number(s),
-    ampm: half ? (half.toLowerCase() as 'a' | 'p') : null,
-    style: `${open}${yearFirst ? 'y' : ''}${sep}${comma}${close}${gap}`,
+    dayFirst,
+    h: numberOf(h),
+    m: numberOf(m),
+    s: numberOf(s),
+    ampm: arabicHalf ? (arabicHalf === 'م' ? 'p' : 'a') : ((half?.toLowerCase() as 'a' | 'p') ?? null),
+    style: `${open}${yearFirst ? 'y' : dayFirst ? 'd' : ''}${sep}${comma}${close}${gap}`,
     rest: line.slice(whole.length),
   }
 }
@@ -109,7 +130,7 @@ const SIGNS: [(header: WhatsAppHeader) => boolean, DateOrder][] = [
   [({ yearFirst }) => yearFirst, 'ymd'],
   [({ a }) => a > 12, 'dmy'],
   [({ b }) => b > 12, 'mdy'],
-  [({ sep }) => sep === '.', 'dmy'],
+  [({ sep, dayFirst }) => sep === '.' || dayFirst, 'dmy'],
   [({ ampm }) => ampm !== null, 'mdy'],
 ]
 
@@ -123,12 +144,39 @@ export function dateOrder(headers: Iterable<WhatsAppHeader>): DateOrder {
   return SIGNS[surest]?.[1] ?? 'dmy'
 }
 
-export function headerTime({ a, b, c, h, m, s, ampm }: WhatsAppHeader, order: DateOrder): number {
+/** Days since 1970 of a date in the calendar of Iran, whose year begins in March. */
+const persianDay = (year: number, month: number, day: number) =>
+  365 * (year - 1) +
+  Math.floor((8 * year + 21) / 33) +
+  30 * (month - 1) +
+  Math.min(month - 1, 6) +
+  day -
+  492_269
+
+/** The date and time as they are written, in UTC. */
+export function headerClock({ a, b, c, h, m, s, ampm }: WhatsAppHeader, order: DateOrder): number {
   const [year, month, day] = { ymd: [a, b, c], mdy: [c, a, b], dmy: [c, b, a] }[order] as [
     number,
     number,
     number,
   ]
   const noon = ampm === 'p' && h < 12 ? 12 : ampm === 'a' && h === 12 ? -12 : 0
-  return new Date(year < 100 ? year + 2000 : year, month - 1, day, h + noon, m, s).getTime()
+  const isPersian = year >= 1300 && year < 1500
+  const date = isPersian
+    ? ([1970, 0, 1 + persianDay(year, month, day)] as const)
+    : ([year < 100 ? year + 2000 : year, month - 1, day] as const)
+  return Date.UTC(...date, h + noon, m, s)
+}
+
+/** When a clock on this device showed it. */
+export function clockHere(clock: number): number {
+  const date = new Date(clock)
+  return new Date(
+    date.getUTCFullYear(),
+    date.getUTCMonth(),
+    date.getUTCDate(),
+    date.getUTCHours(),
+    date.getUTCMinutes(),
+    date.getUTCSeconds(),
+  ).getTime()
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keysOf } from './plan'
+import { type ImportStubTexts, keysOf, planRows } from './plan'
 import { looksLikeWhatsApp, parseWhatsApp, whatsAppTitle } from './whatsapp'
 import { kindOfFile } from './whatsapp-media'
 
@@ -67,8 +67,40 @@ test.each([
   ['1/12/20, 12:05 pm - A: hi', '2020-01-12 12:05:00'],
   ['31.02.2020 10.00: A: hi', '2020-03-02 10:00:00'],
   [`${MARK}[12.01.20, 10:00:05] ${MARK}~ A: hi`, '2020-01-12 10:00:05'],
+  ['03/04/2020 à 22:05 - A: hi', '2020-04-03 22:05:00'],
+  ['[03/04/2020 à 22:05:07] A: hi', '2020-04-03 22:05:07'],
+  ['3\u200f/4\u200f/2020، 10:05 م - A: hi', '2020-04-03 22:05:00'],
+  ['\u200f[٣\u200f/٤\u200f/٢٠٢٠، ١٢:٠٥:٠٧ ص] A: hi', '2020-04-03 00:05:07'],
+  ['[۱۳۹۹/۱/۱،\u200f ۲۲:۰۵:۰۷] A: hi', '2020-03-20 22:05:07'],
+  ['۱۳۹۹/۱۲/۳۰, ۲۲:۰۵ - A: hi', '2021-03-20 22:05:00'],
 ])('%j was written at %s', (text, time) => {
-  expect(parse(text)[0]).toEqual({ at: new Date(time).getTime(), author: 'A', kind: 'text', text: 'hi' })
+  const [at, clock] = [new Date(time).getTime(), Date.parse(`${time}Z`)]
+  expect(parse(text)[0]).toEqual({ at, clock, author: 'A', kind: 'text', text: 'hi' })
+})
+
+test('What people wrote keeps its own digits and marks', () => {
+  const said = 'رقمي \u202b٠٥٥ à 5،\u202c م'
+  expect(textsOf(`٣/٤/٢٠٢٠، ١٠:٠٥ م - سارة: ${said}`)).toEqual([`سارة: ${said}`])
+})
+
+test('One export has the same keys in every zone, and those it had are still known', () => {
+  const file = [...'0123'].map(hour => `29/03/2015, 0${hour}:30 - Anna: ok`).join('\n')
+  const zone = process.env.TZ
+  try {
+    const [utc, ...others] = ['UTC', 'Asia/Almaty', 'Europe/Istanbul', 'America/Sao_Paulo'].map(name => {
+      process.env.TZ = name
+      const chat = parseWhatsApp(file)
+      return { chat, rows: planRows(chat, null, {} as ImportStubTexts) }
+    })
+    expect(utc!.rows.map(({ knownBy }) => knownBy)).toEqual(Array(4).fill(undefined))
+    for (const { chat, rows } of others) {
+      expect(rows.map(({ key }) => key)).toEqual(keysOf(utc!.chat))
+      const former = keysOf({ ...chat, messages: chat.messages.map(({ clock: _, ...rest }) => rest) })
+      expect(rows.map(({ key, knownBy }) => knownBy!.find(each => each !== key))).toEqual(former)
+    }
+  } finally {
+    process.env.TZ = zone
+  }
 })
 
 test.each([
@@ -124,7 +156,8 @@ test.each<[string, object]>([
   ['one  \n\ntwo\n\n \n', { kind: 'text', text: 'one  \n\ntwo' }],
 ])('%j is read as what it stands for', (said, message) => {
   const [read] = parse(`${HEAD}Anna: ${said}`, 'pic.jpg', 'plan.dwg')
-  expect(read).toStrictEqual({ at: new Date(2020, 0, 12, 10).getTime(), author: 'Anna', ...message })
+  const clock = Date.UTC(2020, 0, 12, 10)
+  expect(read).toStrictEqual({ at: new Date(2020, 0, 12, 10).getTime(), clock, author: 'Anna', ...message })
 })
 
 test('Files are known by their names', () => {

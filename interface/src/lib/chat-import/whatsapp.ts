@@ -1,8 +1,9 @@
 import type { ImportedChat, ImportedMessage } from './records'
 import {
+  clockHere,
   dateOrder,
+  headerClock,
   headersOf,
-  headerTime,
   readHeader,
   splitAuthor,
   withoutLeadingMarks,
@@ -95,7 +96,9 @@ export function parseWhatsApp(
   for (const header of headersOf(whole)) {
     const said = splitAuthor(header.rest)
     const content = said && contentOf(said.text, exists)
-    if (content) messages.push({ at: headerTime(header, order), author: said.author, ...content })
+    if (!content) continue
+    const clock = headerClock(header, order)
+    messages.push({ at: clockHere(clock), clock, author: said.author, ...content })
   }
   return { source: 'whatsapp', title, messages }
 }

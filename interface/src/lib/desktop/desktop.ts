@@ -21,6 +21,10 @@ export const isDesktopMac = () => isDesktopApp() && /Macintosh|Mac OS X/.test(na
 
 export const titleBarInset = () => (isDesktopMac() ? DESKTOP_TITLE_BAR : 0)
 
+/** The person's, the dearest first. The desktop host puts its own language first, so the shell tells the system's. */
+export const systemLanguages = (): readonly string[] =>
+  globalThis.document?.documentElement.dataset.systemLanguages?.split(',') ?? navigator.languages ?? []
+
 export const setDesktopInCall = (on: boolean) => desktopBridge().setInCall?.(on)
 
 export const showDesktopWindow = () => desktopBridge().show?.()

@@ -1,10 +1,12 @@
 type ErrorTexts = Readonly<Record<string, string>>
 
 let texts: ErrorTexts = {}
+let writeTime = (time: Date) => time.toLocaleString()
 
-/** Installs the words for what the server refuses, in the language on the screen. */
-export function setDbErrors(section: ErrorTexts) {
+/** Installs the words for what the server refuses, in the language on the screen, which also writes times its own way. */
+export function setDbErrors(section: ErrorTexts, write = writeTime) {
   texts = section
+  writeTime = write
 }
 
 /** Keys come from outside: "constructor" must find nothing. */
@@ -121,15 +123,8 @@ function banText(error: unknown): string {
   const { until, reason } = banDetails(error)
   const lines = [textFor('banned_here')]
   const end = new Date(isText(until) || typeof until === 'number' ? until : Number.NaN)
-  if (!Number.isNaN(end.getTime())) {
-    const date = end.toLocaleString(undefined, {
-      day: 'numeric',
-      month: 'long',
-      hour: '2-digit',
-      minute: '2-digit',
-    })
-    lines.push(textFor('banned_until')?.replace('{date}', () => date))
-  }
+  if (!Number.isNaN(end.getTime()))
+    lines.push(textFor('banned_until')?.replace('{date}', () => writeTime(end)))
   if (isText(reason) && reason) lines.push(textFor('banned_reason')?.replace('{reason}', () => reason))
   return lines.filter(line => line !== undefined).join('\n')
 }

@@ -3,6 +3,7 @@ import { makeGifClip, StickerToolsError, stickerToolsAvailable } from '@/lib/bac
 import { mp4HasSound } from '@/lib/media/mp4-sound'
 import type { TrimWindow } from '@/lib/media/trim'
 import { videoPoster } from '@/lib/media/video'
+import { withoutPlace } from '@/lib/media/without-place'
 import type { GifToSave } from '@/lib/messenger/areas/gifs'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { download } from './download'
@@ -15,10 +16,11 @@ async function pictured({ uri, file }: { uri: string; file: Blob }) {
 
 const local = (file: Blob) => ({ file, uri: URL.createObjectURL(file) })
 
-/** Goes up as it was picked. */
-async function asItIs({ source, kind, width, height, durationMs, bytes }: ProbedGif): Promise<GifToSave> {
+/** Goes up as it was picked, but for the place where it was taken. */
+async function asItIs({ kind, width, height, durationMs, bytes: picked }: ProbedGif): Promise<GifToSave> {
   const mime = kind === 'mov' ? 'video/quicktime' : 'video/mp4'
-  const { file, uri } = local(source.file ?? new Blob([bytes], { type: mime }))
+  const { file, uri } = local(await withoutPlace(new Blob([picked], { type: mime })))
+  const bytes = new Uint8Array(await file.arrayBuffer())
   const found = await videoPoster(uri, file).catch(() => null)
   return {
     bytes,

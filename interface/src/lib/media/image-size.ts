@@ -1,3 +1,5 @@
+import { isSideways } from './exif'
+
 type Size = { width: number; height: number }
 
 /** A larger picture of a stranger, however few bytes it has, would keep the page from everything else. */
@@ -32,13 +34,20 @@ const isBare = (marker: number) => marker === 0xd8 || marker === 0x01 || (marker
 const startsFrame = (marker: number) =>
   marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 
-function jpegSize(view: DataView): Size | null {
+/** As it is shown: many cameras store a photo lying on its side. */
+function jpegSize(view: DataView, bytes: Uint8Array): Size | null {
+  let sideways = false
   for (let at = 2; at + 9 < view.byteLength; ) {
     const marker = view.getUint8(at + 1)
     if (view.getUint8(at) !== 0xff || marker === 0xff) at += 1
     else if (isBare(marker)) at += 2
-    else if (startsFrame(marker)) return positive(view.getUint16(at + 7), view.getUint16(at + 5))
-    else at += 2 + view.getUint16(at + 2)
+    else if (startsFrame(marker)) {
+      const [width, height] = [view.getUint16(at + 7), view.getUint16(at + 5)]
+      return sideways ? positive(height, width) : positive(width, height)
+    } else {
+      if (marker === 0xe1 && ascii(bytes, at + 4, 4) === 'Exif') sideways = isSideways(bytes, at + 10)
+      at += 2 + view.getUint16(at + 2)
+    }
   }
   return null
 }
@@ -85,7 +94,7 @@ export function imageSize(bytes: Uint8Array): Size | null {
   if (length > 24 && ascii(bytes, 0, 4) === '\x89PNG') return positive(view.getInt32(16), view.getInt32(20))
   if (length > 10 && ascii(bytes, 0, 3) === 'GIF') return gifSize(view)
   if (length > 30 && ascii(bytes, 0, 2) === 'RI' && ascii(bytes, 8, 2) === 'WE') return webpSize(view, bytes)
-  if (length > 4 && view.getUint16(0) === 0xffd8) return jpegSize(view)
+  if (length > 4 && view.getUint16(0) === 0xffd8) return jpegSize(view, bytes)
   if (length > 26 && ascii(bytes, 0, 2) === 'BM')
     return positive(view.getInt32(18, true), Math.abs(view.getInt32(22, true)))
   if (length > 16 && ascii(bytes, 4, 4) === 'ftyp') return avifSize(view, bytes)

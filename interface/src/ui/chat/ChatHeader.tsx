@@ -170,10 +170,11 @@ function Typing({ body, children }: { body: ChatBody; children: ReactNode }) {
   const { text, fill } = useI18n()
   const typing = body.use(now => now.session.typing)
   if (!typing.length) return children
-  const busy = typing.find(({ kind }) => kind !== 'text')?.kind
-  const says = { voice: text.chat.typingVoice, video: text.chat.typingVideo, text: text.chat.typing }[
-    busy ?? 'text'
-  ]
+  const { chat } = text
+  const busy = typing.find(({ kind }) => kind !== 'text')?.kind ?? 'text'
+  const one = { voice: chat.typingVoice, video: chat.typingVideo, text: chat.typing }
+  const several = { voice: chat.typingVoiceMany, video: chat.typingVideoMany, text: chat.typingMany }
+  const says = (typing.length > 1 ? several : one)[busy]
   return (
     <Txt variant="caption" tone="accent" numberOfLines={1} role="status">
       {fill(says, { names: typing.map(({ name }) => name).join(', ') })}

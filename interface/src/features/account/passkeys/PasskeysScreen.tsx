@@ -118,16 +118,11 @@ type RowProps = { row: PasskeyRow; busy: boolean; onRename: () => void; onRemove
 
 function KeyRow({ row, busy, onRename, onRemove }: RowProps) {
   const { text, fill } = useI18n()
-  const { passkeys: texts, chat } = text
-  const { dayLabel } = useFormat()
+  const { passkeys: texts } = text
+  const { dayIn } = useFormat()
   const name = row.name || texts.defaultName
-  // In the middle of a line.
-  const day = (time: string) => {
-    const label = dayLabel(time)
-    return label === chat.today || label === chat.yesterday ? label.toLowerCase() : label
-  }
-  const used = row.lastUsedAt ? fill(texts.usedOn, { date: day(row.lastUsedAt) }) : texts.neverUsed
-  const about = `${fill(texts.createdOn, { date: day(row.createdAt) })} · ${used}`
+  const used = row.lastUsedAt ? dayIn(texts.usedOn, { date: row.lastUsedAt }) : texts.neverUsed
+  const about = `${dayIn(texts.createdOn, { date: row.createdAt })} · ${used}`
 
   const askRemove = () =>
     askConfirm(fill(texts.removeAsk, { name }), texts.removeCopy, {

@@ -208,7 +208,7 @@ function Face({ bot, busy, onChange }: FaceProps) {
 function Webhook({ bot }: { bot: Bot }) {
   const { text, fill } = useI18n()
   const { bots } = text
-  const { listTime } = useFormat()
+  const { timeIn } = useFormat()
   return (
     <ListGroup
       header={bots.webhook}
@@ -216,8 +216,7 @@ function Webhook({ bot }: { bot: Bot }) {
       footerTone="danger"
       footer={
         bot.webhookError &&
-        fill(bots.webhookError, {
-          when: bot.webhookErrorAt ? listTime(bot.webhookErrorAt) : '',
+        fill(timeIn(bots.webhookError, { when: bot.webhookErrorAt ?? Number.NaN }), {
           error: bot.webhookError,
         })
       }

@@ -192,7 +192,7 @@ export const FeedItem = memoPost(function FeedItem({ post, joining, on }: JoinPr
             )}
             {!whole && !isSticker(post) && isLong(shown, LONG.letters, LONG.lines) && (
               <Pressable className={css.join} onPress={() => setWhole(true)}>
-                {text.chat.more.toLowerCase()}
+                {text.browse.wholePost}
               </Pressable>
             )}
           </div>

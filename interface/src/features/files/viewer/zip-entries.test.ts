@@ -28,6 +28,17 @@ it('lists an archive in its own order and reads any entry of it', () => {
   expect(readZipEntry(archive, 'plan.txt')).toBeNull()
 })
 
+it('reads names as UTF-8 where they are valid, also without a word about it', () => {
+  const silent = zipSync({ 'cafe.txt': strToU8('x'), 'план.txt': strToU8('plan') })
+  const view = new DataView(silent.buffer)
+  const first = view.getUint32(silent.length - 22 + 16, true)
+  const second = first + 46 + view.getUint16(first + 28, true)
+  view.setUint16(second + 8, 0, true)
+  silent[first + 46 + 3] = 0xe9
+  expect(readZipIndex(silent).map(({ name }) => name)).toEqual(['caf\xe9.txt', 'план.txt'])
+  expect(strFromU8(readZipEntry(silent, 'план.txt')!)).toBe('plan')
+})
+
 it('finds the end of an archive before the longest comment, and no further', () => {
   const commented = (length: number) => {
     const whole = new Uint8Array(archive.length + length)

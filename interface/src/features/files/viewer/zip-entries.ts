@@ -34,11 +34,15 @@ function endOf(view: DataView): number {
   throw notZip()
 }
 
+/** Many programs write UTF-8 without saying so. */
 function nameIn(bytes: Uint8Array, isUtf8: boolean): string {
-  if (isUtf8) return new TextDecoder().decode(bytes)
-  let name = ''
-  for (const byte of bytes) name += String.fromCharCode(byte)
-  return name
+  try {
+    return new TextDecoder('utf-8', { fatal: !isUtf8 }).decode(bytes)
+  } catch {
+    let name = ''
+    for (const byte of bytes) name += String.fromCharCode(byte)
+    return name
+  }
 }
 
 function listed(data: Uint8Array): Listed[] {

@@ -18,7 +18,8 @@ export function statusLine(game: GameSession, text: UiDictionary, fill: Fill): s
     if (!result) return games.canceled
     if (result === 'draw') return games.drawn
     const winner = winnerSeat(game)
-    if (endedBy === 'resign') return fill(games.gaveUp, name(other(winner)))
+    if (endedBy === 'resign')
+      return other(winner) === mySeat ? games.gaveUpMine : fill(games.gaveUp, name(other(winner)))
     if (mySeat === null) return fill(games.winner, name(winner))
     return winner === mySeat ? games.youWon : fill(games.youLost, name(winner))
   }

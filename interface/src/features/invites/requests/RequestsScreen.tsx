@@ -118,13 +118,13 @@ type Props = {
 }
 
 function Request({ request, locked, onDecide, onFailed }: Props) {
-  const { text, fill, locale } = useI18n()
-  const { listTime } = useFormat()
+  const { text, fill } = useI18n()
+  const { timeIn } = useFormat()
   const { requests: texts } = text
   const { userId, displayName, velmoId, bio, viaTitle, requestedAt } = request
   const name = useContactName(userId) ?? displayName
   const { attempt, busy } = useAttempt()
-  const when = useByClock(() => fill(texts.when, { time: listTime(requestedAt).toLocaleLowerCase(locale) }))
+  const when = useByClock(() => timeIn(texts.when, { time: requestedAt }))
 
   async function decide(approve: boolean) {
     haptics.select()

@@ -27,7 +27,7 @@ type Props = {
 /** Beside the name of whoever has lit a star on the shared sky map, or was among the first. */
 export function StarMark({ userId, handle, size = 18 }: Props) {
   const { text, fill } = useI18n()
-  const { dayLabel } = useFormat()
+  const { dayIn } = useFormat()
   const { starMark, common } = text
   const { litAt, pioneer } = useFollowed(marks, userId).value ?? none
   if (!litAt && !pioneer) return null
@@ -35,7 +35,7 @@ export function StarMark({ userId, handle, size = 18 }: Props) {
 
   function explain() {
     const copy = [
-      litAt && fill(starMark.litCopy, { date: dayLabel(litAt) }),
+      litAt && dayIn(starMark.litCopy, { date: litAt }),
       pioneer && fill(starMark.pioneerCopy, { number: pioneer }),
     ]
       .filter(Boolean)

@@ -5,6 +5,8 @@ import { haptics } from '@/lib/haptics'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { Person } from '@/lib/messenger/records/person'
+import { every } from '@/lib/timers'
+import { inForeground } from '@/providers/messenger/chat/presence'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -26,7 +28,14 @@ export type Shown = {
 
 export type PersonSheet = 'note' | 'rename' | Reported
 
-const people = createFollowed<Person>({ ask: (api, id) => api.getPerson(id) })
+const REFRESH_MS = 30_000
+
+const people = createFollowed<Person>({
+  ask: (api, id) => api.getPerson(id),
+  // No live change tells of people.
+  listen: (_, __, changed) => [every(REFRESH_MS, () => inForeground() && changed())],
+  rests: true,
+})
 
 export function usePerson(id: string) {
   const { value, loading, error, reload } = useFollowed(people, id)

@@ -1,4 +1,5 @@
 import { drawPicture } from '@/lib/media/picture'
+import { withoutPlace } from '@/lib/media/without-place'
 import { FILE_LIMIT, FileTooLarge, type FileToSend } from '../engine/writing'
 
 const QUALITY = 0.85
@@ -20,5 +21,8 @@ export async function readPicked(file: File, kind: 'photo' | 'file'): Promise<Fi
   const photo = kind === 'photo' ? await readPhoto(file) : null
   if (photo) return photo
   const mime = file.type || 'application/octet-stream'
-  return { bytes: await bytesOf(file), kind: 'file', mime, name: file.name || undefined }
+  // Films have no other way into a secret chat, and some come without a type.
+  const isFilm = mime.startsWith('video/') || /\.(mov|mp4|m4v)$/i.test(file.name)
+  const sent = kind === 'photo' || isFilm ? await withoutPlace(file) : file
+  return { bytes: await bytesOf(sent), kind: 'file', mime, name: file.name || undefined }
 }

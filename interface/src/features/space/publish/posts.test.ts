@@ -28,6 +28,21 @@ it('a note becomes a message and a file', () => {
   ])
 })
 
+it('each plain line of a note’s file stays a line of its own, with no more empty ones than it takes', () => {
+  const blocks = notes(
+    ['title', 'Trip'],
+    ['text', 'one'],
+    ['text', 'two'],
+    ['text', ''],
+    ['text', 'three'],
+    ['bullet', 'tent'],
+    ['text', 'four'],
+    ['image', ''],
+    ['text', 'five\nsix'],
+  )
+  expect(noteAsMarkdown(blocks)).toBe('# Trip\none\n\ntwo\n\nthree\n- tent\n\nfour\n\nfive\n\nsix')
+})
+
 it.each([
   ['x'.repeat(9000), [4000, 4000, 1000]],
   [Array(3).fill('y'.repeat(2500)).join('\n'), [2500, 2500, 2500]],

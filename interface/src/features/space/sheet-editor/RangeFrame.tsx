@@ -1,6 +1,8 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { withCommandKey } from '@/lib/command-key'
 import { useStore } from '@/lib/store'
+import { showToast } from '@/lib/toast'
 import { Pressable } from '@/ui/kit/Pressable'
 import { boxAt, boxOf } from '../sheet/boxes'
 import type { SheetEditing } from './editor'
@@ -74,7 +76,7 @@ function Handle({ way, editor, layout }: { way: Way; editor: SheetEditing; layou
 type MenuProps = Props & { frame: Rect }
 
 function RangeMenu({ editor, frame, layout, scroller, rtl }: MenuProps) {
-  const { text, locale } = useI18n()
+  const { text, locale, fill } = useI18n()
   const { space } = text
   const menu = useRef<HTMLDivElement>(null)
   const { left, top, width, height } = frame
@@ -93,10 +95,11 @@ function RangeMenu({ editor, frame, layout, scroller, rtl }: MenuProps) {
 
   const lines = editor.wholeLines()
   const { c1, r1, c2, r2 } = editor.box()
+  const pasteHint = fill(space.pasteByKeys, { keys: withCommandKey('V') })
   const actions: [label: string, run: () => void, danger?: boolean][] = [
     [space.copy, () => editor.copyPressed(locale)],
     [space.cut, () => editor.copyPressed(locale, true)],
-    [space.paste, () => void editor.pastePressed()],
+    [space.paste, () => void editor.pastePressed(() => showToast({ text: pasteHint }))],
   ]
   if (lines === 'col')
     actions.push(

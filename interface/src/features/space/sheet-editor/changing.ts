@@ -86,11 +86,14 @@ export function createChanging(sheet: EditedSheet, cells: Selecting) {
       marked.set({ range, dragging: false, menu: false })
     },
 
-    async pastePressed() {
+    /** `byKeys` tells that only a paste by keys is let at what was copied elsewhere. */
+    async pastePressed(byKeys: () => void) {
       const before = now()
-      const text = await navigator.clipboard.readText().catch(() => '')
+      const text = await navigator.clipboard.readText().catch(() => null)
       // The browser may have asked first, and the answer may come when another cell is current or the sheet is closed.
-      if (views.field && now().cell === before.cell && now().at === before.at) acts.paste(text)
+      if (!views.field || now().cell !== before.cell || now().at !== before.at) return
+      if (text === null && !lastClipText()) byKeys()
+      else acts.paste(text ?? '')
     },
   }
   return acts

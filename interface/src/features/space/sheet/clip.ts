@@ -17,13 +17,23 @@ export type SheetClip = {
 }
 
 let clip: SheetClip | null = null
+let left = false
 
 /** For all sheets, until the next one. */
 export function rememberClip(next: SheetClip) {
   clip = next
+  left = false
+  globalThis.addEventListener?.(
+    'blur',
+    () => {
+      left = true
+    },
+    { once: true },
+  )
 }
 
-export const lastClipText = () => clip?.text ?? ''
+/** Empty once the person was elsewhere, and may have copied something there. */
+export const lastClipText = () => (left ? '' : (clip?.text ?? ''))
 
 const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
 

@@ -19,9 +19,10 @@ const FREE_COLUMN = 18_277
 const MOST_LETTERS = 50_000_000
 
 /** Dates are texts here, so what counts with them gives an error or a bare number. */
-function isWorse(value: CellValue, inFile = ''): boolean {
-  if (isError(inFile)) return false
-  return isError(value) || (typeof value === 'number' && inFile !== '' && asNumber(inFile) === null)
+function isWorse(value: CellValue, inFile: string | undefined): boolean {
+  // Some programs write formulas without their values: then there is nothing to keep.
+  if (!inFile || isError(inFile)) return false
+  return isError(value) || (typeof value === 'number' && asNumber(inFile) === null)
 }
 
 /** The formulas that don't give here what the file has. */

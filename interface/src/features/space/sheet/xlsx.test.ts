@@ -101,12 +101,13 @@ describe('reading a workbook', () => {
         column('D', 2, 'XLOOKUP(A1,A:A,B:B)', 'found') +
         column('E', 3, 'G2-G1', '1') +
         column('F', 4, 'E1*A1', '0') +
-        column('H', 5, 'TODAY()+A1', '07.03.2024'),
+        column('H', 5, 'TODAY()+A1', '07.03.2024') +
+        column('I', 6, 'A1/Y1', ''),
     )
     expect(cells).toMatchObject({ B1: '=A1*2', B2: '=A2*2', B50: '=A50*2', C50: '=One!$A50+One!A$1:B50' })
     // What can't be computed here keeps the file's values, and others go on counting with them.
     expect(cells).toMatchObject({ D1: '=XLOOKUP(A1,A:A,B:B)', D2: 'found', E50: '1', H50: '07.03.2024' })
-    expect(cells.F50).toBe('=E50*A50')
+    expect(cells).toMatchObject({ F50: '=E50*A50', I50: '=A50/Y50' })
     cells.A50 = '7'
     expect(evaluator([{ name: 'One', cells }])(0, 25, 0)).toBe(2 + 4 + 14)
   })

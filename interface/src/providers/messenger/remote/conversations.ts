@@ -175,10 +175,16 @@ export function conversations({ db, me }: Remote) {
         {
           event: 'UPDATE',
           table,
-          filter: `user_id=eq.${me.id}`,
+          filter,
           hear(row) {
-            const mine = answers.get(conversationId)?.conversation_members?.find(isMine)
-            if (row.conversation_id === conversationId && isNews(row, mine)) listener()
+            const members: Row[] = answers.get(conversationId)?.conversation_members ?? []
+            if (
+              isNews(
+                row,
+                members.find(({ user_id }) => user_id === row.user_id),
+              )
+            )
+              listener()
           },
         },
         {

@@ -1,3 +1,4 @@
+import { withoutPlace } from '@/lib/media/without-place'
 import type { AccountApi, AvatarItem, AvatarVideo } from '@/lib/messenger/areas/account'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
@@ -14,7 +15,7 @@ const bucket = AVATARS
 async function videoFile({ uri, mime, file }: AvatarVideo): Promise<Blob> {
   const bytes = file ?? (await (await request(uri)).blob())
   const quickTime = mime === 'video/quicktime'
-  return new Blob([bytes], { type: quickTime ? mime : 'video/mp4' })
+  return withoutPlace(new Blob([bytes], { type: quickTime ? mime : 'video/mp4' }))
 }
 
 type Galleries = Pick<

@@ -1,6 +1,7 @@
 import { uploadToService } from '@/lib/backend/file-upload'
 import { FilesError, forwardObject } from '@/lib/backend/files'
 import { fetchGif } from '@/lib/gifs/outgoing'
+import { withoutPlace } from '@/lib/media/without-place'
 import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
 import type { MediaApi } from '@/lib/messenger/areas/media'
 import type { UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
@@ -42,7 +43,9 @@ export function filmsAndFiles(remote: Remote) {
   async function uploadFilm(conversation: string, given: VideoToSend, hooks: UploadHooks) {
     const video = given.gif ? await fetchGif(given, hooks.signal) : given
     const { size, file, reuseKey, viewOnce } = video
-    const upload = { conversation, kind: 'video', size, blob: file, name: nameOf(video), hooks } as const
+    // Of one that is gone from the disk the upload tells.
+    const blob = file && (await withoutPlace(file).catch(() => file))
+    const upload = { conversation, kind: 'video', size, blob, name: nameOf(video), hooks } as const
     const [poster, film] = await Promise.all([
       uploadPoster(conversation, video, hooks.signal),
       uploadToService(upload, db),
