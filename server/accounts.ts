@@ -1,7 +1,7 @@
 // What sign-in and the account functions share: accounts, their sessions, and how often somebody may try.
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database, Person } from './database'
-import { inTurn } from './turns'
+import { inRotation, inTurn } from './turns'
 
 export type Account = {
   id: string
@@ -37,6 +37,8 @@ export function accounts({ own }: Database) {
     await pause(wait!.ms)
   }
   const crowd = inTurn(4, false)
+  // Thousands of guesses at once would fill the line to the database.
+  const guesses = inRotation(3)
   const forgetTries = (name: string, subject: string) =>
     own(query => query('delete from app.tries where name = $1 and subject = $2', [name, subject]))
 
@@ -67,8 +69,9 @@ export function accounts({ own }: Database) {
      * from everywhere make each answer wait.
      */
     async mayGuess(name: string, velmoId: string, address: string): Promise<boolean> {
-      if (!(await mayTry(name, `${velmoId} ${address}`))) return false
-      if (!(await mayTry(`all_${name}`, velmoId))) await slowAnswer()
+      const tries = (which: string, subject: string) => guesses(address, () => mayTry(which, subject))
+      if (!(await tries(name, `${velmoId} ${address}`))) return false
+      if (!(await tries(`all_${name}`, velmoId))) await slowAnswer()
       return true
     },
     /** A whole office may have one address: whoever comes after many others from there waits, and is never refused. */

@@ -118,14 +118,17 @@ async function pour(programs: string, from: Place, to: Place, script: string) {
   writes.stdout.resume()
   // One that has ended takes no more; its own words say why.
   for (const { stdin } of [reads, writes]) stdin.on('error', () => {})
-  const failed = await Promise.all(
-    [reads, writes].map(async child => {
-      const code = new Promise(resolve => child.once('close', resolve))
-      const words = await text(child.stderr)
-      return (await code) === 0 ? '' : words || 'psql ended'
-    }),
-  )
-  if (failed.some(Boolean)) throw new Advice(failed.join('').trim())
+  const failure = async (child: typeof reads) => {
+    const code = new Promise(resolve => child.once('close', resolve))
+    const words = await text(child.stderr)
+    return (await code) === 0 ? '' : words.trim() || 'psql has ended'
+  }
+  const unread = failure(reads)
+  const refused = await failure(writes)
+  // Or it would wait for ever for somebody to take the rest.
+  if (refused) reads.kill()
+  const why = refused || (await unread)
+  if (why) throw new Advice(why)
 }
 
 /** Triggers that always run would count again what was counted, and indexes are made many times faster at the end. */

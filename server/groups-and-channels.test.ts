@@ -94,12 +94,15 @@ test('a poll counts the last vote of each person', async () => {
   expect(await good(ann.db.rpc('close_poll', { p_message: poll }))).toMatchObject({ closed: true })
   expect((await vote(bob, poll, 0)).error).toMatchObject({ message: 'poll_closed', code: 'VE061' })
   await until(() => told.heard.at(-1)?.new.closed_at)
-  expect(told.heard.map(({ new: state }) => state.counts)).toEqual([
+  const heard = told.heard.map(({ new: state }) => state)
+  expect(heard.filter(state => !('mine' in state)).map(state => state.counts)).toEqual([
     [1, 0],
     [0, 1],
     [0, 0],
     [0, 0],
   ])
+  // The voter's own devices hear what was chosen, too.
+  expect(heard.filter(state => 'mine' in state).map(state => state.mine)).toEqual([[0], [1], null])
 })
 
 test('a quiz keeps its answer until it can no longer help', async () => {

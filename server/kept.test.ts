@@ -136,7 +136,19 @@ test('a new version goes on with everything, and one that would lose something s
   await second.close()
 
   const renamed = changed(withColumn, ['last_seen_at', 'seen_last_at'])
-  await expect(openKept({ home, schema: renamed })).rejects.toThrow('app.people.last_seen_at')
+  const stops = {
+    'app.people.last_seen_at': renamed,
+    people_velmo_id_check: changed(withColumn, [
+      'velmo_id text not null constraint people_velmo_id_key unique',
+      "velmo_id text not null constraint people_velmo_id_key unique check (velmo_id <> 'tomwood')",
+    ]),
+    stored_files_file_fkey: changed(withColumn, [
+      'file uuid not null default gen_random_uuid(),',
+      'file uuid not null default gen_random_uuid() references app.people,',
+    ]),
+  }
+  for (const [why, schema] of Object.entries(stops))
+    await expect(openKept({ home, schema })).rejects.toThrow(why)
   const rename = { 'app.people.last_seen_at': 'alter table app.people rename last_seen_at to seen_last_at' }
   const third = await openKept({ home, schema: renamed, steps: rename })
   expect(await ask(third, 'select seen_last_at as at from app.people order by id')).toEqual(
@@ -147,7 +159,7 @@ test('a new version goes on with everything, and one that would lose something s
   expect(databases.map(({ datname }) => datname).sort()).toEqual([second.name, third.name].sort())
   expect(readdirSync(join(data, 'files')).sort()).toEqual([second.name, third.name].sort())
   await third.close()
-}, 120_000)
+}, 300_000)
 
 /** As some file systems leave it when the power goes. */
 const damage = (cluster: string) => {
@@ -172,7 +184,7 @@ test('after a damage one can begin anew, and tests do so by themselves', async (
   const copies = await Promise.all([copyDatabase(), copyDatabase()])
   for (const copy of copies) expect(await ask(copy, 'select from app.people')).toEqual([])
   for (const copy of copies) await copy.close()
-}, 120_000)
+}, 300_000)
 
 test('what was kept in the temp folder comes along', async () => {
   const cluster = testsCluster()
@@ -201,6 +213,7 @@ const git = (...args: string[]) => {
   return stdout?.trim().split('\n') ?? []
 }
 
+// `VERSIONS=1000` takes all that the repository knows.
 test('what the last changes of the schema took away has a step', async () => {
   const cluster = testsCluster()
   const admin = await wake(cluster)

@@ -25,6 +25,7 @@ import {
 } from './cluster'
 import { copyStored } from './disk'
 import { ensurePostgres } from './ensure.mjs'
+import { isSqlError } from './refusal'
 import { steps } from './steps'
 
 const anew = 'npm run server -- --fresh'
@@ -100,50 +101,56 @@ const note = (admin: pg.Client, name: string, used: string | null) =>
 
 type Options = { fresh?: boolean; home?: string; schema?: Schema; steps?: typeof steps }
 
+/** Names of databases that nobody has used since another took them over, or that were never finished. */
+async function leftovers(admin: pg.Client, like: string): Promise<string[]> {
+  const { rows } = await admin.query(
+    "select datname from pg_database where datname like $1 and shobj_description(oid, 'pg_database') is null",
+    [like],
+  )
+  return rows.map(({ datname }) => datname)
+}
+
+/** All that was kept before, in a database of this schema. */
+async function goOn(admin: pg.Client, cluster: Cluster, schema: Schema, options: Options) {
+  const { home, host, programs } = cluster
+  const files = filesOf(home, schema.name)
+  for (const name of await leftovers(admin, 'velmo\\_%\\_draft')) await drop(admin, home, name)
+  const before = (await newest(admin, cluster)) ?? (options.fresh ? undefined : await leftInTemp())
+  await makeDatabase(admin, schema, async draft => {
+    if (!before) return
+    console.log('The kept data comes along to this version…')
+    await carry(programs, before, { host, name: draft }, options.steps ?? steps)
+    rmSync(files, { recursive: true, force: true })
+    mkdirSync(files, { recursive: true })
+    for (const file of readdirSync(before.files))
+      await copyStored(join(before.files, file), join(files, file))
+  })
+  mkdirSync(files, { recursive: true })
+  if (before?.host !== host) return
+  // The one before stays until the next time.
+  for (const name of await leftovers(admin, 'velmo\\_%\\_kept'))
+    if (name !== schema.name && name !== before.name) await drop(admin, home, name)
+  await note(admin, before.name, null)
+}
+
 export async function openKept(options: Options = {}): Promise<Copy> {
   // Always a folder of its own, as all of it goes when somebody begins anew.
   const home = join(options.home ?? resolve(process.env.VELMO_DATA || usualHome()), 'velmo-server')
   if (options.fresh) await clear(home)
   const cluster = keptCluster(home)
-  const { host, programs } = cluster
   const open = async () => holdAlone(await wake(cluster), home)
   const admin = await open()
   const { sql, name: hash } = options.schema ?? readSchema()
   const name = `${hash}_kept`
-  const files = filesOf(home, name)
-
-  /** All that was kept before, in a database of this schema. */
-  async function goOn() {
-    const before = (await newest(admin, cluster)) ?? (options.fresh ? undefined : await leftInTemp())
-    rmSync(files, { recursive: true, force: true })
-    mkdirSync(files, { recursive: true })
-    await makeDatabase(admin, { sql, name }, async draft => {
-      if (!before) return
-      console.log('The kept data comes along to this version…')
-      await carry(programs, before, { host, name: draft }, options.steps ?? steps)
-      for (const file of readdirSync(before.files))
-        await copyStored(join(before.files, file), join(files, file))
-    })
-    if (before?.host !== host) return
-    // The one before stays until the next time.
-    const { rows } = await admin.query(
-      `select datname as name from pg_database
-        where datname like 'velmo\\_%\\_kept' and datname not in ($1, $2) and shobj_description(oid, 'pg_database') is null`,
-      [name, before.name],
-    )
-    for (const old of rows) await drop(admin, home, old.name)
-    await note(admin, before.name, null)
-  }
-
   try {
-    if (!(await exists(admin, name))) await goOn()
+    if (!(await exists(admin, name))) await goOn(admin, cluster, { sql, name }, options)
     await note(admin, name, new Date().toISOString())
   } catch (error) {
     await admin.end()
-    if (!(error instanceof Advice)) throw error
+    if (!(error instanceof Advice || isSqlError(error))) throw error
     throw new Advice(
       `The data in ${home} can't go on with this version, and was left as it is.\n${error.message}\nStart the earlier version, or begin anew: ${anew}`,
     )
   }
-  return { name, host, files, close: keepAwake(admin, open) }
+  return { name, host: cluster.host, files: filesOf(home, name), close: keepAwake(admin, open) }
 }

@@ -71,7 +71,7 @@ it('shows what a page says of itself, in its own letters', async () => {
   })
   const copy = ann.db.storage.from('link-pictures')
   const picture = await (await fetch(copy.getPublicUrl(marked.image_url).data.publicUrl)).arrayBuffer()
-  expect(imageSize(new Uint8Array(picture))).toEqual({ width: 960, height: 640 })
+  expect(imageSize(new Uint8Array(picture))).toEqual({ width: 1024, height: 576 })
   // Whoever reads the link is known to the server alone, also with a card from before.
   expect(asked.filter(path => path === '/a.png')).toHaveLength(1)
   await server.own(query => query('update link_previews set image_url = $1', [`${origin}/a.png`]))

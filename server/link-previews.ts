@@ -15,8 +15,8 @@ import type { Request } from './web'
 
 const patienceMs = 5000
 const mostBytes = { page: 512 * 1024, picture: 8 * 1024 * 1024 }
-/** A card is as wide as a bubble. */
-const pictureSide = 640
+/** The part that a card shows. */
+const pictureSize = { width: 1024, height: 576, fit: 'cover', withoutEnlargement: true } as const
 const longestAddress = 2000
 
 /** In these a `<` opens no other tag. */
@@ -100,9 +100,12 @@ async function readPicture(address: string, trusted: readonly string[]): Promise
   const bytes = await startOf(answer, answer.statusCode === 200 ? mostBytes.picture : 0)
   if (!fileType(bytes).mime.startsWith('image/')) return null
   const { default: sharp } = await import('sharp')
-  const size = { width: pictureSide, height: pictureSide, fit: 'outside', withoutEnlargement: true } as const
   return drawing('', () =>
-    sharp(bytes, { limitInputPixels: MOST_POINTS }).rotate().resize(size).webp({ quality: 75 }).toBuffer(),
+    sharp(bytes, { limitInputPixels: MOST_POINTS })
+      .rotate()
+      .resize(pictureSize)
+      .webp({ quality: 75 })
+      .toBuffer(),
   )
 }
 
@@ -135,7 +138,7 @@ export function linkPreview({ as, own }: Database, disk: Disk, trusted: readonly
     if (!picture) return null
     const file = randomUUID()
     const path = `${file}.webp`
-    await writeFile(disk.pathOf(file), picture)
+    await writeFile(disk.pathOf(file), picture, { flush: true })
     const sql = `insert into app.stored_files (bucket, path, mime, size, file)
       values ('link-pictures', $1, 'image/webp', $2, $3)`
     await own(query => query(sql, [path, picture.length, file]))

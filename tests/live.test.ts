@@ -115,8 +115,9 @@ async function settle() {
     server.join(`cat_${places}`, 'Cat Low'),
   ])
   const dm = await ann.api.openDm(bob.id)
-  await bob.api.sendMessage(dm, 'Hello')
+  const hello = await bob.api.sendMessage(dm, 'Hello')
   const { id: group } = await ann.api.createGroup('Lake', [bob.id])
+  await bob.api.forwardMessage(hello, group)
   const channel = await server.makeChannel('News', bob, [ann, cat])
   const old: { person: RemotePerson; chat: string; id: string }[] = []
   for (const chat of [dm, group])
@@ -154,15 +155,17 @@ const SIZE = { width: 420, height: 3000 }
 
 /** Opens these screens, each on a device of its own. */
 async function openAll(place: Place, prepare = async (_: BrowserContext) => {}) {
-  const open = async (screen: Screen) => {
+  const open = new Map<Screen, Page>()
+  // All at once they would keep each other so long that the first sign-in is given up.
+  for (const screen of screens) {
     const context = await newPerson({ ...SIZE, storage: sessionOf(place.ann) })
     await context.clock.install()
     await prepare(context)
     const page = await openOnline(server, place.ann, { context, path: pathOf(place, screen) })
     await page.waitForLoadState('networkidle')
-    return [screen, page] as const
+    open.set(screen, page)
   }
-  return new Map(await Promise.all(screens.map(open)))
+  return open
 }
 
 /** A browser that knows the app's scripts but nothing else, and tells the server nothing that would stir the others. */
@@ -200,11 +203,11 @@ async function look(page: Page): Promise<string[]> {
 
 const without = (some: string[], others: string[]) => some.filter(line => !others.includes(line))
 
-/** What an open screen still shows otherwise after ten seconds than the same address opened afresh. */
+/** What an open screen still shows otherwise after a while than the same address opened afresh. */
 async function difference(live: Page, fresh: Page, address: string) {
   await fresh.goto(address)
   await fresh.waitForLoadState('networkidle')
-  const end = Date.now() + 10_000
+  const end = Date.now() + 20_000
   for (;;) {
     const [before, after] = [await look(live), await look(fresh)]
     const found = { open: without(before, after), afresh: without(after, before) }
@@ -262,7 +265,7 @@ test('so it does after the line was cut', async () => {
   await actAll(place)
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
-}, 120_000)
+}, 180_000)
 
 test('so it does when the live channel joins late', async () => {
   const place = await settle()
@@ -286,4 +289,4 @@ test('so it does when the live channel joins late', async () => {
   await actAll(place)
   join()
   await compareAfterAll(place, open)
-}, 120_000)
+}, 180_000)

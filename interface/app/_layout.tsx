@@ -48,6 +48,7 @@ provideChatParts(() => import('./chat-parts'))
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
 const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
+const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
 
 function warmStart() {
   void loadRoute('index')?.catch(() => {})
@@ -58,6 +59,7 @@ function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(2500, warmSounds), [])
   useEffect(() => later(2500, watchRest), [])
+  useEffect(() => later(2500, watchBuilds), [])
   useEffect(() => later(5000, warmStart), [])
   return null
 }

@@ -1,13 +1,7 @@
 import { newPerson } from '../../tests/support/app'
 import { writingIn } from '../../tests/support/open-chat'
 import { closeScripted, openScripted } from '../../tests/support/scripted'
-
-declare global {
-  interface Window {
-    /** For each key: how long until its letter stood on the screen. */
-    keyTimes: number[]
-  }
-}
+import { timeKeys } from './keys'
 
 const LETTERS = 200
 
@@ -22,19 +16,8 @@ export default async function measure() {
     { path: '/chat/c', context },
   )
   await page.getByText('Message 499').waitFor()
-  await page.evaluate(() => {
-    window.keyTimes = []
-    addEventListener('keydown', ({ timeStamp }) =>
-      requestAnimationFrame(() => {
-        const { port1, port2 } = new MessageChannel()
-        port1.onmessage = () => window.keyTimes.push(performance.now() - timeStamp)
-        port2.postMessage(null)
-      }),
-    )
-  })
   await writingIn(page).click()
-  await page.keyboard.type('A sentence. '.repeat(LETTERS / 12), { delay: 20 })
-  const times = (await page.evaluate(() => window.keyTimes)).sort((a, b) => a - b)
+  const times = await timeKeys(page, 'A sentence. '.repeat(LETTERS / 12))
   await closeScripted()
   return [
     { name: 'From a key to its letter on the screen', value: times[times.length >> 1]!, unit: 'ms' },

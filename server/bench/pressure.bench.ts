@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { Worker } from 'node:worker_threads'
 import WebSocket from 'ws'
 import { good, listen, type Somebody, startTestServer, type TestServer } from '../testing'
 import { nowInSeconds, tokensOf } from '../tokens'
+import { attack } from './attack'
 
 const sorted = (times: number[]) => times.toSorted((a, b) => a - b)
 const middle = (times: number[]) => sorted(times)[Math.floor(times.length / 2)]!
@@ -13,19 +13,7 @@ async function timed(call: () => PromiseLike<unknown>): Promise<number> {
   return performance.now() - start
 }
 
-// In a thread of its own, or its own work would count as the server's.
-const push = `
-  const { parentPort, workerData: { url, token, paths, ms } } = require('node:worker_threads')
-  const headers = { authorization: 'Bearer ' + token, prefer: 'count=exact' }
-  const end = Date.now() + ms
-  let sent = 0
-  Promise.all(Array.from({ length: 10 }, async (_, at) => {
-    for (let n = at; Date.now() < end; n++, sent++) {
-      await (await fetch(url + '/sb/rest/v1/' + paths[n % paths.length], { headers })).arrayBuffer()
-    }
-  })).then(() => parentPort.postMessage(sent))`
-
-/** Ten connections send the heaviest requests for half a minute, while somebody else reads and writes. */
+/** Ten connections send the heaviest requests for a while, while somebody else reads and writes. */
 async function oneAgainstOthers(server: TestServer, pusher: Somebody, other: Somebody) {
   const room = (await good(pusher.db.rpc('create_group', { p_title: 'Room', p_member_ids: [] }))).id
   await server.own(async query => {
@@ -72,13 +60,11 @@ async function oneAgainstOthers(server: TestServer, pusher: Somebody, other: Som
     }
     return times
   }
-  const end = Date.now() + 20_000
+  const end = Date.now() + 5000
   const usual = await measured(() => Date.now() < end)
 
-  const workerData = { url: server.url, token: pusher.token, paths, ms: 20_000 }
-  const pushing = new Worker(push, { eval: true, workerData })
   let sent = 0
-  pushing.once('message', count => {
+  void attack(server, 'requests', pusher, paths, 10_000).then(count => {
     sent = count
   })
   const pushed = await measured(() => !sent)

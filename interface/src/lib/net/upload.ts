@@ -1,3 +1,4 @@
+import { holdPage } from '@/lib/page-guard'
 import { every } from '@/lib/timers'
 
 type Options = {
@@ -22,6 +23,7 @@ export function putBytes(address: string, bytes: Blob, { headers, onProgress, si
     sending.open('PUT', address)
     for (const [name, value] of Object.entries(headers)) sending.setRequestHeader(name, value)
     let heardAt = Date.now()
+    const letPageGo = holdPage()
     const endWatch = every(SILENCE_MS / 10, () => {
       if (Date.now() - heardAt > SILENCE_MS) stop()
     })
@@ -31,6 +33,7 @@ export function putBytes(address: string, bytes: Blob, { headers, onProgress, si
     }
     sending.onloadend = () => {
       endWatch()
+      letPageGo()
       signal?.removeEventListener('abort', stop)
       done({ status: sending.status, text: sending.responseText })
     }

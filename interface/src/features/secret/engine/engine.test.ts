@@ -139,6 +139,21 @@ test('an answer stands below its question, also where the clocks differ', async 
     expect(await device.texts(chat)).toEqual(['Question', 'Answer', 'And more'])
 })
 
+test('a photo that no page could draw has no address, and as a document it can be saved', async () => {
+  const { ann, bob, chat } = await openChat()
+  const bytes = new Uint8Array(100)
+  // A PNG of 16,000 by 16,000 points.
+  bytes.set([0x89, 0x50, 0x4e, 0x47])
+  bytes.set([0, 0, 62, 128, 0, 0, 62, 128], 16)
+  for (const kind of ['photo', 'file'] as const)
+    await ann.engine.sendFile(chat, { bytes, kind, mime: 'image/png', name: 'a.png' })
+  await bob.engine.sync()
+  const [photo, file] = await bob.messages(chat)
+  for (const message of [photo!, file!]) await bob.engine.fetchFile(message)
+  const views = (await bob.messages(chat)).map(bob.engine.viewUrl)
+  expect(await Promise.all(views)).toEqual(['', expect.stringMatching(/^blob:/)])
+})
+
 test('a file arrives whole and leaves the server; one that was cut off is tried again', async () => {
   const { ann, bob, chat } = await openChat()
   const bytes = new Uint8Array(200_000).map((_, n) => n % 253)

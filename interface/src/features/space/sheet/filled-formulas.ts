@@ -12,32 +12,36 @@ type Filled = { page: SheetPage; formula: string; first: CellPos; others: CellPo
 const formulaAt = ({ formula, first }: Filled, { col, row }: CellPos) =>
   moveFormula(formula, col - first.col, row - first.row, 'all')
 
-/** So many cells tell whether a formula works here, in a column that no file uses. */
-const TRIED = 20
+/** So many cells of a formula are tried, in a column that no file uses. */
+const TRIED = 1000
 const FREE_COLUMN = 18_277
 /** A small file could ask for gigabytes. */
 const MOST_LETTERS = 50_000_000
 
 /** Dates are texts here, so what counts with them gives an error or a bare number. */
-function isWorse(value: CellValue, inFile: string | undefined): boolean {
-  // Some programs write formulas without their values: then there is nothing to keep.
-  if (!inFile || isError(inFile)) return false
+function isWorse(value: CellValue, inFile = ''): boolean {
+  if (isError(inFile)) return false
   return isError(value) || (typeof value === 'number' && asNumber(inFile) === null)
 }
 
-/** The formulas that don't give here what the file has. */
-function failing(all: readonly Filled[], pages: readonly SheetPage[]): Set<Filled> {
+/** The cells whose formula doesn't give here what the file has: all of a formula where that is so for most. */
+function failing(all: readonly Filled[], pages: readonly SheetPage[]): Set<CellPos> {
   const copies = pages.map(page => ({ ...page, cells: { ...page.cells } }))
-  const trials = all.flatMap(filled =>
-    filled.others.slice(0, TRIED).map(at => ({ filled, at, page: pages.indexOf(filled.page) })),
-  )
-  for (const [row, { filled, at, page }] of trials.entries())
-    copies[page]!.cells[addr(FREE_COLUMN, row)] = formulaAt(filled, at)
+  const trials = all.map(filled => {
+    const inFile = ({ col, row }: CellPos) => filled.page.cells[addr(col, row)]
+    const tried = filled.others.filter(inFile).slice(0, TRIED)
+    return { filled, inFile, tried, page: pages.indexOf(filled.page) }
+  })
+  let row = 0
+  for (const { filled, tried, page } of trials)
+    for (const at of tried) copies[page]!.cells[addr(FREE_COLUMN, row++)] = formulaAt(filled, at)
   const compute = evaluator(copies)
-  const failed = trials.filter(({ filled, at, page }, row) =>
-    isWorse(compute(page, FREE_COLUMN, row), filled.page.cells[addr(at.col, at.row)]),
-  )
-  return new Set(failed.map(({ filled }) => filled))
+  row = 0
+  const failed = trials.flatMap(({ filled, inFile, tried, page }) => {
+    const worse = tried.filter(at => isWorse(compute(page, FREE_COLUMN, row++), inFile(at)))
+    return worse.length * 2 > tried.length ? filled.others : worse
+  })
+  return new Set(failed)
 }
 
 export function filledFormulas() {
@@ -63,8 +67,9 @@ export function filledFormulas() {
       let letters = 0
       for (const filled of known) {
         letters += filled.formula.length * filled.others.length
-        if (failed.has(filled) || letters > MOST_LETTERS) continue
-        for (const at of filled.others) filled.page.cells[addr(at.col, at.row)] = formulaAt(filled, at)
+        if (letters > MOST_LETTERS) continue
+        for (const at of filled.others)
+          if (!failed.has(at)) filled.page.cells[addr(at.col, at.row)] = formulaAt(filled, at)
       }
     },
   }

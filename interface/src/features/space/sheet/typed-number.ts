@@ -19,11 +19,14 @@ const plain = (text: string) =>
 
 const THOUSANDS = /^[-+]?\s*[1-9]\d{0,2}([,.٬])\d{3}(?:\1\d{3})*((?!\1)[,.]\d*)?\s*%?$/
 
+/** Of a computer: "192.168.100.101". */
+const ADDRESS = /^[12]\d\d(\.[12]\d\d){3}$/
+
 /** As it is stored. `thousands` is what a sign means that stands alone; any other text stays as it was typed. */
 export function readTyped(text: string, thousands: Sign | null): string {
   const typed = plain(text)
   const [found, sign = '', decimals] = THOUSANDS.exec(typed.trim()) ?? []
-  const isParted = found && (decimals || sign === '٬' || sign === thousands)
+  const isParted = found && !ADDRESS.test(found) && (decimals || sign === '٬' || sign === thousands)
   const number = isParted ? typed.replaceAll(sign, '') : typed
   return asNumber(number) === null || isCode(number) ? text : number
 }

@@ -94,19 +94,24 @@ describe('reading a workbook', () => {
         return `<c r="${letter}${row + 2}">${content}</c>`
       }).join('')
     const cells = cellsOf(
-      '<c r="A1"><v>1</v></c><c r="A2"><v>2</v></c><c r="G1" t="str"><v>05.03.2024</v></c>' +
-        '<c r="G2" t="str"><v>06.03.2024</v></c><c r="Z1"><f>SUM(B1:B50)</f><v>0</v></c>' +
+      '<c r="A1"><v>1</v></c><c r="A2"><v>2</v></c><c r="Z1"><f>SUM(B1:B50)</f><v>0</v></c>' +
+        Array.from({ length: 51 }, (_, n) => `<c r="G${n + 1}" t="str"><v>05.03.${1970 + n}</v></c>`).join(
+          '',
+        ) +
         column('B', 0, 'A1*2') +
         column('C', 1, 'One!$A1+One!A$1:B1') +
         column('D', 2, 'XLOOKUP(A1,A:A,B:B)', 'found') +
         column('E', 3, 'G2-G1', '1') +
         column('F', 4, 'E1*A1', '0') +
         column('H', 5, 'TODAY()+A1', '07.03.2024') +
-        column('I', 6, 'A1/Y1', ''),
+        column('I', 6, 'A1/Y1', '') +
+        '<c r="K3" t="str"><v>05.03.2024</v></c>' +
+        column('J', 7, 'K1+1', '1'),
     )
     expect(cells).toMatchObject({ B1: '=A1*2', B2: '=A2*2', B50: '=A50*2', C50: '=One!$A50+One!A$1:B50' })
     // What can't be computed here keeps the file's values, and others go on counting with them.
     expect(cells).toMatchObject({ D1: '=XLOOKUP(A1,A:A,B:B)', D2: 'found', E50: '1', H50: '07.03.2024' })
+    expect(cells).toMatchObject({ J2: '=K2+1', J3: '1', J50: '=K50+1' })
     expect(cells).toMatchObject({ F50: '=E50*A50', I50: '=A50/Y50' })
     cells.A50 = '7'
     expect(evaluator([{ name: 'One', cells }])(0, 25, 0)).toBe(2 + 4 + 14)

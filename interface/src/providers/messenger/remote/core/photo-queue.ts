@@ -4,6 +4,7 @@ import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment } from '@/lib/messenger/records/message'
 import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
+import { holdPage } from '@/lib/page-guard'
 import { randomLetters } from '@/lib/random-letters'
 import { ATTACHMENTS, previewOf, storedLinks } from '@/providers/messenger/remote/message/attachments'
 
@@ -39,7 +40,8 @@ export async function storeFile(
   { bucket = ATTACHMENTS, upsert = false }: StoreOptions = {},
 ) {
   const options = { contentType: file.type, cacheControl: A_YEAR, upsert }
-  const { error } = await db.storage.from(bucket).upload(path, file, options)
+  const letPageGo = holdPage()
+  const { error } = await db.storage.from(bucket).upload(path, file, options).finally(letPageGo)
   if (error) throw error
 }
 
