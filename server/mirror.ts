@@ -2,6 +2,7 @@
 // `{ description, posts: [{ id, text, at, photos: [{ url, width, height }] }] }` under its address and the channel's name.
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
+import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Query, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
@@ -37,7 +38,8 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
 
   async function copy(found: Row, post: Post) {
     const channel: string = found.conversation_id
-    const photos = await Promise.all((post.photos ?? []).slice(0, 9).map(fetchPhoto))
+    const fetched = await Promise.all((post.photos ?? []).slice(0, 9).map(fetchPhoto))
+    const photos = fetched.filter(({ bytes }) => !isTooLarge(bytes))
     const body = (post.text ?? '').trim().slice(0, longestText)
     if (!body && !photos.length) return
     const stored: string[] = []

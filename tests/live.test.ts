@@ -42,6 +42,23 @@ async function invite({ api }: RemotePerson, guest: RemotePerson, group: string)
   await guest.api.joinByInvite((await api.primaryInvite(group)).token)
 }
 
+async function vote({ bob, ann, group }: Place) {
+  const { id } = await bob.api.createPoll(group, poll)
+  await ann.api.votePoll(id, [1])
+  await bob.api.votePoll(id, [0])
+}
+
+/** What somebody has said whom the reader doesn't know. */
+async function forward({ bob, cat, dm }: Place) {
+  const told = await cat.api.sendMessage(await cat.api.openDm(bob.id), 'The ice is thin')
+  await bob.api.forwardMessage(told, dm)
+}
+
+async function deleteForMe({ ann, bob, dm }: Place) {
+  const { id } = await bob.api.sendMessage(dm, 'Forget it')
+  await ann.api.hideMessages([id])
+}
+
 /** Each with the screens that show it besides the list of chats. */
 // biome-ignore format: a line each
 const acts: Act[] = [
@@ -51,7 +68,11 @@ const acts: Act[] = [
   ['a deletion', ['dm'], ({ bob, dm, theirs }) => bob.api.deleteMessage(theirs(dm))],
   ['a reaction', ['dm'], ({ bob, dm, mine }) => bob.api.toggleReaction(mine(dm), '🔥', true)],
   ['a photo', ['dm'], ({ bob, dm }) => bob.api.sendPhoto(dm, picture(10))],
-  ['a poll', ['group'], ({ bob, group }) => bob.api.createPoll(group, poll)],
+  ['a poll with votes, mine among them', ['group'], vote],
+  ['a forwarded text', ['dm'], forward],
+  ['a sticker', ['dm'], ({ bob, dm }) => bob.api.sendSticker(dm, 'velmi-cloud/facepalm')],
+  ['a text deleted for me alone', ['dm'], deleteForMe],
+  ['an edited post', ['comments', 'channel'], ({ bob, post }) => bob.api.editMessage(post, 'Hello again')],
   ['a comment', ['comments', 'channel'], ({ bob, post }) => bob.api.sendComment(post, 'Me too')],
   ['a pinned message', ['dm'], ({ bob, dm, theirs }) => bob.api.pinMessage(theirs(dm))],
   ['a muted chat', ['dm'], ({ ann, dm }) => ann.api.setMuted(dm, true)],
@@ -94,8 +115,9 @@ async function settle() {
     server.join(`cat_${places}`, 'Cat Low'),
   ])
   const dm = await ann.api.openDm(bob.id)
-  await bob.api.sendMessage(dm, 'Hello')
+  const hello = await bob.api.sendMessage(dm, 'Hello')
   const { id: group } = await ann.api.createGroup('Lake', [bob.id])
+  await bob.api.forwardMessage(hello, group)
   const channel = await server.makeChannel('News', bob, [ann, cat])
   const old: { person: RemotePerson; chat: string; id: string }[] = []
   for (const chat of [dm, group])
@@ -133,15 +155,17 @@ const SIZE = { width: 420, height: 3000 }
 
 /** Opens these screens, each on a device of its own. */
 async function openAll(place: Place, prepare = async (_: BrowserContext) => {}) {
-  const open = async (screen: Screen) => {
+  const open = new Map<Screen, Page>()
+  // All at once they would keep each other so long that the first sign-in is given up.
+  for (const screen of screens) {
     const context = await newPerson({ ...SIZE, storage: sessionOf(place.ann) })
     await context.clock.install()
     await prepare(context)
     const page = await openOnline(server, place.ann, { context, path: pathOf(place, screen) })
     await page.waitForLoadState('networkidle')
-    return [screen, page] as const
+    open.set(screen, page)
   }
-  return new Map(await Promise.all(screens.map(open)))
+  return open
 }
 
 /** A browser that knows the app's scripts but nothing else, and tells the server nothing that would stir the others. */
@@ -179,11 +203,11 @@ async function look(page: Page): Promise<string[]> {
 
 const without = (some: string[], others: string[]) => some.filter(line => !others.includes(line))
 
-/** What an open screen still shows otherwise after ten seconds than the same address opened afresh. */
+/** What an open screen still shows otherwise after a while than the same address opened afresh. */
 async function difference(live: Page, fresh: Page, address: string) {
   await fresh.goto(address)
   await fresh.waitForLoadState('networkidle')
-  const end = Date.now() + 10_000
+  const end = Date.now() + 20_000
   for (;;) {
     const [before, after] = [await look(live), await look(fresh)]
     const found = { open: without(before, after), afresh: without(after, before) }
@@ -241,7 +265,7 @@ test('so it does after the line was cut', async () => {
   await actAll(place)
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
-}, 120_000)
+}, 180_000)
 
 test('so it does when the live channel joins late', async () => {
   const place = await settle()
@@ -265,4 +289,4 @@ test('so it does when the live channel joins late', async () => {
   await actAll(place)
   join()
   await compareAfterAll(place, open)
-}, 120_000)
+}, 180_000)

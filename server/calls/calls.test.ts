@@ -1,4 +1,4 @@
-import { SignalResponse } from '@livekit/protocol'
+import { AddTrackRequest, SignalRequest, SignalResponse } from '@livekit/protocol'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { good, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
@@ -170,6 +170,19 @@ test('whoever loses the right to a call leaves its room at once', async () => {
   await until(async () => !(await server.own(query => query('select id from app.call_seats'))).length)
   await ring()
   expect(await statusOf(left)).toBe('missed')
+})
+
+test('a device announces tracks with short names', async () => {
+  const { socket, heard } = await enter(ann, chat, await ring())
+  for (const name of ['x'.repeat(900_000), 'microphone']) {
+    const value = new AddTrackRequest({ cid: name.slice(0, 3), name })
+    socket.send(new SignalRequest({ message: { case: 'addTrack', value } }).toBinary())
+  }
+  const published = () =>
+    heard.flatMap(({ case: kind, value }) => (kind === 'trackPublished' ? value.cid : []))
+  await until(() => published().length > 0)
+  expect(published()).toEqual(['mic'])
+  socket.terminate()
 })
 
 test('a device’s key is read by people who know its owner, and the oldest make room', async () => {

@@ -10,7 +10,7 @@ import { router } from './router'
 const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
 
 /**
- * Leaves the app even where links open in it. False: no other app takes this address. `unpressed`: the page of a bot
+ * Leaves the app even where links open in it. False: no other app takes this address. `unpressed`: a page that isn’t ours
  * asks, maybe by itself, so nothing is saved for it.
  */
 export function openInSystem(url: string, unpressed = false): boolean {

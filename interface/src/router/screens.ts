@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
+import { whyMissing } from '@/lib/late-code'
 import { createStore, useStore } from '@/lib/store'
 import { isTab, type RouteName } from './routes'
 
@@ -54,7 +55,7 @@ export function loadRoute(route: RouteName): Promise<unknown> | undefined {
 /** Before somebody opens it. A failure is forgotten, so that whoever does asks once more. */
 export async function warmRoute(route: RouteName) {
   await loadRoute(route)
-  if (hasFailed(route)) note(route)
+  if (failureOf(route)) note(route)
 }
 
 /** None while it loads. Throws what kept it from that. */
@@ -64,14 +65,18 @@ export function useScreen(file: string): ComponentType | undefined {
   return found?.Screen
 }
 
-const hasFailed = (file: string) => 'error' in (loaded.get()[file] ?? {})
+const failureOf = (file: string) => {
+  const found = loaded.get()[file]
+  return found && 'error' in found ? found : undefined
+}
 
 /** Before a screen is tried again: a file that failed is asked for once more. `asked`: by a person. */
 export async function loadAgain(file: string, asked: boolean): Promise<void> {
-  if (!hasFailed(file)) return
+  if (!failureOf(file)) return
   note(file)
   await load(file)
+  const failure = asked && failureOf(file)
   // A newer build has other file names. The reload finds them and comes back to this screen; on a line that only seems to
   // be back it would take the page away.
-  if (asked && hasFailed(file) && navigator.onLine) location.reload()
+  if (failure && (await whyMissing(failure.error)) === 'code') location.reload()
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import type { PendingKey } from '@/lib/links/pending'
 import { useAuth } from '@/providers/auth/auth'
 import { useLinkAllowed } from '@/providers/auth/keep-link'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazySheet, lazyView } from '@/ui/kit/lazy-view'
 import { Opening } from './Opening'
 import type { PasswordPromptProps } from './PasswordPrompt'
 
@@ -10,7 +10,7 @@ import type { PasswordPromptProps } from './PasswordPrompt'
 // that password managers understand.
 
 const loadWizard = () => import('./Wizard').then(({ Wizard }) => Wizard)
-const Wizard = lazyView(loadWizard, Opening)
+const Wizard = lazyScreen(loadWizard, Opening)
 
 /** Whoever signs out without the network finds the wizard all the same. */
 export const warmWizard = () => void loadWizard().catch(() => {})
@@ -23,7 +23,8 @@ export function StartScreen() {
 }
 
 type LinkProps = {
-  pending: PendingKey /** Null: not worth keeping. */
+  pending: PendingKey
+  /** Null: not worth keeping. */
   link: string | null
   children: ReactNode
 }
@@ -35,22 +36,22 @@ export function BehindSignIn({ pending, link, children }: LinkProps) {
 }
 
 /** The route `password`. */
-export const PasswordScreen = lazyView(() =>
+export const PasswordScreen = lazyScreen(() =>
   import('./PasswordScreen').then(({ PasswordScreen }) => PasswordScreen),
 )
 
 /** The route `recovery`. */
-export const RecoveryScreen = lazyView(() =>
+export const RecoveryScreen = lazyScreen(() =>
   import('./RecoveryScreen').then(({ RecoveryScreen }) => RecoveryScreen),
 )
 
 /** The route `restore`. */
-export const RestoreScreen = lazyView(() =>
+export const RestoreScreen = lazyScreen(() =>
   import('./RestoreScreen').then(({ RestoreScreen }) => RestoreScreen),
 )
 
 /** The route `passkeys`. */
-export const PasskeysScreen = lazyView(() =>
+export const PasskeysScreen = lazyScreen(() =>
   import('./passkeys/PasskeysScreen').then(({ PasskeysScreen }) => PasskeysScreen),
 )
 
@@ -58,7 +59,7 @@ export const PasskeysScreen = lazyView(() =>
 export const tellPasskeysRemoved = async (before: number | null, after: number | null) =>
   (await import('./passkeys/removed')).tellPasskeysRemoved(before, after)
 
-export const PasswordPrompt = lazyView<PasswordPromptProps>(() =>
+export const PasswordPrompt = lazySheet<PasswordPromptProps>(() =>
   import('./PasswordPrompt').then(({ PasswordPrompt }) => PasswordPrompt),
 )
 

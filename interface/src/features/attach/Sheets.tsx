@@ -12,15 +12,15 @@ import { attachRowsOf } from '@/ui/chat/parts'
 import { emptyComposer } from '@/ui/chat/writing'
 import { useWhenLabel } from '@/ui/composer/useWhenLabel'
 import { WhenPicker } from '@/ui/composer/WhenPicker'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import { kinds } from '@/ui/message/kinds'
 import { Drops } from './Drops'
 import { moveItem } from './grid/geometry'
 import { keepCaption, scheduleStaged, sendStaged } from './sending'
 import { discard, exchange, type Sheet, sheetIn, stage, useStaged } from './staged'
 
-const AttachSheet = lazyView(async () => (await import('./AttachSheet')).AttachSheet)
-const AlbumComposer = lazyView(async () => (await import('./AlbumComposer')).AlbumComposer)
+const AttachSheet = lazySheet(async () => (await import('./AttachSheet')).AttachSheet)
+const AlbumComposer = lazySheet(async () => (await import('./AlbumComposer')).AlbumComposer)
 
 /** Only where somebody can open what vanishes. */
 const canVanish = ({ conversation, privacy }: ChatNow) =>

@@ -1,11 +1,16 @@
 import { cameraAsked } from '@/lib/media/camera-asked'
 import { useStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 
 // Choosing, taking and sending photos, films and files. All of it that belongs to a chat stands in `chat-part`.
 
-const Camera = lazyView(async () => (await import('./Camera')).Camera)
+const Camera = lazySheet(
+  async () => (await import('./Camera')).Camera,
+  ({ onDone }) =>
+    () =>
+      onDone(null),
+)
 
 /** Answers whoever asks `lib/media/camera` for a picture. */
 export function CameraHost() {

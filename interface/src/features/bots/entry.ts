@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import { botInfoOf, forgetBot } from './known'
 import { useMyBots } from './manage/my-bots'
 
@@ -10,7 +10,7 @@ import { useMyBots } from './manage/my-bots'
 export { botInfoOf, forgetBot, useMyBots }
 
 /** The route `bots`. */
-export const BotsScreen = lazyView(async () => (await import('./manage/BotsScreen')).BotsScreen)
+export const BotsScreen = lazyScreen(async () => (await import('./manage/BotsScreen')).BotsScreen)
 
 /** The route `bots/[id]`. */
-export const BotScreen = lazyView(async () => (await import('./manage/BotScreen')).BotScreen)
+export const BotScreen = lazyScreen(async () => (await import('./manage/BotScreen')).BotScreen)

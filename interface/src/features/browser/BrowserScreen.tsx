@@ -3,9 +3,9 @@ import { browserUrl, forgetBrowserUrl, loadWebView } from '@/lib/in-app-browser'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
 import { useParams } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 
-const BrowserPage = lazyView(async () => (await import('./BrowserPage')).BrowserPage)
+const BrowserPage = lazyScreen(async () => (await import('./BrowserPage')).BrowserPage)
 
 /** Its parameter `k` names what `showInBrowser` keeps. */
 export function BrowserScreen() {

@@ -64,7 +64,7 @@ export function useBrowser(start: string, platform = 'web') {
   function handOff(url: string, fallback?: string) {
     if (Date.now() - past.current.handoff < HANDOFF_GAP_MS) return
     past.current.handoff = Date.now()
-    if (!openInSystem(url) && fallback) openInSystem(fallback)
+    if (!openInSystem(url, true) && fallback) openInSystem(fallback, true)
   }
 
   function askToLeave({ url, fallback }: Leaving) {

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import { lateAct } from '@/lib/late-code'
 import { useStore } from '@/lib/store'
 import { incomingCall, watchIncomingCall } from '@/providers/messenger/incoming-call'
 import { useActiveCall } from '@/providers/messenger/shown-call'
 import { usePathname } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import css from './entry.module.css'
 import { runningCall } from './running'
 
@@ -15,13 +16,15 @@ import { runningCall } from './running'
 /** Puts the screen of the running call in front. */
 export const returnToCall = () => runningCall()?.show()
 
+const starting = lateAct(() => import('./starting'))
+
 /** What every call button does. */
 export const startCall = (conversationId: string, video: boolean) =>
-  void import('./starting').then(({ startCall }) => startCall(conversationId, video))
+  void starting(({ startCall }) => startCall(conversationId, video))
 
 /** The routes `call/[id]` and `(tabs)/calls`. */
-export const CallScreen = lazyView(() => import('./CallScreen').then(({ CallScreen }) => CallScreen))
-export const CallsTab = lazyView(() => import('./CallsTab').then(({ CallsTab }) => CallsTab))
+export const CallScreen = lazyScreen(() => import('./CallScreen').then(({ CallScreen }) => CallScreen))
+export const CallsTab = lazyScreen(() => import('./CallsTab').then(({ CallsTab }) => CallsTab))
 
 const CallBar = lazyView(() => import('./CallBar').then(({ CallBar }) => CallBar))
 const Sheet = lazyView(() => import('./IncomingCallSheet').then(({ IncomingCallSheet }) => IncomingCallSheet))

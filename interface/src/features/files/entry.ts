@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import { datedName } from './names'
 import { openFile, readableCopy, saveFile } from './saving'
 
@@ -9,4 +9,4 @@ import { openFile, readableCopy, saveFile } from './saving'
 export { datedName, openFile, readableCopy, saveFile }
 
 /** What the app itself shows of a file: the route `file-view`, and what opens over a chat beside the list. */
-export const FileViewBody = lazyView(async () => (await import('./viewer/FileViewBody')).FileViewBody)
+export const FileViewBody = lazyScreen(async () => (await import('./viewer/FileViewBody')).FileViewBody)

@@ -2,10 +2,13 @@ import { useEffect, useState } from 'react'
 import { type Store, useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import type { Film } from './VideoViewer'
 
-const VideoViewer = lazyView(async () => (await import('./VideoViewer')).VideoViewer)
+const VideoViewer = lazySheet(
+  async () => (await import('./VideoViewer')).VideoViewer,
+  ({ film, onClose }) => film && onClose,
+)
 
 /** As long as the photos' viewer waits. */
 const WARM_MS = 1500

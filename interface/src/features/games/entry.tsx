@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import { Loading } from '@/ui/kit/states'
 
 // Games: five for two people of a chat, and heart pong for a spare minute. A game of two is a record that both follow
@@ -7,7 +7,7 @@ import { Loading } from '@/ui/kit/states'
 // first. Durak is dealt and judged by the server, with the same `lib/games/durak`.
 
 /** What can be played; with a chat in the address, also against the people there. */
-export const GamesScreen = lazyView(async () => (await import('./GamesScreen')).GamesScreen, Loading)
+export const GamesScreen = lazyScreen(async () => (await import('./GamesScreen')).GamesScreen, Loading)
 
 /** One game, as its address names it. */
-export const GameScreen = lazyView(async () => (await import('./GameScreen')).GameScreen, Loading)
+export const GameScreen = lazyScreen(async () => (await import('./GameScreen')).GameScreen, Loading)

@@ -6,7 +6,7 @@ import { haptics } from '@/lib/haptics'
 import type { SavedGif } from '@/lib/messenger/areas/gifs'
 import { useMyGifs } from '@/providers/messenger/gifs'
 import { Icon } from '@/ui/kit/Icon'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
@@ -17,7 +17,7 @@ import css from './gifs.module.css'
 import { Preview } from './Preview'
 import { type TileProps, Tiles } from './Tiles'
 
-const NewGifSheet = lazyView(async () => (await import('./NewGifSheet')).NewGifSheet)
+const NewGifSheet = lazySheet(async () => (await import('./NewGifSheet')).NewGifSheet)
 
 type Acts = { add: () => void; pick: (gif: SavedGif) => void; preview: (gif: SavedGif) => void }
 type Tile = { id: string; width: number; height: number; saved?: SavedGif }

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { startAppLock, useAppLock } from '@/lib/lock/lock'
 import { later } from '@/lib/timers'
 import { useReduceMotion } from '@/theme/motion'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import { LockCover } from '@/ui/lock/LockCover'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import css from './entry.module.css'
@@ -17,7 +17,7 @@ const LockScreen = lazyView<{ leaving: boolean }>(
 )
 
 /** The route `passcode`. */
-export const PasscodeScreen = lazyView(() =>
+export const PasscodeScreen = lazyScreen(() =>
   import('./PasscodeScreen').then(({ PasscodeScreen }) => PasscodeScreen),
 )
 

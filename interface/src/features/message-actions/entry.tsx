@@ -1,3 +1,4 @@
+import { lateAct } from '@/lib/late-code'
 import { lazyView } from '@/ui/kit/lazy-view'
 import type { startPostForward } from './forwarding'
 
@@ -6,6 +7,13 @@ import type { startPostForward } from './forwarding'
 
 export const ForwardSheet = lazyView(async () => (await import('./ForwardSheet')).ForwardSheet)
 
+/** Its sheet too: it would otherwise open by itself once the line is back. */
+const forwarding = lateAct(async () => {
+  const [forwarding] = await Promise.all([import('./forwarding'), import('./ForwardSheet')])
+  ForwardSheet.warm()
+  return forwarding
+})
+
 /** Asks for the chats that a channel's post goes to. */
-export const forwardPost = async (...given: Parameters<typeof startPostForward>) =>
-  (await import('./forwarding')).startPostForward(...given)
+export const forwardPost = (...given: Parameters<typeof startPostForward>) =>
+  forwarding(({ startPostForward }) => startPostForward(...given))

@@ -1,5 +1,5 @@
 import { router } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import { keepLaunch, type MiniAppLaunch } from './launches'
 
 // The pages of bots that run inside the messenger, each on a screen of its own. `protocol` has what the two say to
@@ -9,7 +9,7 @@ import { keepLaunch, type MiniAppLaunch } from './launches'
 // which `dropFrameSteps` takes away.
 
 /** The route `mini-app`. */
-export const MiniAppScreen = lazyView(async () => (await import('./MiniAppScreen')).MiniAppScreen)
+export const MiniAppScreen = lazyScreen(async () => (await import('./MiniAppScreen')).MiniAppScreen)
 
 export const openMiniApp = (launch: MiniAppLaunch) =>
   router.push({ pathname: '/mini-app', params: { k: keepLaunch(launch) } })

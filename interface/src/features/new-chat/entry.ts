@@ -1,9 +1,9 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 
 // How groups and channels begin.
 
 /** The route `new-channel`. */
-export const ChannelForm = lazyView(async () => (await import('./ChannelForm')).ChannelForm)
+export const ChannelForm = lazyScreen(async () => (await import('./ChannelForm')).ChannelForm)
 
 /** The route `new-group`. */
-export const GroupForm = lazyView(async () => (await import('./GroupForm')).GroupForm)
+export const GroupForm = lazyScreen(async () => (await import('./GroupForm')).GroupForm)

@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import { askToBlock } from './blocking'
 
 // What one keeps about a person for oneself, and how one reports them, their messages or a chat. The sheets save and
@@ -7,10 +7,13 @@ import { askToBlock } from './blocking'
 export type { Reported } from './ReportSheet'
 export { askToBlock }
 
-export const NoteSheet = lazyView(async () => (await import('./NoteSheet')).NoteSheet)
+export const NoteSheet = lazySheet(async () => (await import('./NoteSheet')).NoteSheet)
 
 /** The person's own name for somebody. */
-export const RenameSheet = lazyView(async () => (await import('./RenameSheet')).RenameSheet)
+export const RenameSheet = lazySheet(async () => (await import('./RenameSheet')).RenameSheet)
 
 /** Asks for the reason, then reports. */
-export const ReportSheet = lazyView(async () => (await import('./ReportSheet')).ReportSheet)
+export const ReportSheet = lazySheet(
+  async () => (await import('./ReportSheet')).ReportSheet,
+  ({ reported, onClose }) => reported && onClose,
+)

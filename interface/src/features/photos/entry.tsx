@@ -1,12 +1,18 @@
 import { cutAsked } from '@/lib/media/cut-square'
 import { useStore } from '@/lib/store'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 
 // Photos over the whole window, and the editor that crops them and draws on them.
 
-export const PhotoViewer = lazyView(async () => (await import('./viewer/PhotoViewer')).PhotoViewer)
+export const PhotoViewer = lazySheet(
+  async () => (await import('./viewer/PhotoViewer')).PhotoViewer,
+  ({ album, onClose }) => album && onClose,
+)
 
-export const PhotoEditModal = lazyView(async () => (await import('./editor/PhotoEditModal')).PhotoEditModal)
+export const PhotoEditModal = lazySheet(
+  async () => (await import('./editor/PhotoEditModal')).PhotoEditModal,
+  ({ photo, onClose }) => photo && onClose,
+)
 
 /** Answers whoever asks `lib/media/cut-square`. */
 export function SquareHost() {

@@ -4,12 +4,12 @@ import { locationBody, parseLocation } from '@/lib/location'
 import { createStore, useStore } from '@/lib/store'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { type ChatPart, perChat } from '@/ui/chat/parts'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import type { BodyProps } from '@/ui/message/kinds'
 import { LocationCard } from './LocationCard'
 import { locationAvailable, type Place } from './position'
 
-const LocationSheet = lazyView(async () => (await import('./LocationSheet')).LocationSheet)
+const LocationSheet = lazySheet(async () => (await import('./LocationSheet')).LocationSheet)
 
 const sharingIn = perChat(() => createStore(false))
 

@@ -3,9 +3,9 @@ import type { PollDraft } from '@/lib/messenger/areas/polls'
 import { createStore, useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 
-const PollComposer = lazyView(async () => (await import('./PollComposer')).PollComposer)
+const PollComposer = lazySheet(async () => (await import('./PollComposer')).PollComposer)
 
 /** What creates the poll that is being written; null: none is. */
 export const composingIn = perChat(() => createStore<((draft: PollDraft) => Promise<void>) | null>(null))

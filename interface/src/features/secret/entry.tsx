@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
+import { lateAct } from '@/lib/late-code'
 import { provideForgetSecret } from '@/lib/secret/forget-secret'
 import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import { menuText } from './menu-text'
 import { secretUserId } from './peer-of'
 import { useSecret } from './state'
@@ -21,6 +22,7 @@ let loading: Promise<typeof import('./secret')> | undefined
 const load = () => (loading ??= untilLoaded(() => import('./secret')))
 /** Or without a network a press would do nothing. */
 const loadStart = () => import('./start-action')
+const starting = lateAct(loadStart)
 
 if (secretBuilt)
   provideForgetSecret(async (userId, signedIn) => {
@@ -82,7 +84,7 @@ function ShownRows() {
 export const SecretRows = secretBuilt ? ShownRows : undefined
 
 /** The route `secret/[id]`. */
-export const SecretScreen = lazyView(async () => {
+export const SecretScreen = lazyScreen(async () => {
   begin()
   return (await import('./screen/SecretScreen')).SecretScreen
 })
@@ -95,8 +97,7 @@ function useStart() {
     label: menuText(language),
     async start(peer: string, hasDm: boolean) {
       begin()
-      const { askToStart } = await loadStart()
-      askToStart({ api, language, peer, hasDm })
+      await starting(({ askToStart }) => askToStart({ api, language, peer, hasDm }))
     },
   }
 }

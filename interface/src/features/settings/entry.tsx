@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import { useWideNav } from '@/lib/layout'
 import { router, useFocused } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import type { Section } from './SettingsScreen'
 
 // How the app looks, sounds and behaves, who may see and reach a person, and where their account is open. Every row takes
 // effect at once: what belongs to this device is stored by the module that uses it, the rest is asked of the server.
 
-const SettingsScreen = lazyView<{ section: Section }>(
+const SettingsScreen = lazyScreen<{ section: Section }>(
   async () => (await import('./SettingsScreen')).SettingsScreen,
 )
 
@@ -27,15 +27,15 @@ export function PushedSettings() {
   return wide ? null : <SettingsTab />
 }
 
-export const AppearanceScreen = lazyView(
+export const AppearanceScreen = lazyScreen(
   async () => (await import('./appearance/AppearanceScreen')).AppearanceScreen,
 )
-export const WallpaperScreen = lazyView(
+export const WallpaperScreen = lazyScreen(
   async () => (await import('./wallpaper/WallpaperScreen')).WallpaperScreen,
 )
-export const ReactionsScreen = lazyView(async () => (await import('./ReactionsScreen')).ReactionsScreen)
-export const SoundsScreen = lazyView(async () => (await import('./SoundsScreen')).SoundsScreen)
-export const TabsScreen = lazyView(async () => (await import('./TabsScreen')).TabsScreen)
-export const FeedTabsScreen = lazyView(async () => (await import('./FeedTabsScreen')).FeedTabsScreen)
-export const BlockedScreen = lazyView(async () => (await import('./BlockedScreen')).BlockedScreen)
-export const DevicesScreen = lazyView(async () => (await import('./DevicesScreen')).DevicesScreen)
+export const ReactionsScreen = lazyScreen(async () => (await import('./ReactionsScreen')).ReactionsScreen)
+export const SoundsScreen = lazyScreen(async () => (await import('./SoundsScreen')).SoundsScreen)
+export const TabsScreen = lazyScreen(async () => (await import('./TabsScreen')).TabsScreen)
+export const FeedTabsScreen = lazyScreen(async () => (await import('./FeedTabsScreen')).FeedTabsScreen)
+export const BlockedScreen = lazyScreen(async () => (await import('./BlockedScreen')).BlockedScreen)
+export const DevicesScreen = lazyScreen(async () => (await import('./DevicesScreen')).DevicesScreen)

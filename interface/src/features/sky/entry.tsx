@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react'
 import { isLocked } from '@/lib/lock/lock'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 
 // One sky for all of Velmo, in which each person may light a star. Whoever does agrees to be named on its public page.
 
 /** The route `sky`. */
-export const SkyScreen = lazyView(async () => (await import('./SkyScreen')).SkyScreen)
+export const SkyScreen = lazyScreen(async () => (await import('./SkyScreen')).SkyScreen)
 
 const Invitation = lazyView(async () => (await import('./Invitation')).Invitation)
 

@@ -1,4 +1,5 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lateCode } from '@/lib/late-code'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import type { ChatFile } from './from-chat'
 
 // A person's own notes and sheets, kept in the page's storage under the name of whoever they belong to: they stay
@@ -8,11 +9,11 @@ import type { ChatFile } from './from-chat'
 // grid. `shownText` writes a cell for people and `readTyped` reads what they type; what is stored, in formulas and files
 // has the numbers of `formatNumber`.
 
-export const SpaceHome = lazyView(async () => (await import('./lists/SpaceHome')).SpaceHome)
-export const SpaceList = lazyView(async () => (await import('./lists/SpaceList')).SpaceList)
-export const NoteScreen = lazyView(async () => (await import('./note-editor/NoteScreen')).NoteScreen)
-export const SheetScreen = lazyView(async () => (await import('./sheet-editor/SheetScreen')).SheetScreen)
-export const PublishScreen = lazyView(async () => (await import('./publish/PublishScreen')).PublishScreen)
+export const SpaceHome = lazyScreen(async () => (await import('./lists/SpaceHome')).SpaceHome)
+export const SpaceList = lazyScreen(async () => (await import('./lists/SpaceList')).SpaceList)
+export const NoteScreen = lazyScreen(async () => (await import('./note-editor/NoteScreen')).NoteScreen)
+export const SheetScreen = lazyScreen(async () => (await import('./sheet-editor/SheetScreen')).SheetScreen)
+export const PublishScreen = lazyScreen(async () => (await import('./publish/PublishScreen')).PublishScreen)
 
 /** What opens as a sheet. */
 export const isSpreadsheet = (name: string, mime: string) =>
@@ -20,4 +21,5 @@ export const isSpreadsheet = (name: string, mime: string) =>
   mime === 'text/csv' ||
   mime === 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-export const openChatSheet = async (file: ChatFile) => (await import('./from-chat')).openChatSheet(file)
+const fromChat = lateCode(() => import('./from-chat'))
+export const openChatSheet = async (file: ChatFile) => (await fromChat()).openChatSheet(file)

@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 
 /** The route `stats/[id]`: who reads a channel. */
-export const StatisticsScreen = lazyView(async () => (await import('./StatisticsScreen')).StatisticsScreen)
+export const StatisticsScreen = lazyScreen(async () => (await import('./StatisticsScreen')).StatisticsScreen)

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import { createFlow } from './flow'
 
 // One's own stickers: from picked pictures, GIFs and films by way of an editor, or many at once, and with a sound.
@@ -9,9 +9,12 @@ import { createFlow } from './flow'
 // sticker tools of the server draw the sticker anew from it: whoever changes how holes or outlines look changes it
 // there too.
 
-const Making = lazyView(async () => (await import('./Making')).Making)
+const Making = lazySheet(
+  async () => (await import('./Making')).Making,
+  ({ flow }) => flow.step.get().name !== 'rests' && (() => flow.rest()),
+)
 /** Gives a sticker a sound. */
-export const StickerSoundSheet = lazyView(async () => (await import('./SoundSheet')).StickerSoundSheet)
+export const StickerSoundSheet = lazySheet(async () => (await import('./SoundSheet')).StickerSoundSheet)
 
 /** `make` lets the person pick what becomes stickers; `view` stands wherever that is offered. */
 export function useStickerMaking(onSaved: (pack: string | null) => void) {

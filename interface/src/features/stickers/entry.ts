@@ -1,10 +1,19 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 
 // Stickers, from the packs that everybody has to what was sent lately, and any emoji or sticker as a reaction.
 
-export const StickerPanel = lazyView(async () => (await import('./StickerPanel')).StickerPanel)
-export const ReactionPicker = lazyView(async () => (await import('./ReactionPicker')).ReactionPicker)
+export const StickerPanel = lazySheet(
+  async () => (await import('./StickerPanel')).StickerPanel,
+  ({ onClose }) => onClose,
+)
+export const ReactionPicker = lazySheet(async () => (await import('./ReactionPicker')).ReactionPicker)
 /** The pack of somebody's own sticker. */
-export const PackSheet = lazyView(async () => (await import('./PackSheet')).PackSheet)
+export const PackSheet = lazySheet(
+  async () => (await import('./PackSheet')).PackSheet,
+  ({ stickerId, onClose }) => stickerId !== null && onClose,
+)
 /** The stickers of a message, large. */
-export const StickerPeek = lazyView(async () => (await import('./StickerPeek')).StickerPeek)
+export const StickerPeek = lazySheet(
+  async () => (await import('./StickerPeek')).StickerPeek,
+  ({ stickers, onClose }) => stickers && onClose,
+)

@@ -3,7 +3,7 @@ import { onDeskSignal } from '@/lib/desk-bus'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen, lazySheet, lazyView } from '@/ui/kit/lazy-view'
 
 // A photo of the day, shown for 24 hours to the people one writes with.
 
@@ -42,7 +42,10 @@ export const StoriesDrawer = online(lazyView(async () => (await inChats()).Drawe
 export const reloadStories = async (api: MessengerApi) =>
   (await import('@/providers/messenger/stories')).reloadStories(api)
 
-const StoryMaker = lazyView(async () => (await import('./StoryMaker')).StoryMaker)
+const StoryMaker = lazySheet<{ asked: number; onClose: () => void }>(
+  async () => (await import('./StoryMaker')).StoryMaker,
+  ({ onClose }) => onClose,
+)
 
 /** Draws nothing until somebody wants to add a story: the chats tab is told so from wherever that was. */
 export function NewStory() {
@@ -54,8 +57,8 @@ export function NewStory() {
       }),
     [],
   )
-  return asked > 0 && <StoryMaker asked={asked} />
+  return asked > 0 && <StoryMaker asked={asked} onClose={() => ask(0)} />
 }
 
 /** The route `story/[author]`. */
-export const StoryScreen = lazyView(async () => (await import('./StoryScreen')).StoryScreen)
+export const StoryScreen = lazyScreen(async () => (await import('./StoryScreen')).StoryScreen)

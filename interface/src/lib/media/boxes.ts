@@ -15,13 +15,18 @@ export function boxAt(view: DataView, at: number, end: number): Box | null {
   return size < header ? null : { type, at, start: at + header, end: Math.min(end, at + size) }
 }
 
-/** Null where they don't fit. */
-export function boxesIn(view: DataView, start: number, end: number): Box[] | null {
+/** As far as they fit. */
+export function soundBoxesIn(view: DataView, start: number, end: number): Box[] {
   const boxes: Box[] = []
-  for (let at = start; end - at >= 8; at = boxes.at(-1)!.end) {
+  for (let at = start; ; at = boxes.at(-1)!.end) {
     const box = boxAt(view, at, end)
-    if (!box) return null
+    if (!box) return boxes
     boxes.push(box)
   }
-  return boxes
+}
+
+/** Null where they don't fit. */
+export function boxesIn(view: DataView, start: number, end: number): Box[] | null {
+  const boxes = soundBoxesIn(view, start, end)
+  return end - (boxes.at(-1)?.end ?? start) < 8 ? boxes : null
 }

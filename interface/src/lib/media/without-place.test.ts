@@ -68,6 +68,19 @@ test.each(['jpeg', 'avif'] as const)(
   },
 )
 
+test('what doesn’t fit behind the place of a film keeps nobody from taking it out', async () => {
+  const box = (type: string, ...inside: Buffer[]) => {
+    const bytes = Buffer.concat([Buffer.from(`    ${type}`, 'latin1'), ...inside])
+    bytes.writeUInt32BE(bytes.length)
+    return bytes
+  }
+  const place = box('©xyz', Buffer.from(`\0\x12\x15\xc7${PLACE}`, 'latin1'))
+  const odd = Buffer.from([0, 0, 0, 3, 1, 2, 3, 4, 5, 6])
+  const film = Buffer.concat([box('ftyp'), box('moov', box('udta', place, odd))])
+  const copy = Buffer.from(await (await withoutPlace(new Blob([film]))).bytes())
+  expect([film.includes(PLACE), copy.includes(PLACE), copy.length]).toEqual([true, false, film.length])
+})
+
 test('any other file stays the same', async () => {
   for (const text of [
     '',

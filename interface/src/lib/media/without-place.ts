@@ -1,4 +1,4 @@
-import { type Box, boxAt, boxesIn } from './boxes'
+import { type Box, boxAt, soundBoxesIn } from './boxes'
 import { blankPlace } from './exif'
 import { isPicture } from './image-size'
 
@@ -17,10 +17,10 @@ function blankNamed(bytes: Uint8Array, inside: readonly Box[]): boolean {
   const view = viewOf(bytes)
   const [names, values] = ['keys', 'ilst'].map(type => inside.find(box => box.type === type))
   if (!names || !values) return false
-  const isPlace = (boxesIn(view, names.start + 8, names.end) ?? []).map(({ start, end }) =>
+  const isPlace = soundBoxesIn(view, names.start + 8, names.end).map(({ start, end }) =>
     String.fromCharCode(...bytes.subarray(start, end)).includes('location'),
   )
-  const places = (boxesIn(view, values.start, values.end) ?? []).filter(
+  const places = soundBoxesIn(view, values.start, values.end).filter(
     ({ at }) => isPlace[view.getUint32(at + 4) - 1],
   )
   for (const { start, end } of places) bytes.fill(0x20, start + VALUE_HEAD, end)
@@ -39,7 +39,7 @@ function blankIn(bytes: Uint8Array, { type, at, start, end }: Box): boolean {
   const view = viewOf(bytes)
   // Where films come from decides whether a version stands before what it holds.
   const hasVersion = type === 'meta' && end - start >= 4 && view.getUint32(start) === 0
-  const inside = boxesIn(view, hasVersion ? start + 4 : start, end) ?? []
+  const inside = soundBoxesIn(view, hasVersion ? start + 4 : start, end)
   const named = type === 'meta' && blankNamed(bytes, inside)
   return inside.map(box => blankIn(bytes, box)).includes(true) || named
 }

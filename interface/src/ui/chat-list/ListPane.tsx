@@ -8,7 +8,7 @@ import type { useConversations } from '@/providers/messenger/chat-list/chat-list
 import { useMessenger } from '@/providers/messenger/context'
 import { textOf } from '@/router/params'
 import { router, useFocused, useParams } from '@/router/router'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet, lazyView } from '@/ui/kit/lazy-view'
 import { SearchField } from '@/ui/kit/SearchField'
 import { focusLatestStop } from '@/ui/kit/TabStop'
 import { ChatSkeleton } from './ChatRow'
@@ -27,7 +27,10 @@ import { useResultKeys } from './useResultKeys'
 import { useSelection } from './useSelection'
 import { useSteady } from './useSteady'
 
-export const ChatSheets = lazyView(async () => (await import('./ChatSheets')).ChatSheets)
+export const ChatSheets = lazySheet(
+  async () => (await import('./ChatSheets')).ChatSheets,
+  ({ sheet, show }) => sheet && (() => show(null)),
+)
 export const SelectBar = lazyView(async () => (await import('./SelectBar')).SelectBar)
 
 /** The bar of a selection, and what is free above it. */

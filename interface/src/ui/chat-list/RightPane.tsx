@@ -70,6 +70,9 @@ export const RightPane = memo(function RightPane(props: Props) {
 
   const Profile = identity?.kind === 'about' ? AboutView : PersonView
   const close = () => change(closeChat)
+  const closeComments = () => change(now => ({ ...now, comments: null }))
+  const closeProfile = () => change(now => ({ ...now, identity: null }))
+  const closeFile = () => openPaneFile(null)
   return (
     <div className={css.pane} data-pane>
       {chat ? (
@@ -108,28 +111,28 @@ export const RightPane = memo(function RightPane(props: Props) {
       )}
       {chat && comments && CommentsView && (
         <Over>
-          <PaneBoundary key={`comments|${comments.id}`}>
+          <PaneBoundary key={`comments|${comments.id}`} onClose={closeComments}>
             <CommentsView
               id={comments.id}
               post={comments}
               conversationId={chat.id}
               embedded
-              onClose={() => change(now => ({ ...now, comments: null }))}
+              onClose={closeComments}
             />
           </PaneBoundary>
         </Over>
       )}
       {chat && identity && Profile && (
         <Over>
-          <PaneBoundary key={`id|${identity.kind}|${identity.id}`}>
-            <Profile paneId={identity.id} onClose={() => change(now => ({ ...now, identity: null }))} />
+          <PaneBoundary key={`id|${identity.kind}|${identity.id}`} onClose={closeProfile}>
+            <Profile paneId={identity.id} onClose={closeProfile} />
           </PaneBoundary>
         </Over>
       )}
       {file && FileView && (
         <Over>
-          <PaneBoundary key={`file|${file}`}>
-            <FileView paneKey={file} onClose={() => openPaneFile(null)} />
+          <PaneBoundary key={`file|${file}`} onClose={closeFile}>
+            <FileView paneKey={file} onClose={closeFile} />
           </PaneBoundary>
         </Over>
       )}

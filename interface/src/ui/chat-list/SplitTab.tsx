@@ -6,6 +6,7 @@ import type { useConversations } from '@/providers/messenger/chat-list/chat-list
 import { router, useFocused } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
+import { retryPanes } from '@/ui/crash/boundaries'
 import type { EmptyState } from '@/ui/kit/EmptyState'
 import { closeChat, openAt, openPreview, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
@@ -38,6 +39,7 @@ export function useBeside(list: List, canPreview: boolean) {
   const open = useSteady({
     row(id: string) {
       haptics.select()
+      retryPanes()
       if (!split) toScreen(id)
       else if (isListed(id)) change(now => openRow(now, id))
       else router.setParams({ open: id })

@@ -1,7 +1,10 @@
-import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
+import { memo, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isDesktopApp } from '@/lib/desktop/desktop'
 import { historyTapActs } from '@/lib/history-tap'
+import { fetchAhead } from '@/lib/late-code'
 import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
+import { later } from '@/lib/timers'
 import { useEscapeSteps } from '@/router/back'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { NavHeader } from '@/ui/kit/NavHeader'
@@ -23,10 +26,16 @@ import { useHistoryTap } from './useHistoryTap'
 const HEADER_OVERLAP = 30
 const HEADER_MARGIN = 8
 
+/** The chat has drawn by then what comes with its messages. */
+const STANDS_MS = 1500
+
 /** One chat at one place in it. */
 export function ChatViewBody(props: BodyProps) {
   const body = useChatBody(props)
   const missing = body.use(now => now.view === 'missing')
+  const stands = body.use(now => now.view !== 'loading')
+  // What it offers, for whoever loses the line. The desktop window has its files at hand.
+  useEffect(() => (stands && !isDesktopApp() ? later(STANDS_MS, fetchAhead) : undefined), [stands])
   return (
     <BodyContext value={body}>
       {missing ? <Missing {...props} /> : <Chat {...props} body={body} />}

@@ -1,4 +1,4 @@
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazyScreen } from '@/ui/kit/lazy-view'
 import { ComingRows } from '@/ui/kit/Skeleton'
 
 let loadParts: () => Promise<unknown> = async () => {}
@@ -9,7 +9,7 @@ export function provideChatParts(load: typeof loadParts) {
 }
 
 /** The chat for panes: its large module loads when the first one opens. */
-export const ChatView = lazyView(async () => {
+export const ChatView = lazyScreen(async () => {
   const [{ ChatView }] = await Promise.all([import('./ChatView'), loadParts()])
   return ChatView
 }, ComingRows)

@@ -1,8 +1,10 @@
-import { type ReactNode, useEffect } from 'react'
+import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { recordCrash } from '@/lib/crash/crash-log'
 import { isNetworkError } from '@/lib/errors/errors'
+import { whyMissing } from '@/lib/late-code'
 import { onNetworkBack } from '@/lib/net-wake'
+import { useEscapeSteps } from '@/router/back'
 import { router, usePathname } from '@/router/router'
 import type { BoundaryProps } from '@/router/screens'
 import { loadFailedViews } from '@/ui/kit/lazy-view'
@@ -26,11 +28,15 @@ function AppCrash({ error }: Crash) {
   )
 }
 
+/** What only lacked a line comes by itself once that is back. */
+const useHealing = ({ error, retry }: Crash) =>
+  useEffect(() => (isNetworkError(error) ? onNetworkBack(() => retry(false)) : undefined), [error, retry])
+
 export function ScreenCrash({ error, retry }: Crash) {
   const { crash } = useStartI18n().text
   const path = usePathname()
   useEffect(() => void recordCrash(error, 'screen'), [error])
-  useEffect(() => (isNetworkError(error) ? onNetworkBack(() => retry(false)) : undefined), [error, retry])
+  useHealing({ error, retry })
   const goOut = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/chats'))
   const again = { label: crash.again, onPress: () => retry(true) }
   const atHome = path === '/' || path === '/chats'
@@ -47,17 +53,36 @@ export function ScreenCrash({ error, retry }: Crash) {
   )
 }
 
+const broken = new Set<Crash['retry']>()
+
+/** For whoever wants a pane anew, by pressing its row again. */
+export function retryPanes() {
+  for (const retry of broken) retry(true)
+}
+
 function PaneCrash({ error, retry }: Crash) {
   const { crash } = useStartI18n().text
+  const close = use(CloseContext)
+  useHealing({ error, retry })
+  useEffect(() => {
+    broken.add(retry)
+    return () => void broken.delete(retry)
+  }, [retry])
+  const leave = () => {
+    close?.()
+    return true
+  }
+  useEscapeSteps([leave], close !== undefined)
+  const again = { label: crash.again, onPress: () => retry(true) }
   return (
     <CrashView
       pane
       error={error}
       path={usePathname()}
       icon={{ name: 'chatbubble-ellipses-outline', size: 40 }}
-      title={crash.paneTitle}
+      title={close ? crash.screenTitle : crash.paneTitle}
       copy={crash.paneCopy}
-      actions={[{ label: crash.again, onPress: () => retry(true) }]}
+      actions={close ? [{ label: crash.back, onPress: close }, again] : [again]}
     />
   )
 }
@@ -68,12 +93,20 @@ export const ErrorBoundary = ({ children }: { children: ReactNode }) => (
   </Catcher>
 )
 
+async function loadViewsAgain(asked: boolean) {
+  try {
+    await loadFailedViews()
+  } catch (error) {
+    // A newer build has other file names, which only a reload finds. Without a line it would take the page away.
+    if (asked && (await whyMissing(error)) === 'code') location.reload()
+  }
+}
+
 /** Around each screen, so that the others stay usable. */
 export function ScreenBoundary({ beforeRetry, children }: BoundaryProps) {
   const again = async (asked: boolean) => {
     await beforeRetry(asked)
-    // A newer build has other file names, which only a reload finds.
-    if (!(await loadFailedViews()) && asked && navigator.onLine) location.reload()
+    await loadViewsAgain(asked)
   }
   return (
     <Catcher View={ScreenCrash} beforeRetry={again}>
@@ -82,9 +115,19 @@ export function ScreenBoundary({ beforeRetry, children }: BoundaryProps) {
   )
 }
 
+const CloseContext = createContext<(() => void) | undefined>(undefined)
+
+type PaneProps = {
+  /** Leads back to what it lies over. */
+  onClose?: () => void
+  children: ReactNode
+}
+
 /** Around a side pane, so that the list beside it survives. */
-export const PaneBoundary = ({ children }: { children: ReactNode }) => (
-  <Catcher where="pane" View={PaneCrash}>
-    {children}
-  </Catcher>
+export const PaneBoundary = ({ onClose, children }: PaneProps) => (
+  <CloseContext value={onClose}>
+    <Catcher where="pane" View={PaneCrash} beforeRetry={loadViewsAgain}>
+      {children}
+    </Catcher>
+  </CloseContext>
 )

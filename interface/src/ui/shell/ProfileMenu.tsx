@@ -6,7 +6,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Icon } from '@/ui/kit/Icon'
-import { lazyView } from '@/ui/kit/lazy-view'
+import { lazySheet } from '@/ui/kit/lazy-view'
 import { Pressable } from '@/ui/kit/Pressable'
 import { signalChats } from './ask-chats'
 import type { ProfileItemsProps } from './ProfileItems'
@@ -17,7 +17,10 @@ function addStory() {
   signalChats('story')
 }
 
-const Items = lazyView<ProfileItemsProps>(async () => (await import('./ProfileItems')).ProfileItems)
+const Items = lazySheet<ProfileItemsProps>(
+  async () => (await import('./ProfileItems')).ProfileItems,
+  ({ onClose }) => onClose,
+)
 
 /** The chats have painted by then. */
 const WARM_MS = 200

@@ -12,6 +12,7 @@ import { keepSame } from '@/lib/messenger/same-fields'
 import { onNetworkBack } from '@/lib/net-wake'
 import { type Clock, createAlarms, every, pageClock, passedSince } from '@/lib/timers'
 import { watchContactNames } from '@/providers/messenger/contact-names'
+import { listsAnswered } from './answered'
 import { createLinkWatch } from './link-watch'
 import { keepPresence } from './presence'
 import { createRefreshRun } from './refresh-run'
@@ -78,7 +79,10 @@ export function followMessenger(
     settleMutes(askedAt)
     list.tell({ loading: false })
     link.ok()
-    if (api.mode === 'online') list.keep()
+    if (api.mode === 'online') {
+      list.keep()
+      listsAnswered.set(listsAnswered.get() + 1)
+    }
     if (!changed && passedSince(warmedAt, now()) < WARM_EVERY_MS) return
     warmedAt = now()
     if (api.mode === 'online') alarms.set('warm', WARM_AFTER_MS, warm)

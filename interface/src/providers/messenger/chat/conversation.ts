@@ -68,23 +68,27 @@ function peopleIn({ conversation, messages }: ReturnType<Room['now']>): string[]
 /** Their names and pictures as they are now. */
 function showPeople(room: Room, people: readonly Person[]) {
   const known = new Map(people.map(person => [person.id, person]))
-  room.change(shown =>
-    keepSame(
-      shown,
-      shown.map(message => {
-        const writer = message.mine || message.imported ? undefined : known.get(message.senderId)
-        if (!writer) return message
-        const { displayName, avatarColor, nameColor = null, avatarUrl } = writer
-        return {
-          ...message,
-          senderName: displayName,
-          senderColor: avatarColor,
-          senderNameColor: nameColor,
-          senderAvatarUrl: avatarUrl,
-        }
-      }),
-    ),
-  )
+
+  const asWriter = ({ mine, imported, senderId }: MessageView): Partial<MessageView> => {
+    const writer = mine || imported ? undefined : known.get(senderId)
+    if (!writer) return {}
+    const { displayName, avatarColor, nameColor = null, avatarUrl } = writer
+    const look = { senderColor: avatarColor, senderNameColor: nameColor, senderAvatarUrl: avatarUrl }
+    return { senderName: displayName, ...look }
+  }
+
+  room.change(shown => {
+    // What came just now has the new name already.
+    const former = new Map(shown.toReversed().map(({ senderId, senderName }) => [senderId, senderName]))
+    const asAuthor = ({ forwardedFrom, forwardedName }: MessageView): Partial<MessageView> => {
+      const author = forwardedFrom && known.get(forwardedFrom)
+      // Another name than theirs was given on purpose.
+      const isTheirs = author && former.get(author.id) === forwardedName
+      return isTheirs ? { forwardedName: author.displayName } : {}
+    }
+    const fresh = shown.map(message => ({ ...message, ...asWriter(message), ...asAuthor(message) }))
+    return keepSame(shown, fresh)
+  })
 }
 
 const looksLike = (chat: ConversationView, { displayName, avatarUrl, avatarColor, decoration }: Person) =>

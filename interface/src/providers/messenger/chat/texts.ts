@@ -12,6 +12,7 @@ import { isDraft, readChatKey } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS, entryId, inOrderFor, UNSENT } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
+import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { outboxOf } from './outbox'
 import { heldApi } from './turns'
 import { isWithdrawn, takeBack } from './withdrawals'
@@ -27,6 +28,10 @@ onAccountLeft(() => {
   resent.clear()
   lost.clear()
 })
+
+/** Nobody can say whether it got there: the line broke, or a proxy found no server behind it. */
+const gotLost = (error: unknown) =>
+  isNetworkError(error) || [502, 503, 504].includes((error as { status?: number })?.status ?? 0)
 
 /** Whether nobody knows if the server has it; from now on nobody asks. */
 export const forgetLost = (draftId: string) => lost.delete(draftId)
@@ -72,8 +77,8 @@ async function sendNow(draftId: string, api: MessengerApi) {
       return
     }
     // Only the answer may be lost.
-    if (isWithdrawn(draftId)) return isNetworkError(error) ? takeBack(chatKey, clientId, api) : undefined
-    if (isNetworkError(error)) lost.add(draftId)
+    if (isWithdrawn(draftId)) return gotLost(error) ? takeBack(chatKey, clientId, api) : undefined
+    if (gotLost(error)) lost.add(draftId)
     outbox.fail(message, error)
     throw error
   }
@@ -90,7 +95,7 @@ export function sendText(draftId: string, chatId: string, api: () => MessengerAp
       try {
         await sendNow(earlier, api())
       } catch (error) {
-        if (!isNetworkError(error)) continue
+        if (!gotLost(error)) continue
         lost.add(draftId)
         if (unsent) outboxOf(unsent.chatKey).fail(unsent.message, error)
         throw error
@@ -101,8 +106,8 @@ export function sendText(draftId: string, chatId: string, api: () => MessengerAp
 }
 
 /**
- * Sends what the account still has to send, whatever is open: now, and when the network is back. Only the person knows
- * whether a text of long ago is still to go out.
+ * Sends what the account still has to send, whatever is open: now, when the network is back, and with each list of
+ * chats that loads. Only the person knows whether a text of long ago is still to go out.
  */
 export function followTexts(api: MessengerApi): () => void {
   if (api.mode !== 'online') return () => {}
@@ -130,10 +135,12 @@ export function followTexts(api: MessengerApi): () => void {
     if (stillMine()) for (const text of readUnsentTexts()) takeUp(text)
   }
 
-  function sendAgain() {
+  /** Those that were refused have few tries, and a list comes each minute. */
+  function sendAgain(refusedToo: boolean) {
     for (const [draftId, { chatKey, message }] of [...UNSENT]) {
       const clientId = DRAFT_SEND_IDS.get(draftId)
       if (message.status !== 'failed' || !clientId) continue
+      if (!refusedToo && !lost.has(draftId)) continue
       const times = resent.get(clientId) ?? 0
       if (!lost.has(draftId)) resent.set(clientId, times + 1)
       if (lost.has(draftId) || times < BY_ITSELF) send(draftId, chatKey)
@@ -143,7 +150,15 @@ export function followTexts(api: MessengerApi): () => void {
 
   takeUpAll()
   onUnsentTextsRestored(takeUpAll)
-  return onNetworkBack(() => {
-    if (stillMine()) sendAgain()
-  })
+  const stops = [
+    onNetworkBack(() => {
+      if (stillMine()) sendAgain(true)
+    }),
+    listsAnswered.subscribe(() => {
+      if (stillMine()) sendAgain(false)
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }

@@ -1,0 +1,182 @@
+import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { good } from '../server/testing'
+import { ann, bob, chat, server } from './support/ann-and-bob'
+import { closePages } from './support/app'
+import { openOnline } from './support/online'
+
+beforeAll(async () => {
+  await good(
+    ann.db
+      .from('messages')
+      .insert({ conversation_id: chat, sender_id: ann.id, body: 'On the train' })
+      .select(),
+  )
+})
+afterEach(closePages)
+
+const NO_LINE = /No connection to the server/
+const field = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+async function openChat(width: number) {
+  const page = await openOnline(server, bob, { path: '/chats', width, height: 800 })
+  await button(page, /Ann Lee/)
+    .first()
+    .click()
+  await page.getByText('On the train').last().waitFor()
+  await field(page).fill('half a word')
+  return page
+}
+
+async function loseLine(page: Page) {
+  await page.context().setOffline(true)
+  server.cutSockets()
+}
+
+test('what isn’t there without a line closes with words, and opens once it is back', async () => {
+  const page = await openChat(1180)
+  await loseLine(page)
+  for (const name of ['Attach', 'Stickers']) {
+    await button(page, name).click()
+    await page.getByRole('dialog', { name: NO_LINE }).getByRole('button', { name: 'Done' }).click()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  const person = page.getByRole('main').last().getByRole('button', { name: 'Ann Lee' }).first()
+  await person.click()
+  const pane = page.getByRole('alert').filter({ hasText: NO_LINE })
+  await pane.getByRole('button', { name: 'Back' }).click()
+  expect(await field(page).inputValue()).toBe('half a word')
+
+  await person.click()
+  await pane.waitFor()
+  await page.context().setOffline(false)
+  await page.getByText('@annie').first().waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Attach').click()
+  await page.getByText('Choose photos').waitFor()
+})
+
+test('a photo picked for the profile without a line takes nothing of what was typed', async () => {
+  const page = await openOnline(server, bob, { path: '/profile' })
+  const name = page.getByLabel('Name', { exact: true })
+  await name.fill('Bobby Ray')
+  await loseLine(page)
+  const pick = async () => {
+    await button(page, 'Add a photo or video').click()
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      button(page, 'Photo or video from gallery').click(),
+    ])
+    await chooser.setFiles('interface/assets/demo/medeu.jpg')
+  }
+  await pick()
+  await page.getByRole('dialog', { name: NO_LINE }).getByRole('button', { name: 'Done' }).click()
+  // By now the chats have wanted to invite them to the sky.
+  await page.waitForTimeout(22_000)
+  expect([await name.inputValue(), await page.getByRole('alert').count()]).toEqual(['Bobby Ray', 0])
+  await page.context().setOffline(false)
+  await pick()
+  await button(page, 'Done').click()
+  await page.getByRole('button', { name: /^Open the photo/ }).waitFor()
+})
+
+test('texts written while a proxy finds no server behind it arrive once and in order, without a press', async () => {
+  const page = await openChat(1180)
+  const heal = server.fail({ answer: { status: 502, html: '<h1>502 Bad Gateway</h1>' } })
+  const cut = setInterval(server.cutSockets, 500)
+  const texts = ['One', 'Two', 'Three']
+  for (const text of texts) {
+    await field(page).fill(text)
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(3000)
+  }
+  await page.waitForTimeout(20_000)
+  heal()
+  clearInterval(cut)
+  const stored = async () => {
+    const rows = await good(
+      ann.db.from('messages').select('body').eq('sender_id', bob.id).order('created_at'),
+    )
+    return rows.map(({ body }: { body: string }) => body)
+  }
+  await expect.poll(stored, { timeout: 30_000 }).toEqual(texts)
+})
+
+test('a song, a film and an archive go on working for their sender once the originals are deleted', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-originals-'))
+  const original = (name: string, bytes: Uint8Array) => {
+    writeFileSync(join(folder, name), bytes)
+    return join(folder, name)
+  }
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  const attach = async (row: string, file: string) => {
+    await button(page, 'Attach').click()
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('dialog').getByText(row, { exact: true }).click(),
+    ])
+    await chooser.setFiles(file)
+  }
+  const sent = (kind: string) =>
+    expect
+      .poll(async () =>
+        (await good(bob.db.from('message_attachments').select('mime_type'))).map(row => row.mime_type),
+      )
+      .toContainEqual(expect.stringContaining(kind))
+  await attach('File', original('Song.mp3', readFileSync('server/samples/song.mp3')))
+  await sent('audio')
+  await attach('File', original('Keys.zip', zipSync({ 'readme.md': strToU8('Under the mat') })))
+  await sent('zip')
+  await attach('Choose photos', original('film.mp4', readFileSync('server/samples/note.mp4')))
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await sent('video')
+  await page.getByRole('button', { name: 'Save the video' }).waitFor()
+  rmSync(folder, { recursive: true })
+
+  const song = page.locator('article', { hasText: 'Song' })
+  await song.getByRole('button', { name: 'Play' }).click()
+  await song.getByRole('button', { name: 'Pause' }).waitFor()
+  await page.locator('article', { hasText: 'Keys.zip' }).getByText('Keys.zip').click()
+  await page.getByText('readme.md').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Play').last().click()
+  const film = page.locator('dialog video')
+  await expect.poll(() => film.evaluate(film => (film as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+})
+
+test('whoever closes the page over a large upload is asked, and then reads that it was not sent', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-large-'))
+  const film = join(folder, 'Wedding.bin')
+  writeFileSync(film, '')
+  truncateSync(film, 80 * 2 ** 20)
+  const page = await openOnline(server, bob, { path: `/chat/${chat}` })
+  await button(page, 'Attach').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog').getByText('File', { exact: true }).click(),
+  ])
+  const slow = server.fail({ on: 'PUT /v1/uploads', delayMs: 1500 })
+  await chooser.setFiles(film)
+  const message = page.locator('article', { hasText: 'Wedding.bin' })
+  await message.waitFor()
+  await page.waitForTimeout(1000)
+  const asked: string[] = []
+  page.on('dialog', dialog => {
+    asked.push(dialog.type())
+    return dialog.accept()
+  })
+  await page.reload()
+  expect(asked).toEqual(['beforeunload'])
+  slow()
+  await message.getByText('not sent').waitFor()
+  await message.getByText('Wedding.bin').click({ button: 'right' })
+  const sheet = page.getByRole('dialog', { name: 'Message not sent' })
+  await sheet.getByText(/too large to be kept/).waitFor()
+  expect(await sheet.getByRole('button').allTextContents()).not.toContain('Send again')
+  rmSync(folder, { recursive: true })
+})
