@@ -1047,6 +1047,7 @@ export const ar: UiDictionary = {
     typingVideoMany: 'يسجّل {names} فيديو…',
     wasRead: 'مقروءة',
     newMessages: 'الرسائل الجديدة: {count}',
+    uploadCutOff: 'أُغلق Velmo أثناء الإرسال، وكان الملف أكبر من أن يُحفظ. أرفقه مرة أخرى.',
   },
   group: {
     newTitle: 'مجموعة جديدة',

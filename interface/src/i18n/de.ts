@@ -1090,6 +1090,8 @@ export const de: UiDictionary = {
     typingVideoMany: '{names} nehmen Videos auf…',
     wasRead: 'gelesen',
     newMessages: 'Neue Nachrichten: {count}',
+    uploadCutOff:
+      'Velmo wurde während des Sendens geschlossen, und die Datei war zu groß, um sie aufzubewahren. Hänge sie noch einmal an.',
   },
   group: {
     newTitle: 'Neue Gruppe',

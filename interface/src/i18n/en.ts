@@ -1058,6 +1058,8 @@ export const en: UiDictionary = {
     typingVideoMany: '{names} are recording videos…',
     wasRead: 'read',
     newMessages: 'New messages: {count}',
+    uploadCutOff:
+      'Velmo was closed while this was on its way, and it was too large to be kept. Attach it again.',
   },
   group: {
     newTitle: 'New circle',

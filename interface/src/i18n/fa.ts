@@ -1051,6 +1051,8 @@ export const fa: UiDictionary = {
     typingVideoMany: '{names} در حال ضبط ویدیو…',
     wasRead: 'خوانده‌شده',
     newMessages: 'پیام‌های جدید: {count}',
+    uploadCutOff:
+      'Velmo هنگام ارسال بسته شد و فایل برای نگه‌داری بیش از حد بزرگ بود. دوباره آن را پیوست کنید.',
   },
   group: {
     newTitle: 'گروه جدید',

@@ -1086,6 +1086,8 @@ export const fr: UiDictionary = {
     typingVideoMany: '{names} enregistrent des vidéos…',
     wasRead: 'lu',
     newMessages: 'Nouveaux messages : {count}',
+    uploadCutOff:
+      'Velmo a été fermé pendant l’envoi, et le fichier était trop volumineux pour être conservé. Joignez-le à nouveau.',
   },
   group: {
     newTitle: 'Nouveau groupe',

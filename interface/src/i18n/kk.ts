@@ -1065,6 +1065,7 @@ export const kk: UiDictionary = {
     typingVideoMany: '{names} видео жазып жатыр…',
     wasRead: 'оқылды',
     newMessages: 'Жаңа хабарламалар: {count}',
+    uploadCutOff: 'Жіберу кезінде Velmo жабылды, ал файл сақтауға тым үлкен болды. Оны қайта тіркеңіз.',
   },
   group: {
     newTitle: 'Жаңа топ',

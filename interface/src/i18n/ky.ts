@@ -1066,6 +1066,8 @@ export const ky: UiDictionary = {
     typingVideoMany: '{names} видео жаздырып жатышат…',
     wasRead: 'окулган',
     newMessages: 'Жаңы билдирүүлөр: {count}',
+    uploadCutOff:
+      'Жөнөтүү учурунда Velmo жабылып калды, ал эми файл сактоо үчүн өтө чоң болчу. Аны кайра тиркеңиз.',
   },
   group: {
     newTitle: 'Жаңы топ',

@@ -1063,6 +1063,8 @@ export const pt: UiDictionary = {
     typingVideoMany: '{names} gravando vídeos…',
     wasRead: 'lida',
     newMessages: 'Novas mensagens: {count}',
+    uploadCutOff:
+      'O Velmo foi fechado durante o envio, e o arquivo era grande demais para ser guardado. Anexe-o novamente.',
   },
   group: {
     newTitle: 'Novo grupo',

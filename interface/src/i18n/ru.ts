@@ -1055,6 +1055,8 @@ export const ru = {
     typingVideoMany: '{names} записывают видео…',
     wasRead: 'прочитано',
     newMessages: 'Новых сообщений: {count}',
+    uploadCutOff:
+      'Velmo закрыли во время отправки, а файл слишком большой, чтобы его сохранить. Прикрепите его ещё раз.',
   },
   group: {
     newTitle: 'Новый круг',

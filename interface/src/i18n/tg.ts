@@ -1069,6 +1069,8 @@ export const tg: UiDictionary = {
     typingVideoMany: '{names} видео сабт мекунанд…',
     wasRead: 'хонда шуд',
     newMessages: 'Паёмҳои нав: {count}',
+    uploadCutOff:
+      'Velmo ҳангоми фиристодан баста шуд, ва файл барои нигоҳ доштан хеле калон буд. Онро аз нав замима кунед.',
   },
   group: {
     newTitle: 'Гурӯҳи нав',

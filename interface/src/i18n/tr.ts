@@ -1061,6 +1061,8 @@ export const tr: UiDictionary = {
     typingVideoMany: '{names} video kaydediyor…',
     wasRead: 'okundu',
     newMessages: 'Yeni mesajlar: {count}',
+    uploadCutOff:
+      'Gönderim sırasında Velmo kapatıldı ve dosya saklanamayacak kadar büyüktü. Yeniden ekleyin.',
   },
   group: {
     newTitle: 'Yeni grup',

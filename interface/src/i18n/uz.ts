@@ -1064,6 +1064,8 @@ export const uz: UiDictionary = {
     typingVideoMany: '{names} video yozmoqda…',
     wasRead: 'oʻqilgan',
     newMessages: 'Yangi xabarlar: {count}',
+    uploadCutOff:
+      'Yuborish paytida Velmo yopildi, fayl esa saqlab qolish uchun juda katta edi. Uni qayta biriktiring.',
   },
   group: {
     newTitle: 'Yangi guruh',
