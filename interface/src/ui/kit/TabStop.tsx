@@ -48,7 +48,7 @@ export function focusFirst(area: HTMLElement | null) {
 
 const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
 
-/** The message or post that a control stands in: left and right lead to all of these, up and down past them. */
+/** The message or post that a control stands in: left and right lead through all of its controls, and back to it. */
 const wholeOf = (item: HTMLElement): HTMLElement =>
   item.parentElement!.closest<HTMLElement>('[data-item]') ?? item
 
