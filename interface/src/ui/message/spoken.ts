@@ -9,7 +9,9 @@ import { mediaLabel, quoteLine } from './quotes'
 /** What a message shows and says, without whose it is. */
 export function spokenWords(message: MessageView, text: UiDictionary, photos: (count: number) => string) {
   const media = mediaLabel(message, text, photos)
-  const words = shownText(quoteLine(message, text, photos), message.mine)
+  // The very text that the bubble draws: it is searched and parsed once for both.
+  const shown = { ...message, body: shownText(message.body, message.mine) }
+  const words = quoteLine(shown, text, photos)
   return media && media !== words ? `${media}, ${words}` : words
 }
 
