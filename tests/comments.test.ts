@@ -125,3 +125,14 @@ test('words that didn’t get through wait where they were written', async () =>
   await expect.poll(() => shown(page)).toEqual(['Not lost'])
   expect(await good(bob.db.from('post_comments').select('id').eq('message_id', id))).toHaveLength(1)
 })
+
+test('comments stand under the post as it reads now, and close with it', async () => {
+  const { id, path } = await publish('Shall we?')
+  const page = await openOnline(server, eve, { path })
+  await page.getByText('Shall we?').waitFor()
+  await good(ann.db.rpc('edit_message', { p_message: id, p_body: 'Shall we go?' }))
+  await page.getByText('Shall we go?').waitFor()
+  await good(ann.db.rpc('delete_message', { p_message: id }))
+  await page.getByText('Conversation unavailable').waitFor()
+  expect(await field(page).count()).toBe(0)
+})

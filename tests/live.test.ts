@@ -42,6 +42,23 @@ async function invite({ api }: RemotePerson, guest: RemotePerson, group: string)
   await guest.api.joinByInvite((await api.primaryInvite(group)).token)
 }
 
+async function vote({ bob, ann, group }: Place) {
+  const { id } = await bob.api.createPoll(group, poll)
+  await ann.api.votePoll(id, [1])
+  await bob.api.votePoll(id, [0])
+}
+
+/** What somebody has said whom the reader doesn't know. */
+async function forward({ bob, cat, dm }: Place) {
+  const told = await cat.api.sendMessage(await cat.api.openDm(bob.id), 'The ice is thin')
+  await bob.api.forwardMessage(told, dm)
+}
+
+async function deleteForMe({ ann, bob, dm }: Place) {
+  const { id } = await bob.api.sendMessage(dm, 'Forget it')
+  await ann.api.hideMessages([id])
+}
+
 /** Each with the screens that show it besides the list of chats. */
 // biome-ignore format: a line each
 const acts: Act[] = [
@@ -51,7 +68,11 @@ const acts: Act[] = [
   ['a deletion', ['dm'], ({ bob, dm, theirs }) => bob.api.deleteMessage(theirs(dm))],
   ['a reaction', ['dm'], ({ bob, dm, mine }) => bob.api.toggleReaction(mine(dm), '🔥', true)],
   ['a photo', ['dm'], ({ bob, dm }) => bob.api.sendPhoto(dm, picture(10))],
-  ['a poll', ['group'], ({ bob, group }) => bob.api.createPoll(group, poll)],
+  ['a poll with votes, mine among them', ['group'], vote],
+  ['a forwarded text', ['dm'], forward],
+  ['a sticker', ['dm'], ({ bob, dm }) => bob.api.sendSticker(dm, 'velmi-cloud/facepalm')],
+  ['a text deleted for me alone', ['dm'], deleteForMe],
+  ['an edited post', ['comments', 'channel'], ({ bob, post }) => bob.api.editMessage(post, 'Hello again')],
   ['a comment', ['comments', 'channel'], ({ bob, post }) => bob.api.sendComment(post, 'Me too')],
   ['a pinned message', ['dm'], ({ bob, dm, theirs }) => bob.api.pinMessage(theirs(dm))],
   ['a muted chat', ['dm'], ({ ann, dm }) => ann.api.setMuted(dm, true)],

@@ -41,6 +41,9 @@ export function listen(
       if (stillMine()) hear(...args)
     }
 
+  /** Votes may be heard before their poll: its message needs more to be shown. */
+  const earlyVotes = new Map<string, PollUpdate>()
+
   function arrive(message: MessageView) {
     if (topic !== undefined && (message.topicId ?? null) !== topic) return
     chatDiag('rt:insert', chatId, { m: diagIds([message]) })
@@ -49,6 +52,9 @@ export function listen(
       if (message.mine) takeDraft(message.id)
       else arriveBelow(room, message)
     } else room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
+    const votes = earlyVotes.get(message.id)
+    earlyVotes.delete(message.id)
+    if (votes) void followPoll(votes)
     if (isNew && !message.mine) noteArrival(room, reads)
     noteSeen(room, message)
   }
@@ -65,8 +71,10 @@ export function listen(
   async function followPoll(update: PollUpdate) {
     const { id, ...fields } = update
     room.polled.emit(update)
-    const poll = room.now().messages.find(message => message.id === id)?.poll
-    setPoll(id, fields)
+    const message = room.now().messages.find(each => each.id === id)
+    const poll = message?.poll
+    if (message) setPoll(id, fields)
+    else earlyVotes.set(id, { ...earlyVotes.get(id), ...update })
     if (!fields.closed || !poll?.quiz || poll.closed || poll.correct !== null) return
     const polls = await api.pollStates([id]).catch(() => new Map<string, Poll>())
     if (!stillMine()) return

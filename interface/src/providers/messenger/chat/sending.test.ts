@@ -614,3 +614,11 @@ it.each([
   await voting
   expect(shown()).toMatchObject({ counts, mine: [1] })
 })
+
+it('counts a vote that is heard before its poll', async () => {
+  const { poll, tell, chat } = await openPoll()
+  tell({ id: 'late', counts: [0, 1], voters: 1, closed: false })
+  now.server.write('c', 'bob', '', { id: 'late', poll: { ...poll, id: 'late' } })
+  await pass(10)
+  expect(chat.now().messages.at(-1)!.poll).toMatchObject({ counts: [0, 1], voters: 1 })
+})
