@@ -26,7 +26,8 @@ const steps = words.length
       Types: () => run('tsc', ['--noEmit']),
       'Style and layers': () => run('biome', ['check', '--diagnostic-level=error']),
       ...built,
-      Units: () => run('vitest', ['run', '--project', 'unit']),
+      Units: () => testOf('unit'),
+      'The app in a browser': () => testOf('browser'),
     }
 
 for (const [name, step] of Object.entries(steps)) {
@@ -35,10 +36,9 @@ for (const [name, step] of Object.entries(steps)) {
 }
 
 /** What is late on a busy machine passes alone and with a server of its own; a fault fails again. */
-function testInBrowser() {
-  console.log('\n— The app in a browser')
+function testOf(project) {
   const report = join(mkdtempSync(join(tmpdir(), 'velmo-tests-')), 'report.json')
-  const tests = ['run', '--project', 'browser']
+  const tests = ['run', '--project', project]
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   const { status } = runTool('vitest', [...tests, ...reporters])
   if (status === 0) return
@@ -49,4 +49,3 @@ function testInBrowser() {
   console.log('\n— Once more, alone')
   run('vitest', [...tests, '--maxWorkers=1', ...failed])
 }
-if (!words.length) testInBrowser()

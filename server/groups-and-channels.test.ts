@@ -60,6 +60,29 @@ test('a request that the browser repeats when its answer was lost is carried out
   expect(await good(ann.db.from('chat_folders').select('id'))).toEqual([{ id }])
 })
 
+test('on a slow line it knows a request again by its id, and each id is a wish of its own', async () => {
+  const create = (id: string) =>
+    fetch(`${server.url}/sb/rest/v1/rpc/create_group`, {
+      method: 'POST',
+      headers: {
+        apikey: server.key,
+        authorization: `Bearer ${ann.session.access_token}`,
+        'content-type': 'application/json',
+        'x-client-info': `some-library/2; request=${id}`,
+      },
+      body: JSON.stringify({ p_title: 'Slow line', p_member_ids: [] }),
+    })
+  server.fail({ on: 'create_group', times: 1, loseAnswer: true })
+  await expect(create('request-one')).rejects.toThrow()
+  await new Promise(done => setTimeout(done, 3000))
+  expect((await create('request-one')).ok).toBe(true)
+  const groups = async () =>
+    (await good(ann.db.from('conversations').select('id').eq('title', 'Slow line'))).length
+  expect(await groups()).toBe(1)
+  await create('request-two')
+  expect(await groups()).toBe(2)
+})
+
 test('a poll counts the last vote of each person', async () => {
   const poll = await good(newPoll())
   const told = await listen(bob, `kiv:polls:${room}:1`, {

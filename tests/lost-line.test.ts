@@ -1,3 +1,7 @@
+import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { good } from '../server/testing'
@@ -101,4 +105,78 @@ test('texts written while a proxy finds no server behind it arrive once and in o
     return rows.map(({ body }: { body: string }) => body)
   }
   await expect.poll(stored, { timeout: 30_000 }).toEqual(texts)
+})
+
+test('a song, a film and an archive go on working for their sender once the originals are deleted', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-originals-'))
+  const original = (name: string, bytes: Uint8Array) => {
+    writeFileSync(join(folder, name), bytes)
+    return join(folder, name)
+  }
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  const attach = async (row: string, file: string) => {
+    await button(page, 'Attach').click()
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('dialog').getByText(row, { exact: true }).click(),
+    ])
+    await chooser.setFiles(file)
+  }
+  const sent = (kind: string) =>
+    expect
+      .poll(async () =>
+        (await good(bob.db.from('message_attachments').select('mime_type'))).map(row => row.mime_type),
+      )
+      .toContainEqual(expect.stringContaining(kind))
+  await attach('File', original('Song.mp3', readFileSync('server/samples/song.mp3')))
+  await sent('audio')
+  await attach('File', original('Keys.zip', zipSync({ 'readme.md': strToU8('Under the mat') })))
+  await sent('zip')
+  await attach('Choose photos', original('film.mp4', readFileSync('server/samples/note.mp4')))
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await sent('video')
+  await page.getByRole('button', { name: 'Save the video' }).waitFor()
+  rmSync(folder, { recursive: true })
+
+  const song = page.locator('article', { hasText: 'Song' })
+  await song.getByRole('button', { name: 'Play' }).click()
+  await song.getByRole('button', { name: 'Pause' }).waitFor()
+  await page.locator('article', { hasText: 'Keys.zip' }).getByText('Keys.zip').click()
+  await page.getByText('readme.md').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Play').last().click()
+  const film = page.locator('dialog video')
+  await expect.poll(() => film.evaluate(film => (film as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+})
+
+test('whoever closes the page over a large upload is asked, and then reads that it was not sent', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-large-'))
+  const film = join(folder, 'Wedding.bin')
+  writeFileSync(film, '')
+  truncateSync(film, 80 * 2 ** 20)
+  const page = await openOnline(server, bob, { path: `/chat/${chat}` })
+  await button(page, 'Attach').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog').getByText('File', { exact: true }).click(),
+  ])
+  const slow = server.fail({ on: 'PUT /v1/uploads', delayMs: 1500 })
+  await chooser.setFiles(film)
+  const message = page.locator('article', { hasText: 'Wedding.bin' })
+  await message.waitFor()
+  await page.waitForTimeout(1000)
+  const asked: string[] = []
+  page.on('dialog', dialog => {
+    asked.push(dialog.type())
+    return dialog.accept()
+  })
+  await page.reload()
+  expect(asked).toEqual(['beforeunload'])
+  slow()
+  await message.getByText('not sent').waitFor()
+  await message.getByText('Wedding.bin').click({ button: 'right' })
+  const sheet = page.getByRole('dialog', { name: 'Message not sent' })
+  await sheet.getByText(/too large to be kept/).waitFor()
+  expect(await sheet.getByRole('button').allTextContents()).not.toContain('Send again')
+  rmSync(folder, { recursive: true })
 })

@@ -1045,6 +1045,7 @@ export const ar: UiDictionary = {
     typingMany: 'يكتب {names}…',
     typingVoiceMany: 'يسجّل {names} رسائل صوتية…',
     typingVideoMany: 'يسجّل {names} فيديو…',
+    uploadCutOff: 'أُغلق Velmo أثناء الإرسال، وكان الملف أكبر من أن يُحفظ. أرفقه مرة أخرى.',
   },
   group: {
     newTitle: 'مجموعة جديدة',

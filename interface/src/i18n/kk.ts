@@ -1063,6 +1063,7 @@ export const kk: UiDictionary = {
     typingMany: '{names} жазып жатыр…',
     typingVoiceMany: '{names} дауыстық жазып жатыр…',
     typingVideoMany: '{names} видео жазып жатыр…',
+    uploadCutOff: 'Жіберу кезінде Velmo жабылды, ал файл сақтауға тым үлкен болды. Оны қайта тіркеңіз.',
   },
   group: {
     newTitle: 'Жаңа топ',

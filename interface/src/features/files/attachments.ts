@@ -50,6 +50,18 @@ async function withLink(
 
 const addressOf = ({ url, downloadUrl }: Attachment) => downloadUrl ?? url
 
+/** What was sent from here is on the disk, unless its original is gone. */
+async function linkOf(file: Attachment): Promise<string | null> {
+  const address = addressOf(file)
+  const isHere =
+    address.startsWith('blob:') &&
+    (await checkLink(address).then(
+      () => true,
+      () => false,
+    ))
+  return isHere ? address : refreshFileUrl(address)
+}
+
 const fileOf = (message: MessageView) =>
   attachmentsOf(message).find(({ kind }) => kind === 'file' || kind === 'video')
 
@@ -70,7 +82,7 @@ async function sayingSo(toast: { id: string; text: string }, work: () => Promise
 /** As a sheet of the person's own. */
 async function openSheet(body: ChatBody, id: string, file: Attachment) {
   const { space } = body.text()
-  const link = refreshFileUrl(addressOf(file))
+  const link = linkOf(file)
   const open = (url: string) =>
     openChatSheet({ message: id, chat: body.id, url, name: file.name || 'table.xlsx' })
   const work = () =>
@@ -85,7 +97,7 @@ async function view(body: ChatBody, message: MessageView, file: Attachment) {
   const place = stack.get()
   const address = addressOf(file)
   await alone(body, message.id, async () => {
-    const url = (await refreshFileUrl(address).catch(() => null)) ?? address
+    const url = (await linkOf(file).catch(() => null)) ?? address
     if (stack.get() !== place || body.now().covered) return
     const from = { body, message }
     const key = handFile({ url, name: file.name || 'file', mime: file.mime, from })
@@ -105,7 +117,7 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   // Whatever else opens a file first puts it on the disk, or among the person's own sheets.
   if (isProtected) return notice(vanish.protectedBadge, vanish.fileStays)
   const open = () =>
-    withLink(file, refreshFileUrl(addressOf(file)), async url => {
+    withLink(file, linkOf(file), async url => {
       await checkLink(url)
       openFile(url, name)
     })
@@ -137,7 +149,7 @@ export function saveAttachment(body: ChatBody, message: MessageView) {
   const name = fileName(file, message.id)
   const isFilm = file.kind === 'video' || isPlayableVideoFile(name, file.mime)
   void save(body, message.id, async () => {
-    await withLink(file, refreshFileUrl(addressOf(file)), async url => {
+    await withLink(file, linkOf(file), async url => {
       if (isFilm) return saveFile({ url, name })
       await checkLink(url)
       openFile(url, name)

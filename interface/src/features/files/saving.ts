@@ -1,3 +1,4 @@
+import { refreshFileUrl } from '@/lib/backend/files'
 import { pressLink } from '@/lib/links/press-link'
 import { request } from '@/lib/net/request'
 import { later } from '@/lib/timers'
@@ -34,14 +35,20 @@ export function openFile(url: string, name = '') {
  * answered.
  */
 async function fetchFile(url: string): Promise<Response | null> {
-  const answer = await request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
+  const ask = (url: string) => request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
+  let answer = await ask(url)
+  // Its link has run out, in an app that was open all week.
+  const fresh = answer && !answer.ok && isWeb(url) && (await refreshFileUrl(url).catch(() => null))
+  if (fresh) answer = await ask(fresh)
   if (answer && !answer.ok) throw new Error(`HTTP ${answer.status}`)
   return answer
 }
 
 /** A link that has run out opens a page about that, which nobody would take for a failure. */
 export async function checkLink(url: string) {
-  if (isWeb(url)) await (await fetchFile(url))?.body?.cancel()
+  const answer = await fetchFile(url)
+  if (!answer && !isWeb(url)) throw new Error('open: local copy is gone')
+  await answer?.body?.cancel()
 }
 
 export function saveBlob(blob: Blob, name: string) {

@@ -40,11 +40,11 @@ export function addressOf(
 ): string | Promise<string | null> {
   const { kind, url, mime = 'audio/mpeg' } = item
   // Without a wait the next voice follows at once.
-  if (kind === 'voice' || !isWeb(url)) return url
+  if (!failed && (kind === 'voice' || !isWeb(url))) return url
   return (async () => {
     const live = await boundedWait(linkOf(item, failed))
     const address = live ?? (failed && kind === 'note' ? null : url)
-    if (kind === 'note' || !address || signal.aborted) return address
+    if (kind !== 'music' || !address || signal.aborted) return address
     return (await copyOf(address, mime, signal)) ?? address
   })()
 }

@@ -65,7 +65,7 @@ function tell() {
     const plays = item !== null && mediumOf(item) === medium && (sounds || loading)
     setPlaybackAudio(media[medium].owner, plays)
   }
-  if (loading) alarms.set('load', LOAD_MS, fail)
+  if (loading) alarms.set('load', LOAD_MS, () => fail())
   else alarms.stop('load')
 }
 
@@ -73,7 +73,7 @@ function hear(now: PlaybackItem, status: AudioStatus) {
   const { position, duration, playing, paused, loaded, finished } = status
   if (opening) return
   if (finished) return end(now)
-  if (status.failed) return fail()
+  if (status.failed) return fail(true)
   if (loaded) failed = false
   if (now.kind === 'voice' && loaded && voicePlayedEmpty(duration, now.durationMs)) {
     markUnplayable(now.id)
@@ -96,17 +96,19 @@ function markUnplayable(id: string, is = true) {
   unplayable.set(ids)
 }
 
-function fail(): void {
+/** `refused`: its link has run out, or its file is gone from the disk. What only hangs would hang again. */
+function fail(refused = false): void {
   if (!item) return
-  if (item.kind !== 'note') {
+  const mayRetry = item.kind === 'note' || refused
+  if (mayRetry && retried !== item.id) {
+    retried = item.id
+    start(item, true)
+  } else if (item.kind !== 'note') {
     failed = true
     wanted = false
     sounds = false
     playerOf('sound').pause()
     tell()
-  } else if (retried !== item.id) {
-    retried = item.id
-    start(item, true)
   } else {
     markUnplayable(item.id)
     stop()
@@ -208,7 +210,7 @@ function pause() {
 export function toggle(next: PlaybackItem, following: readonly PlaybackItem[] = [next]) {
   queue = following
   if (item?.id !== next.id || failed) {
-    const again = item?.id === next.id
+    const again = item?.id === next.id && next.kind !== 'voice'
     retried = null
     if (unplayable.get().has(next.id)) markUnplayable(next.id, false)
     return start(next, again)

@@ -3,6 +3,7 @@ import { config } from '@/lib/config'
 import { areaEpoch, onAccountLeft } from '@/lib/messenger/account-scope'
 import { type BackendClient, backendClient } from './client'
 import { plainFetch } from './requests'
+import { rememberLinks } from './signed-links'
 
 // The service that holds films, their posters and files of any kind. Photos and recordings lie in buckets.
 
@@ -131,8 +132,30 @@ const linkedObject = (url: string) => LINKED.exec(url)?.[1]?.toLowerCase()
 /** An address that works, for one that may have run out; null: it is none of the service, or the object is gone. */
 export const liveFileUrl = (url: string, db: Client = backendClient) => urlOf(linkedObject(url), false, db)
 
-/** The same for one that has just failed. */
-export const refreshFileUrl = (url: string, db: Client = backendClient) => urlOf(linkedObject(url), true, db)
+const SIGNED = /\/storage\/v1\/object\/sign\/([^/?]+)\/([^?]+)/
+/** As long as the links that come with messages. */
+const SIGNED_S = 604_800
+
+/** Photos and recordings lie in buckets, and a link names where. */
+async function signAgain(url: string, db: Client): Promise<string | null> {
+  const [, bucket, name] = SIGNED.exec(url) ?? []
+  if (!bucket || !name || !db) return null
+  const path = decodeURIComponent(name)
+  const epoch = areaEpoch()
+  const { data } = await db.storage.from(bucket).createSignedUrl(path, SIGNED_S)
+  if (!data) return null
+  if (epoch === areaEpoch()) rememberLinks([[path, data.signedUrl]])
+  return data.signedUrl
+}
+
+/** Objects of what was sent from here, by its address on this page: the person may delete or move the original. */
+const sentObjects = new Map<string, string>()
+onAccountLeft(() => sentObjects.clear())
+export const rememberOriginal = (address: string, id: string) => void sentObjects.set(address, id)
+
+/** The same for one that has just failed, also of a photo or recording, or of a file that was sent from here. */
+export const refreshFileUrl = async (url: string, db: Client = backendClient) =>
+  (await urlOf(linkedObject(url) ?? sentObjects.get(url), true, db)) ?? signAgain(url, db)
 
 export const objectFileUrl = (id: string, db: Client = backendClient) => urlOf(id, true, db)
 

@@ -1,3 +1,4 @@
+import { newUuid } from '@/lib/messenger/ids'
 import { noteResponse, noteTimeout } from '@/lib/net/link-quality'
 import { request } from '@/lib/net/request'
 import { wakeRequestEnd, wakeRequestStart } from '@/lib/net/wake-report'
@@ -95,6 +96,9 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
     const refresh = isRefresh(asked)
     if (refresh && Date.now() < refreshHeldUntil) return retryLater()
 
+    // A browser repeats a request whose answer was lost: by this the server knows it again.
+    if (asked.method !== 'GET' && asked.method !== 'HEAD')
+      headers.set('x-client-info', `${headers.get('x-client-info') ?? 'velmo'}; request=${newUuid()}`)
     const limit = own ?? limitOf(asked)
     const ordinary = !refresh && limit === DEFAULT_MS && address.includes('/rest/v1/')
     const startedAt = Date.now()

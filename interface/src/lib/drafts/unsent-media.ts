@@ -2,10 +2,13 @@ import { accountHere, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { FailedUpload } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
+import { askBeforeClosing } from '@/lib/page-guard'
 import { openDatabase } from '@/lib/storage/database'
 
 /** Photos, recordings and files that the server doesn't have yet. */
 type UnsentMedia = { chatKey: string; message: MessageView; upload: FailedUpload }
+/** Without `upload` it was too large to be kept. */
+type LeftMedia = Omit<UnsentMedia, 'upload'> & { upload?: FailedUpload }
 
 /** `text`: all but the bytes, which lie under the addresses that they had. */
 type Kept = { text: string; bytes: Map<string, Blob> }
@@ -38,10 +41,14 @@ function hold(key: string): () => void {
   return end
 }
 
-async function write(key: string, { chatKey, message, upload }: UnsentMedia) {
-  const shown = message.attachments ?? []
-  if (shown.some(({ size = 0 }) => size > MOST_BYTES)) return false
-  const addresses = shown.flatMap(({ url, posterUrl = '' }) => [url, posterUrl])
+const isTooLarge = ({ attachments = [] }: MessageView) =>
+  attachments.some(({ size = 0 }) => size > MOST_BYTES)
+
+async function write(key: string, { chatKey, message, upload: given }: UnsentMedia) {
+  const upload = isTooLarge(message) ? undefined : given
+  const addresses = (message.attachments ?? []).flatMap(({ url, posterUrl = '' }) =>
+    upload ? [url, posterUrl] : [posterUrl],
+  )
   const bytes: Kept['bytes'] = new Map()
   for (const address of addresses.filter(address => address.startsWith('blob:')))
     bytes.set(address, await (await request(address)).blob())
@@ -55,7 +62,13 @@ async function write(key: string, { chatKey, message, upload }: UnsentMedia) {
 export function keepUnsentMedia(media: UnsentMedia) {
   const { id } = media.message
   const key = areaOf(accountHere()) + id
-  copies.set(id, { key, written: write(key, media).catch(() => false), rest: hold(key) })
+  const letOthers = hold(key)
+  const letPageGo = isTooLarge(media.message) ? askBeforeClosing() : () => {}
+  const rest = () => {
+    letOthers()
+    letPageGo()
+  }
+  copies.set(id, { key, written: write(key, media).catch(() => false), rest })
 }
 
 export function moveUnsentMedia(draftId: string, chatKey: string) {
@@ -95,7 +108,7 @@ export function forgetUnsentMedia(draftId: string) {
   void copy.written.then(() => run('readwrite', media => media.delete(copy.key))).then(copy.rest)
 }
 
-function revive({ text, bytes }: Kept): UnsentMedia {
+function revive({ text, bytes }: Kept): LeftMedia {
   const addresses = new Map([...bytes].map(([old, copy]) => [old, URL.createObjectURL(copy)]))
   const files = new Map([...bytes].map(([old, file]) => [addresses.get(old), file]))
   return JSON.parse(text, (_, value) => {
@@ -105,11 +118,11 @@ function revive({ text, bytes }: Kept): UnsentMedia {
 }
 
 /** What the account has left unsent, here or in a page that is closed by now. */
-export async function readUnsentMedia(): Promise<UnsentMedia[]> {
+export async function readUnsentMedia(): Promise<LeftMedia[]> {
   const area = areaOf(accountHere())
   const keys = (await run('readonly', media => media.getAllKeys(inArea(area)))) ?? []
   const held = new Set((await locks?.query())?.held?.map(({ name }) => name))
-  const found: UnsentMedia[] = []
+  const found: LeftMedia[] = []
   for (const key of keys.map(String)) {
     const id = key.slice(area.length)
     if (copies.has(id) || held.has(lockOf(key))) continue

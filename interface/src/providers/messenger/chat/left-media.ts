@@ -1,8 +1,10 @@
+import { loadAllTexts } from '@/i18n/start'
 import { readUnsentMedia } from '@/lib/drafts/unsent-media'
 import { shrinkPhoto } from '@/lib/media/shrink'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { keepFailed } from '@/lib/messenger/open-chats'
+import { REFUSALS } from '@/lib/messenger/send-queue'
 import { outboxOf } from './outbox'
 
 /**
@@ -12,10 +14,16 @@ import { outboxOf } from './outbox'
 export async function bringBackMedia(api: MessengerApi) {
   const stillMine = accountScope(api)
   const left = await readUnsentMedia()
+  if (!left.length) return
+  const { chat } = await loadAllTexts()
   if (!stillMine()) return
   for (const { chatKey, message, upload } of left) {
+    outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })
+    if (!upload) {
+      REFUSALS.set(message.id, chat.uploadCutOff)
+      continue
+    }
     const album = 'album' in upload && { album: { ...upload.album, prepare: shrinkPhoto } }
     keepFailed(message.id, { ...upload, ...album })
-    outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })
   }
 }

@@ -21,12 +21,17 @@ function addressesIn({ attachment, attachments = [] }: WithMedia): string[] {
 
 const copyOf = async (address: string) => (await request(address)).blob()
 
+/** Films and files are read from the disk, where the person may delete them. */
+const onDisk = ({ attachment, attachments = [] }: WithMedia) =>
+  [attachment, ...attachments].flatMap(file => (file && file.kind !== 'image' ? [file.url] : []))
+
 /** Before a message counts as sent: the page may be reloaded right after. */
 export async function keepMedia(message: WithMedia) {
   const fresh = addressesIn(message).filter(address => !looking.has(address))
   const kept = fresh.map(async address => {
     looking.set(address, Promise.resolve())
     const copy = await copyOf(address)
+    if (onDisk(message).includes(address)) addresses.set(address, URL.createObjectURL(copy))
     await run('readwrite', media => media.put(copy, address))
   })
   await Promise.allSettled(kept)

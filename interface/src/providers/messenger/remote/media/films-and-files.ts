@@ -1,5 +1,5 @@
 import { uploadToService } from '@/lib/backend/file-upload'
-import { FilesError, forwardObject } from '@/lib/backend/files'
+import { FilesError, forwardObject, rememberOriginal } from '@/lib/backend/files'
 import { fetchGif } from '@/lib/gifs/outgoing'
 import { withoutPlace } from '@/lib/media/without-place'
 import { GIF_NAME, VIDEO_NOTE_NAME } from '@/lib/media-kinds/media-kinds'
@@ -82,6 +82,7 @@ export function filmsAndFiles(remote: Remote) {
             : sendIn(remote, topicId, 'send_file', { ...args, p_body: body }),
         find: () => holderOf(remote, `srv/${film.object}`),
       })
+      rememberOriginal(video.uri, film.object)
       const attachment = {
         kind: 'video',
         url: video.uri,
@@ -114,6 +115,7 @@ export function filmsAndFiles(remote: Remote) {
           }),
         find: () => holderOf(remote, `srv/${object}`),
       })
+      rememberOriginal(uri, object)
       const attachment = {
         kind: 'file',
         url: uri,
