@@ -38,6 +38,88 @@ async function loseLine(page: Page) {
   server.cutSockets()
 }
 
+const LAYERS = 'dialog[open], [role=menu]'
+
+/** The names of what can be pressed in there. */
+const pressable = (page: Page, place: string) =>
+  page
+    .locator(place)
+    .last()
+    .locator('button:not([aria-disabled=true]), [role=menuitem]')
+    .evaluateAll(all =>
+      all.filter(each => each.checkVisibility()).map(each => each.ariaLabel ?? each.textContent ?? ''),
+    )
+
+async function press(page: Page, place: string, name: string, byKey: boolean) {
+  // What a press has selected brings the browser's own menu.
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+  const target = page.locator(place).last().locator('button, [role=menuitem]')
+  const index = (
+    await target.evaluateAll(all => all.map(each => each.ariaLabel ?? each.textContent))
+  ).indexOf(name)
+  if (byKey) await target.nth(index).press('Enter')
+  else await target.nth(index).click()
+  // A missing file is known at once.
+  await page.waitForTimeout(300)
+}
+
+/** Back to the chat, whatever has come over it. */
+async function backToChat(page: Page, address: string) {
+  const covered = page.locator(`${LAYERS}, [inert] article`)
+  for (let step = 0; step < 8; step++) {
+    if (page.url() !== address) await page.goBack()
+    else if (await covered.count()) await page.keyboard.press('Escape')
+    else return
+    await page.waitForTimeout(300)
+  }
+  throw new Error(`No way back to the chat from ${page.url()}`)
+}
+
+test.each([
+  [1180, 'mouse'],
+  [420, 'keyboard'],
+] as const)(
+  'at %i px, whoever loses the line can press whatever the chat offers, by %s',
+  async (width, by) => {
+    const page = await openChat(width)
+    await page.waitForTimeout(10_000)
+    await loseLine(page)
+    const address = page.url()
+    const CHAT = 'main'
+    const message = page.getByText('On the train').last()
+    const open: Record<string, () => Promise<void>> = {
+      [CHAT]: async () => {},
+      More: () => press(page, CHAT, 'More', by === 'keyboard'),
+      Attach: () => press(page, CHAT, 'Attach', by === 'keyboard'),
+      'the message': async () => {
+        await message.click({ button: 'right' })
+        await page.locator(LAYERS).first().waitFor()
+      },
+    }
+    const broken: string[] = []
+    for (const [name, opens] of Object.entries(open)) {
+      await opens()
+      const place = name === CHAT ? CHAT : LAYERS
+      const names = new Set(await pressable(page, place))
+      await backToChat(page, address)
+      expect(names.size, name).toBeGreaterThan(5)
+      for (const each of names) {
+        // They leave the chat, send what is written, or add to it.
+        if (/^(Back|Close chat|Send|Table)$/.test(each)) continue
+        await opens()
+        await press(page, place, each, by === 'keyboard')
+        if (await page.getByRole('alert').count()) broken.push(`${name}: ${each}`)
+        // Both hold the chat until Escape.
+        if (/^(Search in chat|Select)$/.test(each)) await page.keyboard.press('Escape')
+        await backToChat(page, address)
+      }
+    }
+    expect(broken).toEqual([])
+    expect(await field(page).inputValue()).toBe('half a word')
+  },
+  240_000,
+)
+
 test('what isn’t there without a line closes with words, and opens once it is back', async () => {
   const page = await openChat(1180)
   await loseLine(page)
