@@ -87,7 +87,7 @@ test.each([
     await loseLine(page)
     const address = page.url()
     const CHAT = 'main'
-    const message = page.getByText('On the train').last()
+    const message = page.locator('article').getByText('On the train').first()
     const open: Record<string, () => Promise<void>> = {
       [CHAT]: async () => {},
       More: () => press(page, CHAT, 'More', by === 'keyboard'),
@@ -235,7 +235,9 @@ test('a song, a film and an archive go on working for their sender once the orig
 test('a voice and a photo whose links have run out play and are saved by new ones', async () => {
   const send = async (name: string, p_mime: string, p_type: string, bytes: Buffer) => {
     const path = `${chat}/1-${name}`
-    await good(ann.db.storage.from('attachments').upload(path, new Blob([new Uint8Array(bytes)], { type: p_mime })))
+    await good(
+      ann.db.storage.from('attachments').upload(path, new Blob([new Uint8Array(bytes)], { type: p_mime })),
+    )
     const measures = { p_width: 600, p_height: 400, p_duration_ms: p_type === 'audio' ? 3000 : null }
     const given = {
       p_conversation: chat,
@@ -261,7 +263,10 @@ test('a voice and a photo whose links have run out play and are saved by new one
   await page.route('**/object/sign/attachments/*/*?token=*', route =>
     renewed ? route.continue() : route.fulfill({ status: 400, json: { message: 'expired' } }),
   )
-  const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'Save to gallery').click()])
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    button(page, 'Save to gallery').click(),
+  ])
   expect(readFileSync(await download.path()).length).toBeGreaterThan(1000)
   await page.keyboard.press('Escape')
 
