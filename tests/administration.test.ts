@@ -74,6 +74,45 @@ test('whoever is blocked is out at once, with all they wrote, and reads why unti
   expect(await good(back())).toBe(id)
 })
 
+test('what somebody may do comes and goes with their rights, on every screen that is open', async () => {
+  await bob.db.rpc('set_group_invites', { p_value: 'everyone' })
+  const group = await good(ann.db.rpc('create_group', { p_title: 'Divers', p_member_ids: [bob.id] }))
+  const channel = await place('Reefs')
+  const words = { conversation_id: group.id, sender_id: ann.id, body: 'Bring fins' }
+  const { id: p_message } = await good(ann.db.from('messages').insert(words).select('id').single())
+  await good(ann.db.rpc('pin_message', { p_message }))
+  const places = [group.id, channel.id].map(p_conversation => ({ p_conversation, p_user: bob.id }))
+  const demote = () =>
+    Promise.all(places.map(his => good(ann.db.rpc('set_member_role', { ...his, p_role: 'member' }))))
+  async function promote() {
+    for (const his of places) {
+      await good(ann.db.rpc('set_member_role', { ...his, p_role: 'admin' }))
+      await good(ann.db.rpc('set_member_rights', { ...his, p_rights: ['post', 'pin', 'invite', 'info'] }))
+    }
+  }
+  await promote()
+
+  const [chat, about, list] = await Promise.all([
+    open(bob, `/chat/${group.id}`),
+    open(bob, `/about/${group.id}`),
+    open(bob, `/chats?chat=${channel.id}`),
+  ])
+  const offered = [
+    chat.getByRole('button', { name: 'Unpin' }),
+    about.getByText('Invite link'),
+    about.getByText('Add a description'),
+    list.getByText('Draft:'),
+  ]
+  const shown = async () => (await Promise.all(offered.map(each => each.count()))).map(Boolean)
+  await list.getByRole('main').getByPlaceholder('Message').fill('Half a post')
+  await list.getByRole('button', { name: 'Close chat' }).click()
+  await expect.poll(shown).toEqual([true, true, true, true])
+  await demote()
+  await expect.poll(shown).toEqual([false, false, false, false])
+  await promote()
+  await expect.poll(shown).toEqual([true, true, true, true])
+})
+
 test('the blocked are listed, or why they can’t be, and let back in', async () => {
   const { id } = await place('Walkers')
   await ann.db.rpc('ban_member', { p_conversation: id, p_user: bob.id, p_reason: 'Rude' })

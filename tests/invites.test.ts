@@ -57,19 +57,11 @@ async function readCode(code: Locator) {
   return jsQR(new Uint8ClampedArray(data), width, height)?.data
 }
 
-test('a private channel’s link leads a newcomer through sign-up to the invitation, once', async () => {
-  const page = await open(ann, '/new-channel')
-  await page.getByLabel('Name', { exact: true }).fill('Quiet notes')
-  await page.getByRole('radio', { name: 'Private' }).click()
-  await button(page, 'Create channel').click()
-  await page.getByText('Quiet notes').first().waitFor()
-  const { id } = await good(ann.db.from('conversations').select('id').eq('title', 'Quiet notes').single())
-  const [{ link_token }] = await good(ann.db.rpc('primary_invite', { p_conversation: id }))
-
-  const fresh = await openApp({ url: server.url, path: `/j/${link_token}` })
+/** Through the wizard, with the twelve words written down. */
+async function signUp(fresh: Page, velmoId: string) {
   await fresh.getByText('Get started').click()
   for (const [name, typed] of [
-    ['username', 'newcomer'],
+    ['username', velmoId],
     ['password', 'correct horse'],
     ['name', 'Nina Novak'],
   ]) {
@@ -86,12 +78,41 @@ test('a private channel’s link leads a newcomer through sign-up to the invitat
   await fresh.keyboard.press('Enter')
   await fresh.getByText('Recovery code saved').waitFor()
   await fresh.keyboard.press('Escape')
+}
+
+test('a private channel’s link leads a newcomer through sign-up to the invitation, once', async () => {
+  const page = await open(ann, '/new-channel')
+  await page.getByLabel('Name', { exact: true }).fill('Quiet notes')
+  await page.getByRole('radio', { name: 'Private' }).click()
+  await button(page, 'Create channel').click()
+  await page.getByText('Quiet notes').first().waitFor()
+  const { id } = await good(ann.db.from('conversations').select('id').eq('title', 'Quiet notes').single())
+  const [{ link_token }] = await good(ann.db.rpc('primary_invite', { p_conversation: id }))
+
+  const fresh = await openApp({ url: server.url, path: `/j/${link_token}` })
+  await signUp(fresh, 'newcomer')
   await button(fresh, 'Subscribe').waitFor()
   await button(fresh, 'Back').click()
   await fresh.getByRole('heading', { name: 'Chats' }).first().waitFor()
   await fresh.reload()
   await fresh.getByRole('heading', { name: 'Chats' }).first().waitFor()
   expect(new URL(fresh.url()).pathname).toBe('/chats')
+})
+
+test('whoever comes by a friend’s link lands at that friend, and isn’t asked who invited them', async () => {
+  const page = await openApp({ url: server.url, path: '/u/annie', width: 420, height: 800 })
+  await signUp(page, 'by_a_link')
+  await button(page, 'Message').waitFor()
+  await button(page, 'Back').click()
+  const heading = page.getByRole('heading', { name: 'Chats' }).first()
+  await heading.waitFor()
+  const question = page.getByText('Did a friend invite you?')
+  await page.waitForTimeout(1500)
+  expect(await question.count()).toBe(0)
+  await page.reload()
+  await heading.waitFor()
+  await page.waitForTimeout(1500)
+  expect(await question.count()).toBe(0)
 })
 
 test('two admins see each other decide, and whoever waits sees the answer', async () => {

@@ -76,6 +76,7 @@ test('a topic appears for the others, and whoever is in it when it is deleted st
   await row(theirs, 'Boats').click({ timeout: 3000 })
   await writingIn(theirs).waitFor()
   await expect.poll(() => writingIn(mine).evaluate(input => input === document.activeElement)).toBe(true)
+  await writingIn(theirs).fill('Half a boat')
 
   const remove = async () => {
     await mine.getByRole('button', { name: 'More' }).click()
@@ -98,6 +99,8 @@ test('a topic appears for the others, and whoever is in it when it is deleted st
     await row(page, 'New topic').waitFor()
     expect(await row(page, 'Boats').count()).toBe(0)
   }
+  await row(theirs, 'General').click()
+  await expect.poll(() => writingIn(theirs).inputValue()).toBe('Half a boat')
   expect(await mine.getByText('This topic was deleted.').count()).toBe(0)
 })
 
@@ -130,11 +133,13 @@ test('whatever was begun in a group goes along when it gets topics, and when it 
   await writingIn(page).fill('New words')
 
   const allIsHere = async () => {
-    await expect.poll(() => page.getByText('Editing message').count()).toBe(1)
-    expect(await writingIn(page).inputValue()).toBe('New words')
+    // The screen that one was sent away from takes a moment to go.
+    await expect.poll(() => writingIn(page).count()).toBe(1)
+    await page.getByText('Editing message').waitFor()
+    await expect.poll(() => writingIn(page).inputValue()).toBe('New words')
     await main.getByText('not sent').last().waitFor()
     await main.getByRole('button', { name: 'Cancel' }).click()
-    expect(await writingIn(page).inputValue()).toBe('Half a recipe')
+    await expect.poll(() => writingIn(page).inputValue()).toBe('Half a recipe')
     await main.getByText(/2 photos/).waitFor()
   }
   await addTopic()

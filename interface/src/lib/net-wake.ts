@@ -1,5 +1,5 @@
 import { desktopBridge } from './desktop/desktop'
-import { every } from './timers'
+import { every, passedSince } from './timers'
 
 type Listener = (reason: string) => void
 
@@ -41,7 +41,7 @@ function tell(reason: string) {
 
 /** For signs that come in bursts. */
 function tellOnce(reason: string) {
-  if (Date.now() - quietSince < QUIET_MS) return
+  if (passedSince(quietSince) < QUIET_MS) return
   quietSince = Date.now()
   tell(reason)
 }
@@ -63,7 +63,7 @@ function watch() {
     left = Date.now()
   })
   addEventListener('focus', () => {
-    if (left && Date.now() - left > AWAY_MS) tellOnce('focus')
+    if (left && passedSince(left) > AWAY_MS) tellOnce('focus')
     left = 0
   })
 }

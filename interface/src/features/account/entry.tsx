@@ -23,7 +23,8 @@ export function StartScreen() {
 }
 
 type LinkProps = {
-  pending: PendingKey /** Null: not worth keeping. */
+  pending: PendingKey
+  /** Null: not worth keeping. */
   link: string | null
   children: ReactNode
 }

@@ -1,4 +1,5 @@
 import { appActive } from '@/lib/app-active'
+import { passedSince } from '@/lib/timers'
 
 const FRESH_MS = 70_000
 
@@ -16,4 +17,4 @@ appActive.subscribe(() => {
 })
 
 /** Whether the live connection has just shown that it works: then nothing needs to be asked for again. */
-export const realtimeHealthy = () => okAt > troubleAt && Date.now() - okAt < FRESH_MS
+export const realtimeHealthy = () => okAt > troubleAt && passedSince(okAt) < FRESH_MS

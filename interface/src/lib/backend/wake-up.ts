@@ -4,7 +4,7 @@ import { slowLink } from '@/lib/net/link-quality'
 import { request } from '@/lib/net/request'
 import { measureWake } from '@/lib/net/wake-report'
 import { onNetworkBack } from '@/lib/net-wake'
-import { every, later } from '@/lib/timers'
+import { every, later, passedSince } from '@/lib/timers'
 
 const PROBE_EVERY_MS = 5000
 const PROBE_LIMIT_MS = 8000
@@ -26,7 +26,7 @@ export function createProbe(client: SupabaseClient, { address, key, refreshFailu
   let probedAt = 0
 
   return async function probe(forced = false) {
-    if (!forced && Date.now() - probedAt < PROBE_EVERY_MS) return
+    if (!forced && passedSince(probedAt) < PROBE_EVERY_MS) return
     if (refreshFailure() !== 'network' || !gaveUp()) return
     probedAt = Date.now()
     try {

@@ -1,7 +1,7 @@
 import { appActive } from '@/lib/app-active'
 import type { BackendClient } from '@/lib/backend/client'
 import { onSessionDoubt } from '@/lib/backend/session'
-import { boundedWait, createAlarms, every } from '@/lib/timers'
+import { boundedWait, createAlarms, every, passedSince } from '@/lib/timers'
 import { authState } from './state'
 
 const SOON_MS = 3000
@@ -37,7 +37,7 @@ function check(db: BackendClient, doubtful = false) {
   if (checking || running) return
   triedAt = Date.now()
   // A window that is still starting knows nobody yet, and its session may have ended.
-  if (!doubtful && (!authState.get().profile || Date.now() - refreshedAt < EVERY_MS)) return
+  if (!doubtful && (!authState.get().profile || passedSince(refreshedAt) < EVERY_MS)) return
   checking = db.auth.getUser().catch(() => {})
   void checking.then(() => {
     checking = null
@@ -59,7 +59,7 @@ export function checkUserOften(db: BackendClient) {
   if (authState.get().profile) checkSoon()
   every(EVERY_MS, () => check(db))
   appActive.subscribe(() => {
-    if (appActive.get() && Date.now() - triedAt >= APART_MS) checkSoon()
+    if (appActive.get() && passedSince(triedAt) >= APART_MS) checkSoon()
   })
   onSessionDoubt(() => check(db, true))
 }

@@ -4,7 +4,7 @@ import type { BackendClient } from '@/lib/backend/client'
 import { readStoredSession } from '@/lib/backend/session'
 import type { Profile } from '@/lib/messenger/records/person'
 import { storage } from '@/lib/storage/storage'
-import { boundedWait, createAlarms } from '@/lib/timers'
+import { boundedWait, createAlarms, passedSince } from '@/lib/timers'
 import { addingFrom } from './adding'
 import { PROFILE_KEY } from './cache-owner'
 import { profileOf } from './profile'
@@ -79,7 +79,7 @@ export function requestProfile(db: BackendClient, userId: string): Promise<void>
   if (!isSignedIn(userId)) return Promise.resolve()
   if (loading?.id === userId) return loading.done
   const { profile } = authState.get()
-  if (profile?.id === userId && loaded.id === userId && Date.now() - loaded.at < FRESH_MS)
+  if (profile?.id === userId && loaded.id === userId && passedSince(loaded.at) < FRESH_MS)
     return keepAccount(profile)
   const mine = { id: userId, done: Promise.resolve() }
   loading = mine
@@ -91,7 +91,7 @@ export function requestProfile(db: BackendClient, userId: string): Promise<void>
 
 /** It may have been changed on another device. */
 export function checkProfile(db: BackendClient, userId: string) {
-  if (loaded.id === userId && Date.now() - loaded.at >= FRESH_MS) void requestProfile(db, userId)
+  if (loaded.id === userId && passedSince(loaded.at) >= FRESH_MS) void requestProfile(db, userId)
 }
 
 /** Another tab has changed it. */

@@ -8,7 +8,7 @@ import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { createStore, type Readable, useStore } from '@/lib/store'
 import { cutText } from '@/lib/text/cut'
-import { every } from '@/lib/timers'
+import { every, passedSince } from '@/lib/timers'
 import {
   cleanContactName,
   contactName,
@@ -101,7 +101,7 @@ export function createPersonNotes(api: MessengerApi) {
         })
       }
       const fetchAgain = () => {
-        if (appActive.get() && Date.now() - fetchedAt >= FETCH_SPACING_MS) fetch()
+        if (appActive.get() && passedSince(fetchedAt) >= FETCH_SPACING_MS) fetch()
       }
 
       reloadContactNames(online)

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { appActive } from '@/lib/app-active'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { StoryAuthor } from '@/lib/messenger/areas/stories'
-import { boundedWait, createAlarms, every } from '@/lib/timers'
+import { boundedWait, createAlarms, every, passedSince } from '@/lib/timers'
 import { useContactNames, withStoryNames } from './contact-names'
 import { createFollowed, useFollowed } from './followed'
 
@@ -16,7 +16,7 @@ function listen(_api: MessengerApi, _key: string, changed: () => void) {
   let leftAt: number | null = null
   const onActive = () => {
     if (!appActive.get()) leftAt = Date.now()
-    else if (leftAt !== null && Date.now() - leftAt >= ABSENCE_MS)
+    else if (leftAt !== null && passedSince(leftAt) >= ABSENCE_MS)
       alarms.set('return', AFTER_RETURN_MS, changed)
   }
   return [every(EVERY_MS, changed), appActive.subscribe(onActive), alarms.stopAll]

@@ -50,7 +50,7 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
 /** A topic that was deleted, or a group that has no more of them, sends the person back. */
 function useLeaveTopic(
   body: OwnBody,
-  { isForum, deleted, recording }: { isForum: boolean; deleted: boolean; recording: boolean },
+  { isForum, deleted, busy }: { isForum: boolean; deleted: boolean; busy: boolean },
 ) {
   const { topics: texts } = useI18n().text
   const wasForum = useRef(false)
@@ -59,10 +59,10 @@ function useLeaveTopic(
     body.leaveTopic()
   })
   useEffect(() => {
-    if (recording) return
+    if (busy) return
     if (deleted || (body.topic && wasForum.current && !isForum)) leave()
     wasForum.current ||= isForum
-  }, [body, deleted, isForum, recording])
+  }, [body, deleted, isForum, busy])
 }
 
 /** What games and mini-apps of this conversation get of its open chat. */
@@ -110,13 +110,13 @@ export function useChatBody(props: BodyProps): OwnBody {
   useChatOffers(id, session, !topic && !focus)
 
   const writes = !conversation || !isReadOnly(conversation)
-  /** While something is being said, neither topics nor their end take the microphone away. */
-  const whatIsGiven = (recording: boolean): Given => ({
+  /** `busy`: neither topics nor their end take away what is being said, or the photos that are being looked through. */
+  const whatIsGiven = (busy: boolean): Given => ({
     session,
     conversation,
     view: viewOf(session, conversation, {
       waits,
-      isTopicList: isForum && !topic && !focus && !recording && hasTopicList(),
+      isTopicList: isForum && !topic && !focus && !busy && hasTopicList(),
       isEmpty: !rows.length,
     }),
     shownTopic,
@@ -125,7 +125,7 @@ export function useChatBody(props: BodyProps): OwnBody {
     openComments,
     covered,
     privacy,
-    canCompose: writes && (recording || !isClosedFor(conversation, shownTopic)),
+    canCompose: writes && (busy || !isClosedFor(conversation, shownTopic)),
     rows,
   })
   const { text } = useI18n()
@@ -134,11 +134,11 @@ export function useChatBody(props: BodyProps): OwnBody {
   const [body] = useState(() =>
     createBody({ id, chatKey: chatKey(id, topicId), embedded, topic, topicId }, whatIsGiven(false), outside),
   )
-  const recording = body.use(({ layers }) => layers.has('recording'))
-  const given = whatIsGiven(recording)
+  const busy = body.use(({ layers }) => layers.has('recording') || layers.has('album'))
+  const given = whatIsGiven(busy)
   useLayoutEffect(() => body.tell(given, outside))
 
-  useLeaveTopic(body, { isForum, deleted, recording })
+  useLeaveTopic(body, { isForum, deleted, busy })
 
   // Not before the composer has gone, which keeps them.
   const canCompose = body.use(now => now.canCompose)

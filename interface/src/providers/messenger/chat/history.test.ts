@@ -282,6 +282,16 @@ describe('read marks', () => {
     expect(chat.markReadLocally).toHaveBeenCalledWith('c')
   })
 
+  it('go out as soon when the clock was set back', async () => {
+    now.page.open('c')
+    await pass(5000)
+    const before = marks()
+    await say('one', 300)
+    vi.setSystemTime(Date.now() - 7_200_000)
+    await say('two', 3000)
+    expect(marks() - before).toBe(2)
+  })
+
   it('wait for the person, and then go out once', async () => {
     const chat = now.page.open('c')
     await pass(5000)

@@ -1,6 +1,6 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import { addMessages, isUnsent } from '@/lib/messenger/chat-merge'
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import type { Room } from './room'
 import { readOn } from './stretch'
 
@@ -16,7 +16,7 @@ export function createPages(room: Room, reload: () => void) {
 
   async function loadOlder(force = false) {
     const { loadingOlder, hasOlder, messages: asked } = room.now()
-    if (loadingOlder || !hasOlder || (!force && Date.now() - olderFailedAt < PAUSE_MS)) return
+    if (loadingOlder || !hasOlder || (!force && passedSince(olderFailedAt) < PAUSE_MS)) return
     const oldest = asked.find(message => !isUnsent(message))
     // Not even the newest have come.
     if (!oldest) return force ? reload() : undefined

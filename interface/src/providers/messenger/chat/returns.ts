@@ -2,7 +2,7 @@ import { appActive } from '@/lib/app-active'
 import { realtimeHealthy } from '@/lib/backend/health'
 import { isDesktopApp, watchDesktopWindow } from '@/lib/desktop/desktop'
 import { onNetworkBack } from '@/lib/net-wake'
-import { every, later } from '@/lib/timers'
+import { every, later, passedSince } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { inForeground } from './presence'
 
@@ -77,7 +77,7 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
         return
       }
       const caughtUp = catchUp.run(true)
-      if (leftAt && Date.now() - leftAt < SHORT_LEAVE_MS) {
+      if (leftAt && passedSince(leftAt) < SHORT_LEAVE_MS) {
         stopLook = later(SECOND_LOOK_MS, () => void catchUp.run(true))
         return
       }

@@ -5,6 +5,7 @@ import { errorCode, hasDbCode } from '@/lib/errors/errors'
 import { hasOwnGifs } from '@/lib/gifs/host'
 import { GifDownloadError, isFoundGif } from '@/lib/gifs/outgoing'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
+import { passedSince } from '@/lib/timers'
 import type { Room } from './room'
 
 const QUIET_MS = 10_000
@@ -14,7 +15,7 @@ let toldAt = Number.NEGATIVE_INFINITY
 /** Whether the server wants fewer messages; the person reads it once for a whole burst. */
 export function tellTooMany(error: unknown, { text }: Room['around']): boolean {
   if (!hasDbCode(error, 'VE030')) return false
-  if (Date.now() - toldAt >= QUIET_MS) {
+  if (passedSince(toldAt) >= QUIET_MS) {
     toldAt = Date.now()
     notice(text.dbErrors.VE030)
   }
