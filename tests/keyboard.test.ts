@@ -118,6 +118,7 @@ test('by ear alone a chat is found, read and answered', async () => {
     server => {
       server.addPerson('ann', 'Ann Lee')
       server.addChat({ id: 'c', members: ['demo-user', 'ann'], title: 'Ann Lee' })
+      server.addChat({ id: 'new', members: ['demo-user', 'ann'] })
       server.write('c', 'ann', 'Will you **bring** the map?', { createdAt: '2026-03-01T10:00:00Z' })
       server.write('c', 'demo-user', 'I will', { createdAt: '2026-03-01T10:05:00Z' })
       void server.connect('ann').markRead('c')
@@ -151,6 +152,11 @@ test('by ear alone a chat is found, read and answered', async () => {
   await page.getByRole('article').filter({ hasText: 'And 49' }).waitFor()
   await page.waitForTimeout(1500)
   expect(await said.jsonValue()).toEqual(['Ann Lee: Good!', 'New messages: 50'])
+
+  await page.goto(page.url().replace(/\/chat.*/, '/chat/new'))
+  await page.getByText('Start the conversation').waitFor()
+  await page.evaluate(() => window.scripted.write('new', 'ann', 'The first words'))
+  await page.getByRole('status').getByText('Ann Lee: The first words').waitFor()
   expect(page.errors).toEqual([])
 })
 

@@ -12,11 +12,11 @@ export function createFresh() {
   return {
     /**
      * Call it with each new list; it answers what others have just written. `readsOn`: what follows the known ones is as
-     * old as they are.
+     * old as they are. `wasEmpty`: nobody had written here.
      */
-    see(messages: readonly MessageView[], readsOn = false): MessageView[] {
+    see(messages: readonly MessageView[], { readsOn = false, wasEmpty = false } = {}): MessageView[] {
       // Older pages come before all that is known, and the first page before anything is.
-      const known = messages.findIndex(({ id }) => seen.has(id))
+      const known = wasEmpty ? 0 : messages.findIndex(({ id }) => seen.has(id))
       const came = known < 0 || readsOn ? [] : messages.slice(known).filter(({ id }) => !seen.has(id))
       for (const { id } of messages) seen.add(id)
       // My own made theirs as drafts.

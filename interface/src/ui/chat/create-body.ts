@@ -179,8 +179,11 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     arrived,
     tell(given, outside) {
       around = outside
-      const { messages, hasNewer } = state.get().session
-      const came = given.session.messages === messages ? [] : fresh.see(given.session.messages, hasNewer)
+      const { messages, hasNewer, loading } = state.get().session
+      const came =
+        given.session.messages === messages
+          ? []
+          : fresh.see(given.session.messages, { readsOn: hasNewer, wasEmpty: !loading && !messages.length })
       change(given)
       if (came.length) arrived.set(came)
     },
