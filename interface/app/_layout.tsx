@@ -40,6 +40,11 @@ applyWebStyle()
 applyZoom()
 // A reload or crash left a protected chat without a word.
 protectDesktopWindow(false)
+// Until somebody takes files, and where nobody does, one that is dropped would open in the app's place.
+for (const type of ['dragover', 'drop'] as const)
+  addEventListener(type, event => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
+  })
 startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 

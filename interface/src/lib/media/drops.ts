@@ -62,7 +62,6 @@ function paste(event: ClipboardEvent) {
   receiver(files, words ? 'besideText' : 'files')
 }
 
-// Once this is loaded: a file that nobody takes would open in the app's place.
 globalThis.addEventListener?.('dragover', event => {
   if (!hasFiles(event.dataTransfer)) return
   event.preventDefault()

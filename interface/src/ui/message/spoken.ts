@@ -16,12 +16,14 @@ export function spokenWords(message: MessageView, text: UiDictionary, photos: (c
 }
 
 /** What is read aloud of a message that arrow keys have come to: who, what and when. */
-export function useSpoken({ message, translated, showOriginal }: BubbleProps): string {
+export function useSpoken({ message, translated, showOriginal, feed }: BubbleProps): string {
   const { text } = useI18n()
   const { clock, photos } = useFormat()
-  const { mine, senderName, createdAt, status } = message
+  const { mine, senderName, createdAt, status, imported } = message
   const shown = translated && !showOriginal ? { ...message, body: translated } : message
-  const state = mine && { read: text.chat.wasRead, failed: text.chat.notSentTitle }[status as string]
+  // Where the bubble has a tick as well.
+  const isRead = status === 'read' && mine && !feed && !imported
+  const state = status === 'failed' ? text.chat.notSentTitle : isRead && text.chat.wasRead
   return [mine ? text.chats.you : senderName, spokenWords(shown, text, photos), clock(createdAt), state]
     .filter(Boolean)
     .join(', ')
