@@ -78,6 +78,7 @@ create table reports (
   details text not null default '',
   created_at timestamptz not null default app.now()
 );
+create index on reports (message_id);
 alter table reports enable row level security;
 create policy report on reports for insert with check (reporter_id = app.me());
 grant insert on reports to authenticated;
