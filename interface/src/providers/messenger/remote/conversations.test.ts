@@ -74,7 +74,10 @@ it('opens a group and a channel of which an answer holds only a part', async () 
       select place, id, app.now() from crowd, unnest($1::uuid[]) place`,
       [[group, news]],
     )
-    return query('select max(last_read_at)::text as at from conversation_members where conversation_id = $1', [group])
+    return query(
+      'select max(last_read_at)::text as at from conversation_members where conversation_id = $1',
+      [group],
+    )
   })
   await server.limit('answer_bytes', 2000)
   const open = (person: RemotePerson, id: string) => person.api.getConversation(id, { strict: true })

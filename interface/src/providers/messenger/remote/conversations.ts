@@ -187,10 +187,7 @@ export function conversations({ db, me }: Remote) {
           filter,
           hear(row) {
             const members: Row[] = answers.get(conversationId)?.conversation_members ?? []
-            if (
-              isNews(row, members.find(({ user_id }) => user_id === row.user_id) ?? plainMember)
-            )
-              listener()
+            if (isNews(row, members.find(({ user_id }) => user_id === row.user_id) ?? plainMember)) listener()
           },
         },
         {
