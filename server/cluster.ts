@@ -3,8 +3,10 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
 import {
+  accessSync,
   appendFileSync,
   chownSync,
+  constants,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -85,12 +87,18 @@ function runner() {
 export const dataOf = ({ home }: Pick<Cluster, 'home'>) => join(home, 'data')
 
 /** A folder that the cluster's processes may write to, and nobody else. */
-function own(folder: string) {
+export function own(folder: string) {
   const { uid, gid } = runner()
-  // Or the folders above would be closed to them as well.
-  mkdirSync(dirname(folder), { recursive: true })
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  if (uid !== undefined) chownSync(folder, uid, gid!)
+  try {
+    // Or the folders above would be closed to them as well.
+    mkdirSync(dirname(folder), { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    if (uid !== undefined) chownSync(folder, uid, gid!)
+    accessSync(folder, constants.W_OK)
+  } catch (error) {
+    const words = `Velmo may not write to ${folder}. Make it yours, or name another folder: VELMO_DATA=… npm run server`
+    throw new Advice(words, { cause: error })
+  }
 }
 
 /** What a power cut left names a process that may be another one by now, and PostgreSQL wouldn't start beside it. */

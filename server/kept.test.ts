@@ -24,6 +24,7 @@ import {
   filesOf,
   makeDatabase,
   readSchema,
+  type Schema,
   schemaOf,
   stop,
   testsCluster,
@@ -159,6 +160,32 @@ test('a new version goes on with everything, and one that would lose something s
   expect(databases.map(({ datname }) => datname).sort()).toEqual([second.name, third.name].sort())
   expect(readdirSync(join(data, 'files')).sort()).toEqual([second.name, third.name].sort())
   await third.close()
+}, 300_000)
+
+test('an earlier version that comes back has what was written since, or else its own data', async () => {
+  const home = join(temp, 'back')
+  const write = (to: Copy, id: string) =>
+    ask(to, `insert into app.people (velmo_id, display_name) values ('${id}', 'Vera')`)
+  const at = async (schema: Schema, id: string) => {
+    const kept = await openKept({ home, schema })
+    await write(kept, id)
+    writeFileSync(join(kept.files, id), id)
+    const people = await ask(kept, 'select velmo_id from app.people order by velmo_id')
+    const files = readdirSync(kept.files).sort()
+    await kept.close()
+    expect(people.map(({ velmo_id }) => velmo_id)).toEqual(files)
+    return files
+  }
+  const later = changed(["select value ~ '^[a-z]", "select value <> 'nobody' and value ~ '^[a-z]"])
+  expect(await at(schema, 'aaaaa')).toEqual(['aaaaa'])
+  expect(await at(later, 'bbbbb')).toEqual(['aaaaa', 'bbbbb'])
+  expect(await at(schema, 'ccccc')).toEqual(['aaaaa', 'bbbbb', 'ccccc'])
+  expect(await at(later, 'ddddd')).toEqual(['aaaaa', 'bbbbb', 'ccccc', 'ddddd'])
+  const wider = changed(withColumn)
+  expect(await at(wider, 'eeeee')).toHaveLength(5)
+  expect(await at(later, 'fffff')).toEqual(['aaaaa', 'bbbbb', 'ccccc', 'ddddd', 'fffff'])
+  expect(await at(wider, 'ggggg')).toEqual(['aaaaa', 'bbbbb', 'ccccc', 'ddddd', 'eeeee', 'ggggg'])
+  stop(ensurePostgres(), join(home, 'velmo-server'))
 }, 300_000)
 
 /** As some file systems leave it when the power goes. */

@@ -17,6 +17,7 @@ import {
   filesOf,
   keepAwake,
   makeDatabase,
+  own,
   readSchema,
   type Schema,
   stop,
@@ -124,8 +125,10 @@ async function goOn(admin: pg.Client, cluster: Cluster, schema: Schema, options:
     mkdirSync(files, { recursive: true })
     for (const file of readdirSync(before.files))
       await copyStored(join(before.files, file), join(files, file))
+    await admin.query(`drop database if exists ${schema.name} with (force)`)
   })
   mkdirSync(files, { recursive: true })
+  await note(admin, schema.name, new Date().toISOString())
   if (before?.host !== host) return
   // The one before stays until the next time.
   for (const name of await leftovers(admin, 'velmo\\_%\\_kept'))
@@ -133,9 +136,24 @@ async function goOn(admin: pg.Client, cluster: Cluster, schema: Schema, options:
   await note(admin, before.name, null)
 }
 
+/** An earlier version is back. What was written since comes along where it has a place; its own data is still there. */
+async function goBack(admin: pg.Client, cluster: Cluster, schema: Schema, options: Options) {
+  // Its first start was cut short.
+  if ((await newest(admin, cluster))?.name === schema.name) return
+  try {
+    await goOn(admin, cluster, schema, options)
+  } catch (error) {
+    if (!(error instanceof Advice || isSqlError(error))) throw error
+    console.log(
+      `This version goes on with its own data, as it was before the last update. What was written since waits for that one:\n${error.message}`,
+    )
+  }
+}
+
 export async function openKept(options: Options = {}): Promise<Copy> {
   // Always a folder of its own, as all of it goes when somebody begins anew.
   const home = join(options.home ?? resolve(process.env.VELMO_DATA || usualHome()), 'velmo-server')
+  own(home)
   if (options.fresh) await clear(home)
   const cluster = keptCluster(home)
   const open = async () => holdAlone(await wake(cluster), home)
@@ -144,6 +162,7 @@ export async function openKept(options: Options = {}): Promise<Copy> {
   const name = `${hash}_kept`
   try {
     if (!(await exists(admin, name))) await goOn(admin, cluster, { sql, name }, options)
+    else if ((await leftovers(admin, name)).length) await goBack(admin, cluster, { sql, name }, options)
     await note(admin, name, new Date().toISOString())
   } catch (error) {
     await admin.end()

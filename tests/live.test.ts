@@ -226,18 +226,17 @@ test('each act shows on open screens as on those opened afterwards', async () =>
     openAll(place),
     ...[1, 2, 3, 4].map(() => freshBrowser(place)),
   ])
-  const found: object[] = []
   for (const [name, shown, act, isSlow] of acts) {
     await act(place)
     if (isSlow) for (const page of open.values()) await page.clock.fastForward(60_000)
-    await Promise.all(
+    const found = await Promise.all(
       ['chats' as const, ...shown].map(async (screen, n) => {
         const other = await difference(open.get(screen)!, browsers[n]!, server.url + pathOf(place, screen))
-        if (other) found.push({ act: name, screen, ...other })
+        return other && { screen, ...other }
       }),
     )
+    expect(found.filter(Boolean), name).toEqual([])
   }
-  expect(found).toEqual([])
 }, 240_000)
 
 /** What would show only later is left out. */
@@ -247,12 +246,8 @@ async function actAll(place: Place) {
 
 async function compareAfterAll(place: Place, open: Map<Screen, Page>) {
   const fresh = await freshBrowser(place)
-  const found: object[] = []
-  for (const [screen, page] of open) {
-    const other = await difference(page, fresh, server.url + pathOf(place, screen))
-    if (other) found.push({ screen, ...other })
-  }
-  expect(found).toEqual([])
+  for (const [screen, page] of open)
+    expect(await difference(page, fresh, server.url + pathOf(place, screen)), screen).toBeNull()
 }
 
 test('so it does after the line was cut', async () => {

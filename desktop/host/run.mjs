@@ -33,6 +33,7 @@ async function fetchProgram() {
       artifactName: 'electron',
       version: own('./package.json').version,
       checksums: own('./checksums.json'),
+      cacheRoot: process.env.electron_config_cache,
       platform,
       arch,
       downloadOptions: { quiet: true, getProgressCallback },

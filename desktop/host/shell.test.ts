@@ -73,7 +73,7 @@ describe('a running shell', () => {
       addEventListener('message', event => resolve(event.data), { once: true })
       const frame = document.createElement('iframe')
       frame.allow = 'microphone'
-      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(frame).replace('</', '<\/')}], { type: 'text/html' }))
+      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(frame)}], { type: 'text/html' }))
       document.body.append(frame)
     })`)
     expect(await answer).toBe('NotAllowedError')
@@ -170,7 +170,7 @@ test('a file arrives whole over a line that breaks, and two of one name are both
   await shell.page(`new Promise(resolve => {
     addEventListener('message', resolve, { once: true })
     const frame = document.createElement('iframe')
-    frame.src = URL.createObjectURL(new Blob([${JSON.stringify(unasked).replace('</', '<\/')}], { type: 'text/html' }))
+    frame.src = URL.createObjectURL(new Blob([${JSON.stringify(unasked)}], { type: 'text/html' }))
     document.body.append(frame)
   }).then(() => 0)`)
   for (const file of ['a', 'b', 'broken'])

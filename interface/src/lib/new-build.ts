@@ -1,22 +1,24 @@
-import { callAudioBusy } from './audio/focus'
+import { callAudioBusy, recordingAudioBusy } from './audio/focus'
 import { request } from './net/request'
 import { isPageHeld } from './page-guard'
-import { every } from './timers'
+import { later } from './timers'
 
 // A page that stays open for days wants files that newer builds have taken away. Then it begins anew by itself.
 
-const UNTOUCHED_MS = 3000
+/** What is typed while a page loads goes nowhere. */
+const TYPING_MS = 3000
 const LOOK_MS = 1000
 const JUST_LOADED_MS = 60_000
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 /** What a person wrote into; a field whose words outlive the page has `data-kept`. */
 const written = new Set<Field>()
-let touchedAt = 0
+let typedAt = Number.NEGATIVE_INFINITY
 
 function noteTyping({ target }: Event) {
+  typedAt = performance.now()
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-  if (isField && target.dataset.kept === undefined) written.add(target)
+  if (isField && target.dataset.kept === undefined && target.enterKeyHint !== 'search') written.add(target)
 }
 
 function hasWords() {
@@ -24,7 +26,11 @@ function hasWords() {
   return written.size > 0
 }
 
-const wouldTakeAway = () => callAudioBusy() || isPageHeld() || hasWords()
+/** Somebody may draw on a photo there. */
+const isSheetOpen = () => document.querySelector('dialog[open]') !== null
+
+const wouldTakeAway = () =>
+  callAudioBusy() || recordingAudioBusy() || isPageHeld() || isSheetOpen() || hasWords()
 
 const firstScript = (page: Document) => page.querySelector('script[type=module][src]')?.getAttribute('src')
 
@@ -50,18 +56,15 @@ async function beginAnew() {
     asking = false
     return
   }
-  if (!wouldTakeAway()) return location.reload()
-  every(LOOK_MS, () => {
-    if (!wouldTakeAway() && performance.now() - touchedAt > UNTOUCHED_MS) location.reload()
-  })
+  reloadOnceFree()
+}
+
+function reloadOnceFree() {
+  if (wouldTakeAway() || performance.now() - typedAt < TYPING_MS) later(LOOK_MS, reloadOnceFree)
+  else location.reload()
 }
 
 export function followBuilds() {
-  const touch = () => {
-    touchedAt = performance.now()
-  }
-  for (const type of ['pointerdown', 'keydown'])
-    addEventListener(type, touch, { capture: true, passive: true })
   addEventListener('input', noteTyping, { capture: true, passive: true })
   // The bundler tells so of each part that doesn't load.
   addEventListener('vite:preloadError', () => void beginAnew())
