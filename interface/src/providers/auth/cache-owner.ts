@@ -19,8 +19,6 @@ import { passArea } from '@/lib/messenger/account-scope'
 import { forgetChats } from '@/lib/messenger/cache/chats'
 import { storage } from '@/lib/storage/storage'
 import { later, pause } from '@/lib/timers'
-import { forgetTranscripts } from '@/lib/translate/transcripts'
-import { forgetMessageTranslations } from '@/lib/translate/translations'
 import { forgetContactNames } from '@/providers/messenger/contact-names'
 
 // The page's storage holds the chats and drafts of one person at a time, for all tabs.
@@ -43,8 +41,6 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetPosters()
   forgetPhotos()
   forgetVoices()
-  forgetTranscripts()
-  forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
   const small = [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]

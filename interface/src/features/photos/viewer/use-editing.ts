@@ -55,7 +55,9 @@ export function useEditing({ album, onEdited }: Wish) {
     const prepare = async () => {
       const uri = await readableCopy(photo.url)
       const draft = { uri, width: 0, height: 0 }
-      if (shown.current === album) setOpen({ index, photo, draft, deliver: onEdited })
+      // Still this one: another photo of the album may have arrived meanwhile.
+      if (shown.current?.photos.some(each => keyOf(each) === keyOf(photo)))
+        setOpen({ index, photo, draft, deliver: onEdited })
       else if (uri !== photo.url) URL.revokeObjectURL(uri)
     }
     await attempt(prepare, { title: photoEdit.failed, otherwise: common.retry })
