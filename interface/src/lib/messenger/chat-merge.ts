@@ -168,6 +168,19 @@ function takeFresh(before: MessageView | undefined, now: MessageView | undefined
   return sameValue(now, merged) ? now : (merged as unknown as MessageView)
 }
 
+/** Takes over what a page of the server says of shown messages. None comes or goes. */
+export function refreshMessages(shown: List, page: List, asked: List): List {
+  const before = byId(asked)
+  const fresh = byId(page)
+  return unlessSame(
+    shown,
+    shown.map(message => {
+      const copy = fresh.get(message.id)
+      return copy ? takeFresh(before.get(message.id), message, copy) : message
+    }),
+  )
+}
+
 type PageContext = {
   /** The list as it stood when the page was asked for. */
   asked: List

@@ -1,8 +1,8 @@
 import { accountScope } from '@/lib/messenger/account-scope'
+import { refreshMessages } from '@/lib/messenger/chat-merge'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
 import type { Room } from './room'
-import { showNewest } from './stretch'
 
 /** A chat has several channels, and they join one after the other. */
 const JOINING_MS = 300
@@ -36,13 +36,13 @@ export function createSecondLook(room: Room, firstPicture: Promise<boolean>) {
   async function look() {
     if (!(await firstPicture) || isOver()) return
     const { messages: asked } = room.now()
-    const askedAt = Date.now()
     const page = await api.listMessages(chatId, { topic, quiet: true }).catch(() => null)
     if (isOver()) return
     if (!page) return wait(RETRY_MS)
     // A count that was heard meanwhile stays, and may lack what the page knows.
     const unsure = wasCounted(asked, room.now().messages)
-    showNewest(room, { page, asked, askedAt })
+    // What came or went is the catch-up's.
+    room.change(shown => refreshMessages(shown, page, asked))
     looks -= 1
     if (unsure && looks > 0) wait(JOINING_MS)
   }
