@@ -46,7 +46,7 @@ export function allowMedia(shell: Shell) {
       frame: details.requestingUrl,
       mainFrame: details.isMainFrame,
     })
-    if (!granted || !('mediaTypes' in details)) return answer(granted)
+    if (!granted || permission !== 'media' || !('mediaTypes' in details)) return answer(granted)
     systemAllows(shell, details.mediaTypes).then(answer, () => answer(false))
   })
   defaultSession.setPermissionCheckHandler(

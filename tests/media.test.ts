@@ -105,9 +105,9 @@ test('a photo that was opened on its way can be drawn on and saved after it has 
   const page = await open(ann)
   const files = '**/storage/v1/object/attachments/**'
   await page.route(files, () => {})
-  await dropFiles(page, await coloured(page, 1))
+  await dropFiles(page, await coloured(page, 2))
   await send(page).click()
-  await page.locator('article').getByRole('button', { name: 'Photo' }).click()
+  await page.locator('article').getByRole('button', { name: 'Photo' }).last().click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const editor = page.getByRole('dialog', { name: 'Edit photo' })
   await editor.getByRole('radio', { name: 'Draw' }).click()
@@ -118,7 +118,7 @@ test('a photo that was opened on its way can be drawn on and saved after it has 
   )
   await page.unroute(files)
   const sent = () => server.own(query => query('select storage_path from message_attachments'))
-  await expect.poll(async () => (await sent()).length, { timeout: 30_000 }).toBe(1)
+  await expect.poll(async () => (await sent()).length, { timeout: 30_000 }).toBe(2)
   await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
   // What the chat itself does half a minute later.
   await page.evaluate(drafts => drafts.forEach(URL.revokeObjectURL), drafts)

@@ -58,7 +58,7 @@ export function takeArrived(body: ChatBody) {
   const photos = album.photos.map(photo => {
     if (!hasArrived(body, photo)) return photo
     const { message, at } = findPhoto(body, photo)
-    return { ...(photosOf(message)[at] ?? photo), message }
+    return { ...(photosOf(message)[at] ?? photo), message, draft: keyOf(photo) }
   })
   viewer.set({ ...album, photos })
 }
