@@ -3,6 +3,7 @@ import WebSocket from 'ws'
 import type { Row } from '../database'
 import { good, listen, type Somebody, startTestServer, type TestServer } from '../testing'
 import { nowInSeconds, tokensOf } from '../tokens'
+import { attack } from './attack'
 
 /** `SIZE=0.05` for a look at the lines without the load. */
 const SIZE = Number(process.env.SIZE) || 1
@@ -147,14 +148,9 @@ async function largePlaces(
     crowd.slice(100),
   )
   const voters = await signedIn(server, crowd.slice(0, Math.min(100, of(15_000))))
-  const vote = async (token: string) => {
-    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
-    const body = JSON.stringify({ p_message, p_choices: [1] })
-    const answer = await fetch(`${server.url}/sb/rest/v1/rpc/vote_poll`, { method: 'POST', headers, body })
-    if (!answer.ok) throw new Error(await answer.text())
-  }
+  const given = { tokens: voters, path: '/sb/rest/v1/rpc/vote_poll', body: { p_message, p_choices: [1] } }
   let all = 0
-  const voted = timed(() => Promise.all(voters.map(vote))).then(ms => {
+  const voted = attack(server, 'crowd', ann, given).then(ms => {
     all = ms
   })
   const others = await during(slowest, voted)
