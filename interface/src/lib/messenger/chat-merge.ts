@@ -144,12 +144,23 @@ export function addMessages(
 export const addSent = (shown: List, sent: MessageView, hasOlder: boolean): List =>
   shown.some(({ id }) => id === sent.id) ? fillMedia(shown, [sent]) : addMessages(shown, [sent], { hasOlder })
 
-/** A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. */
-export function replaceDraft(shown: List, draftId: string, sent: MessageView, hasOlder: boolean): List {
+/**
+ * A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. `isTimed`: it
+ * has the server's time. Only its first answer may have been lost, and others have written since it arrived.
+ */
+export function replaceDraft(
+  shown: List,
+  draftId: string,
+  sent: MessageView,
+  { hasOlder, isTimed = false }: { hasOlder: boolean; isTimed?: boolean },
+): List {
   const place = shown.findIndex(({ id }) => id === draftId)
   const others = withoutMessages(shown, [draftId])
   const isNext = place >= 0 && others.slice(place).every(({ id }) => isDraft(id))
-  if (!isNext || others.some(({ id }) => id === sent.id)) return addSent(others, sent, hasOlder)
+  // My media may still have the time of this page's clock.
+  const last = others.findLast(({ id, attachment }, i) => i < place && !isDraft(id) && !attachment)
+  const isLate = isTimed && last !== undefined && compareMessages(sent, last) < 0
+  if (!isNext || isLate || others.some(({ id }) => id === sent.id)) return addSent(others, sent, hasOlder)
   return others.toSpliced(place, 0, sent)
 }
 
