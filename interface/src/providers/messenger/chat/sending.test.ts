@@ -331,6 +331,23 @@ describe('a change', () => {
     expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
   })
 
+  it.each(['a second look', 'a reload'])('on its way stays through %s, which lacks it', async reading => {
+    const { chat, id } = await open()
+    if (reading === 'a reload') await pass(2000)
+    now.server.link.fateOf = ({ operation }) =>
+      ['toggleReaction', 'editMessage'].includes(operation) ? { there: 900 } : {}
+    const changes = [chat.toggleReaction(id, '❤️'), chat.edit(chat.now().messages[1]!.id, 'new')]
+    if (reading === 'a reload') chat.reloadMessages()
+    const seen = new Set<string>()
+    for (let n = 0; n < 15; n++) {
+      await pass(100)
+      const { messages } = chat.now()
+      seen.add(`${messages[0]!.reactions?.length} ${messages[1]!.body}`)
+    }
+    await Promise.all(changes)
+    expect([...seen]).toEqual(['1 new'])
+  })
+
   it('of reactions that is refused counts no other person’s away', async () => {
     const { chat, id } = await open()
     await now.server.connect('bob').toggleReaction(id, '❤️', true)
