@@ -196,9 +196,7 @@ it('leaves what I sent where its draft stood, and puts it right once the server 
 it('puts a text that had arrived long before its answer where it belongs', () => {
   const shown = [message('a', 10), message('b', 40), draft('x', 9), draft('y', 9)]
   const replace = (ms: number) =>
-    ids(
-      replaceDraft(shown, 'draft-x', message('x', ms, { mine: true }), { hasOlder: true, isTimed: true }),
-    )
+    ids(replaceDraft(shown, 'draft-x', message('x', ms, { mine: true }), { hasOlder: true, isTimed: true }))
   expect([50, 20, 5].map(replace)).toEqual(['a b x draft-y', 'a x b draft-y', 'a b draft-y'])
 })
 
@@ -206,7 +204,9 @@ it('gives a message its media when they can be had at last', () => {
   const attachment = { kind: 'image', url: 'x', mime: 'image/jpeg' } as const
   const shown = [message('a', 1, { mediaMissing: true }), message('b', 2)]
   const copy = message('a', 1, { attachments: [attachment] })
-  expect(addMessages(shown, [{ ...copy, mediaMissing: true }])).toBe(shown)
+  expect(addMessages(shown, [message('a', 1, { mediaMissing: true })])).toBe(shown)
+  const [first] = addMessages(shown, [{ ...copy, mediaMissing: true }])
+  expect(first).toMatchObject({ attachments: [attachment], mediaMissing: true })
   const [filled] = addMessages(shown, [copy])
   expect(filled).toEqual({ ...message('a', 1), attachment, attachments: [attachment] })
 })

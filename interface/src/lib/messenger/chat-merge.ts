@@ -1,3 +1,4 @@
+import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { sameValue } from '@/lib/same-value'
 import type { MessageChange, MessagePatch } from './areas/messages'
 import { isDraft } from './ids'
@@ -54,10 +55,11 @@ export function withoutMessages(shown: List, ids: Iterable<string>): List {
 
 /** The media that could not be reached before. */
 function withMedia(message: MessageView, copy: MessageView): MessageView {
-  const attachment = copy.attachment ?? copy.attachments?.[0]
-  if (!attachment || copy.mediaMissing || (message.attachment && !message.mediaMissing)) return message
+  const { attachment = copy.attachments?.[0], attachments, mediaMissing } = copy
+  const isFuller = !mediaMissing || attachmentsOf(copy).length > attachmentsOf(message).length
+  if (!attachment || !isFuller || (message.attachment && !message.mediaMissing)) return message
   const { mediaMissing: _, ...rest } = message
-  return { ...rest, attachment, attachments: copy.attachments }
+  return { ...rest, attachment, attachments, ...(mediaMissing && { mediaMissing }) }
 }
 
 export function fillMedia(shown: List, copies: List): List {
@@ -246,6 +248,7 @@ export function patchedFields(patch: MessagePatch): Partial<MessageView> {
   if (patch.attachments) {
     fields.attachments = patch.attachments
     fields.attachment = patch.attachments[0]
+    fields.mediaMissing = patch.mediaMissing
   }
   return fields
 }

@@ -171,7 +171,7 @@ describe('history', () => {
     const chat = now.page.open('c')
     await pass(10)
     now.server.link.arrivalsOf = () => []
-    const imported = { source: 'telegram', author: 'Bob', byMe: false } as const
+    const imported = { source: 'telegram', author: 'Bob', as: null, byMe: false } as const
     now.server.write('c', 'bob', 'Elsewhere', { imported })
     now.server.link.arrivalsOf = () => [0]
     now.server.resync()
