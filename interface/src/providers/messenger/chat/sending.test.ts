@@ -551,6 +551,20 @@ describe('media', () => {
   })
 })
 
+it('a poll that could not be read is asked for again', async () => {
+  const poll = { question: 'Tea?', options: ['Yes', 'No'], counts: [0, 0] } as Poll
+  now.server.write('c', 'bob', '📊 Tea?', { poll: null })
+  const states = vi.fn().mockRejectedValueOnce(new Error('busy'))
+  now.page.api.pollStates = states.mockImplementation(async ([id]) => new Map([[id, { ...poll, id }]]))
+  const chat = now.page.open('c')
+  await pass(3000)
+  expect(chat.now().messages[0]!.poll).toBeNull()
+  await pass(27_000)
+  expect(chat.now().messages[0]).toMatchObject({ poll })
+  await pass(60_000)
+  expect(states).toHaveBeenCalledTimes(2)
+})
+
 it('tells the others of typing every three seconds, and of its end', async () => {
   const signals = vi.fn()
   now.page.api.setTyping = signals
