@@ -92,7 +92,7 @@ function Still({ post }: { post: MessageView }) {
   return (
     <span className={css.file}>
       <Icon name={media.kind === 'audio' ? 'mic' : 'document'} size={18} />
-      {mediaLabel(post, text, format)}
+      <Txt>{mediaLabel(post, text, format)}</Txt>
     </span>
   )
 }
