@@ -4,6 +4,7 @@ import { createStore, useStore } from '@/lib/store'
 import { type Params, textOf } from '@/router/params'
 import { router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
+import { isBegunOver, onceNothingIsBegunOver } from '@/ui/chat/begun-over'
 import { moveToScreen } from '@/ui/chat/useReturnToPane'
 import { closeChat, emptyPane, type OpenChat, openAt, type Pane } from './pane'
 
@@ -25,7 +26,8 @@ const isSame = (a: OpenChat | null, b: OpenChat | null) =>
 
 /**
  * What stands beside the list. Its chat is in the tab's address: a reload keeps it, and Back leads to the one before.
- * It goes with its chat, and to a screen of its own when the window is too narrow.
+ * It goes with its chat, and to a screen of its own when the window is too narrow. What is begun over the chat lives in
+ * its view: until the last of it has closed, the view stays and has the tab for itself.
  */
 export function usePane({ items, loading }: List, split: boolean) {
   const { route, params } = usePlace()
@@ -49,12 +51,23 @@ export function usePane({ items, loading }: List, split: boolean) {
   })
 
   const { chat, place } = pane
+  const [wasSplit, noteSplit] = useState(split)
+  const [stays, stay] = useState(false)
+  if (split !== wasSplit) {
+    noteSplit(split)
+    stay(!split && chat !== null && isBegunOver(chat.id))
+  }
+
   const gone = chat !== null && !loading && !items.some(({ id }) => id === chat.id)
   useLayoutEffect(() => {
     if (!focused || !chat) return
     if (gone) change(closeChat)
-    else if (!split) moveToScreen(chat.id, place, asParams(null))
+    else if (!split)
+      return onceNothingIsBegunOver(chat.id, () => {
+        stay(false)
+        moveToScreen(chat.id, place, asParams(null))
+      })
   }, [focused, chat, place, gone, split, change])
 
-  return { pane, change }
+  return { pane, change, alone: stays && chat !== null }
 }
