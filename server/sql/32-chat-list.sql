@@ -8,10 +8,10 @@ create function list_conversations() returns table (
 ) language sql stable security definer as $$
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
     preview.type,
-    case when c.kind = 'group' and last.sender_id is distinct from app.me()
-      then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
-    coalesce(last.sender_id = app.me(), false),
-    case when last.sender_id = app.me() then exists (
+    case when c.kind = 'group' and writer.id is distinct from app.me()
+      then split_part(coalesce((select p.display_name from app.people p where p.id = writer.id), last.imported_author), ' ', 1) end,
+    coalesce(writer.id = app.me(), false),
+    case when writer.id = app.me() then exists (
       select from conversation_members m
       where m.conversation_id = c.id and m.user_id <> app.me() and m.last_read_at >= last.created_at) end,
     peer.avatar_color, coalesce(c.avatar_path, peer.avatar_path),
@@ -25,7 +25,7 @@ create function list_conversations() returns table (
           and m.imported_from is null
         limit app.allowed('counted_unread')) m)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
-    (select count(*)::int from conversation_members m where m.conversation_id = c.id),
+    (select k.members from app.crowds k where k.conversation_id = c.id),
     peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, app.last_seen(peer), peer.is_bot, app.can_post(c),
     (select m.role from conversation_members m
       where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm')
@@ -41,8 +41,12 @@ create function list_conversations() returns table (
       order by m.created_at desc limit 1)
     limit 1
   ) last on true
-  -- A direct chat without a message is hidden; one whose messages have all run out stays.
-  cross join lateral (select coalesce(last.message_type, (select 'gone' from messages m
+  -- Whoever imported a message didn't write it.
+  cross join lateral (
+    select case when last.imported_from is null then last.sender_id else last.imported_as end as id) writer
+  -- A direct chat without a message is hidden; one whose messages have all run out stays, and so does one that ends with
+  -- an empty text.
+  cross join lateral (select coalesce(case when last.message_type = 'text' and last.body = '' then 'gone' else last.message_type end, (select 'gone' from messages m
     where m.conversation_id = c.id and m.expires_at <= coalesce(m.deleted_at, app.now()) limit 1)) as type) preview
   where s.user_id = app.me() and s.hidden_at is null
   order by s.pinned_at desc nulls last, 16 desc
@@ -55,7 +59,29 @@ $$;
 
 create function member_count(p_conversation uuid) returns int language plpgsql stable security definer as $$ begin
   perform app.my_chat(p_conversation);
-  return (select count(*) from conversation_members where conversation_id = p_conversation);
+  return (select members from app.crowds where conversation_id = p_conversation);
+end $$;
+
+-- A column of its conversation, with what a screen has to know of the members however many there are: who I am there,
+-- who runs it, and the other one of a direct chat.
+create function membership(chat conversations) returns json language plpgsql stable security definer as $$
+declare
+  me constant uuid := app.me();
+  sees_all constant boolean := chat.id in (select app.my_open_lists());
+begin
+  return json_build_object(
+    'count', (select members from app.crowds where conversation_id = chat.id),
+    'read_at', case when sees_all then (
+      select max(last_read_at) from conversation_members where conversation_id = chat.id and user_id <> me) end,
+    'members', (select json_agg(json_build_object('user_id', user_id, 'role', role, 'rights', rights,
+        'last_read_at', last_read_at, 'profiles', case chat.kind when 'dm' then (
+          select to_json(p) from (select id, velmo_id, display_name, avatar_color, avatar_path, decoration, last_seen_at, is_bot
+            from profiles where id = user_id) p) end)) from (
+      select * from conversation_members where conversation_id = chat.id and user_id = me
+      union all select * from conversation_members
+        where conversation_id = chat.id and user_id <> me and role <> 'member'
+      union all select * from conversation_members
+        where conversation_id = chat.id and user_id <> me and role = 'member' and chat.kind = 'dm') m));
 end $$;
 
 create function my_read_at(p_conversation uuid) returns timestamptz language sql stable security definer as
@@ -104,7 +130,15 @@ begin
   update conversation_members set last_read_at = newest
   where conversation_id = p_conversation_id and user_id = app.me() and last_read_at is distinct from newest
     and (select send_read_receipts from app.people where id = app.me());
-  if not found then perform app.tell_me(p_conversation_id); end if;
+  -- A tick says that somebody has read, not who. After two, everybody has heard it of somebody else.
+  if found and 2 > (select count(*) from (
+    select from conversation_members
+    where conversation_id = p_conversation_id and user_id <> app.me() and last_read_at >= newest limit 2) others) then
+    insert into app.changes (name, event, content) select 'conversation_members', 'UPDATE', to_jsonb(m)
+    from conversation_members m where conversation_id = p_conversation_id and user_id = app.me();
+  else
+    perform app.tell_me(p_conversation_id);
+  end if;
 end $$;
 
 create function hide_conversation(p_conversation uuid) returns void language plpgsql security definer as $$ begin

@@ -52,6 +52,7 @@ create table message_hidden (
   conversation_id uuid not null,
   primary key (user_id, message_id)
 );
+create index on message_hidden (message_id);
 alter table message_hidden enable row level security;
 create policy mine on message_hidden for select using (user_id = app.me());
 create trigger live after insert on message_hidden for each row execute function app.note_change();
@@ -115,6 +116,12 @@ end $$;
 create function app.message_to_change(message uuid, word text default 'no_subject') returns messages language plpgsql as $$ begin
   perform from messages where id = message for no key update;
   return app.my_message(message, word);
+end $$;
+
+-- For what is kept in a row of its own and only has to find the message there: others may do the same meanwhile.
+create function app.message_to_answer(message uuid) returns messages language plpgsql as $$ begin
+  perform from messages where id = message for share;
+  return app.my_message(message);
 end $$;
 
 create function app.take_message() returns trigger language plpgsql security definer as $$
@@ -262,7 +269,7 @@ begin
   if wanted = '%%' then return; end if;
   return query
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
-    m.sender_id, sender.display_name, m.body, m.created_at
+    writer.id, coalesce(sender.display_name, m.imported_author), m.body, m.created_at
   from (
     select hit.* from app.my_conversations() chat cross join lateral (
       select s.* from app.shown_messages s
@@ -272,7 +279,9 @@ begin
     ) hit order by hit.created_at desc limit most
   ) m
   join conversations c on c.id = m.conversation_id
-  left join app.people sender on sender.id = m.sender_id
+  -- Whoever imported a message didn't write it.
+  cross join lateral (select case when m.imported_from is null then m.sender_id else m.imported_as end as id) writer
+  left join app.people sender on sender.id = writer.id
   left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
   left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
   order by m.created_at desc;

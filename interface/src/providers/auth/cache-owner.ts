@@ -16,7 +16,6 @@ import { passArea } from '@/lib/messenger/account-scope'
 import { forgetChats } from '@/lib/messenger/cache/chats'
 import { storage } from '@/lib/storage/storage'
 import { later, pause } from '@/lib/timers'
-import { forgetMessageTranslations } from '@/lib/translate/translations'
 import { forgetContactNames } from '@/providers/messenger/contact-names'
 
 // The page's storage holds the chats and drafts of one person at a time, for all tabs.
@@ -36,7 +35,6 @@ type Wipe = {
 function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   if (!keepInvite) dropPending()
   forgetAllLinks()
-  forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
   const small = [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]
