@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { MessengerApi } from './api'
 import { type Forwarding, forwardMany } from './forward-many'
@@ -116,9 +117,11 @@ it('forwards more than the server takes at once, and a text that is written mean
     times.push(Date.now())
     return false
   }
+  const asks = vi.spyOn(window, 'addEventListener')
   const forwarded = forwardMany(api, order({ messages: many, targets: [{ id: 'a' }] }))
   const written = inOrderFor('a', () => api.sendMessage('a', 'Wait, more is coming'))
   await Promise.all([forwarded, written])
+  expect(asks).toHaveBeenCalledWith('beforeunload', expect.any(Function))
   expect(chats.a!.filter(body => /^\d/.test(body))).toEqual(many.map(({ id }) => id))
   expect(chats.a).toHaveLength(72)
   expect(chats.a!.indexOf('Wait, more is coming')).toBeLessThan(25)

@@ -1,5 +1,5 @@
 import { hasDbCode } from '@/lib/errors/errors'
-import { holdPage } from '@/lib/page-guard'
+import { askBeforeClosing, holdPage } from '@/lib/page-guard'
 import { pause } from '@/lib/timers'
 import { onAccountLeft } from './account-scope'
 import { inOrderFor } from './send-queue'
@@ -47,9 +47,16 @@ export async function sendInTime(chatId: string, steps: readonly (() => Promise<
     }
   }
 
+  /** What is left would be lost with the page. */
+  async function rest(ms: number) {
+    const letClose = askBeforeClosing()
+    await pause(ms)
+    letClose()
+  }
+
   try {
     while (left.length) {
-      if (waitMs()) await pause(waitMs())
+      if (waitMs()) await rest(waitMs())
       await inOrderFor(chatId, sendNow)
     }
   } finally {
