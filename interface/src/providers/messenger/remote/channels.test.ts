@@ -58,7 +58,10 @@ it('shows the posts of a channel to those who don’t follow it, with their pict
 
   expect(await bob.api.seePosts([photos!.id])).toEqual([{ id: photos!.id, views: 1 }])
   await bob.api.feedReact(photos!.id, true)
-  expect((await bob.api.browseFeed('en', 'en'))[1]).toEqual({ ...photos, views: 1, likes: 1, liked: true })
+  // Views are added up a moment later.
+  await expect
+    .poll(async () => (await bob.api.browseFeed('en', 'en'))[1])
+    .toEqual({ ...photos, views: 1, likes: 1, liked: true })
 
   await bob.api.hideFeedChannel(news)
   await bob.api.hideFeedChannel(news)
