@@ -11,6 +11,7 @@ import { DialogHost } from './DialogHost'
 async function host() {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
+  Object.assign(HTMLElement.prototype, { scrollIntoView() {} })
   await loadStartLanguage()
   const root = createRoot(document.createElement('div'))
   const draw = (inCall: boolean) =>
@@ -87,6 +88,8 @@ it('what comes while somebody types takes no keys, waits its turn and comes once
   await type()
   const read = vi.fn()
   await tell('Full', read)
+  // It loads with its first use.
+  await act(() => vi.dynamicImportSettled())
   await tell('Full')
   await tell('Refused')
   expect([seen(), document.activeElement]).toEqual([['Full'], field])
