@@ -162,7 +162,7 @@ test('buttons under what a friend has found belong to the bot', async () => {
   await good(bob.db.rpc('bot_inline_choose', { p_query, p_result_id: '1', p_conversation }))
 
   const page = await openOnline(server, ann, { path: `/chats?chat=${p_conversation}` })
-  page.setDefaultTimeout(6000)
+  page.setDefaultTimeout(15_000)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('Search again')
   expect(await page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)

@@ -62,7 +62,7 @@ export function ActionCard({ title, copy, actions, top, pick, takesFocus }: Card
             </Txt>
           )}
           {copy && (
-            <Txt variant="caption" tone="faint" style={paragraph}>
+            <Txt variant="caption" tone="muted" style={paragraph}>
               {copy}
             </Txt>
           )}
