@@ -295,6 +295,77 @@ test('whoever signs out without the network is in another account once it is bac
   await page.getByText('Vera Lind').first().waitFor()
 })
 
+test('a saved account whose keys come late leaves the form to whoever types in it, and has its new keys', async () => {
+  const page = await openBoth()
+  await page.evaluate(() => {
+    const accounts = JSON.parse(localStorage.getItem('velmo.accounts.v1')!)
+    for (const account of accounts) {
+      const [head, body, seal] = account.accessToken.split('.')
+      const told = { ...JSON.parse(atob(body.replaceAll('-', '+').replaceAll('_', '/'))), exp: 1 }
+      account.accessToken = [head, btoa(JSON.stringify(told)).replaceAll('=', ''), seal].join('.')
+    }
+    localStorage.setItem('velmo.accounts.v1', JSON.stringify(accounts))
+  })
+  let lineBack = () => {}
+  const line = new Promise<void>(done => {
+    lineBack = done
+  })
+  await page.route('**/sb/**', async route => {
+    await line
+    await route.continue().catch(() => {})
+  })
+  await page.getByText('Sign out').click()
+  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  const field = page.locator('input[name=username]')
+  await field.fill('somebody')
+  lineBack()
+  await page.unroute('**/sb/**')
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.waitForTimeout(8000)
+  expect(await field.inputValue()).toBe('somebody')
+
+  await page.goBack()
+  await page.getByText('Get started').waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('whoever has signed in finds no sign-in behind them', async () => {
+  const page = await openApp({ url: server.url })
+  const entry = () => page.evaluate(() => navigation!.currentEntry!.index)
+  const before = await entry()
+  await signIn(page, 'quietfox')
+  await chats(page)
+  await expect.poll(entry).toBe(before)
+})
+
+test('Back in the middle of signing up goes one step back, and what was typed stays', async () => {
+  const page = await openApp({ url: server.url })
+  await page.getByText('Get started').click()
+  for (const [name, typed] of [
+    ['username', 'annak'],
+    ['password', 'correct horse'],
+  ]) {
+    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.keyboard.press('Enter')
+  }
+  await page.locator('input[name=name]:focus').fill('Anna')
+  await page.goBack()
+  expect(await page.locator('input[name=password]:focus').inputValue()).toBe('correct horse')
+  await page.goBack()
+  expect(await page.locator('input[name=username]:focus').inputValue()).toBe('annak')
+  expect(await page.evaluate(() => location.href + JSON.stringify(history.state))).not.toMatch(/annak|horse/)
+  await page.goBack()
+  await page.getByText('Get started').waitFor()
+  await page.goForward()
+  expect(await page.locator('input[name=username]').inputValue()).toBe('annak')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await page.getByText('I wrote it down').waitFor()
+  expect(page.errors).toEqual([])
+})
+
 test('whoever signs out and closes the window at once stays out, though the server never answers', async () => {
   const page = await openApp({ url: server.url })
   await signIn(page, 'tomwood')

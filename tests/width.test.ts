@@ -16,9 +16,8 @@ beforeAll(async () => {
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const theirs = await open(bob, 1180)
   await sendPhoto(theirs)
-  await sendPhoto(theirs, 'View once')
   await good(bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body: 'Tea?' }))
-  await theirs.locator('article').nth(2).waitFor()
+  await theirs.locator('article').nth(1).waitFor()
   await theirs.context().close()
 }, 120_000)
 afterEach(closePages)
@@ -111,7 +110,12 @@ const BEGUN: Record<string, [begin: (page: Page) => Promise<unknown>, is: (page:
       count(page => dialog(page, 'Edit photo').locator('svg path[stroke-width]')),
     ],
     'view-once picture': [
-      page => button(page, 'Photo, View once').click(),
+      async page => {
+        // A new one for each try.
+        const theirs = await open(bob, 1180)
+        await sendPhoto(theirs, 'View once')
+        await button(page, 'Photo, View once').last().click()
+      },
       count(page => dialog(page).locator('img')),
     ],
     'menu of a message': [

@@ -26,7 +26,7 @@ export function useEscapeSteps(
   const focused = useFocused()
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.repeat || event.isComposing || event.defaultPrevented) return
-    if (!focused || document.querySelector('[aria-modal="true"]')) return
+    if (!focused || document.querySelector('[aria-modal="true"], [role="alertdialog"]')) return
     if (isEditable(event.target) && !container?.current?.contains(event.target)) return
     if (steps.some(step => step())) event.preventDefault()
   })

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { errorText } from '@/lib/errors/errors'
@@ -8,7 +8,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { login, register } from '@/providers/auth/credentials'
 import { personShown } from '@/providers/auth/state'
 import { useEscapeSteps } from '@/router/back'
-import { router } from '@/router/router'
+import { catchBack, router, useFocused } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { Icon } from '@/ui/kit/Icon'
 import { IconButton } from '@/ui/kit/IconButton'
@@ -21,6 +21,7 @@ import { PasskeyLink, usePasskeySignIn } from './passkeys/PasskeySignIn'
 import { useTyping } from './use-typing'
 import css from './Wizard.module.css'
 import { StepField, StepFoot } from './WizardPages'
+import { leaveForm, openForm, useFormOpen } from './wizard-form'
 import {
   isGood,
   plainId,
@@ -37,7 +38,8 @@ export function Wizard() {
   const { text, fill } = useI18n()
   const { addingFrom } = useAuth()
   const [mode, setMode] = useState<WizardMode>('register')
-  const [step, setStep] = useState<WizardStep>('intro')
+  const [reached, setStep] = useState<WizardStep>('intro')
+  const step = useFormOpen() ? reached : 'intro'
   const [typed, setTyped] = useState<Typed>({ id: '', password: '', name: '' })
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -49,8 +51,10 @@ export function Wizard() {
     haptics.tap()
     setError('')
     passkey.clearNote()
+    if (next === 'intro') return leaveForm()
     setMode(road)
     setStep(next)
+    if (step === 'intro') openForm()
   }
   const put = (next: Typed) => {
     setError('')
@@ -61,6 +65,15 @@ export function Wizard() {
     return true
   }
   useEscapeSteps([back], step !== 'intro', page)
+  const focused = useFocused()
+  /** The browser's Back leaves the form only at its first page. */
+  const stepBack = useEffectEvent(() => {
+    if (!focused || step === 'intro' || (!busy && stepBefore(mode, step) === 'intro')) return false
+    return back()
+  })
+  useEffect(() => catchBack(() => stepBack()), [])
+  // Or whoever is signed in would find a Back without effect.
+  useEffect(() => leaveForm, [])
 
   // Back as well as forward, and after a refusal.
   const began = useRef(false)
@@ -81,6 +94,7 @@ export function Wizard() {
       if (mode === 'register') {
         const isNew = await register(typed.id, typed.password, typed.name)
         // In the same turn, so that no link that waits for the person gets ahead of it. The demo has no words.
+        leaveForm()
         if (backendClient) router.push({ pathname: '/recovery', params: isNew ? { new: '1' } : {} })
       } else {
         await login(typed.id, typed.password)

@@ -1,8 +1,9 @@
+import type { Session } from '@supabase/supabase-js'
 import { savedAccountIds } from '@/lib/accounts/areas'
 import { cacheOwner, OWNER_KEY } from '@/lib/accounts/owner'
-import { forgetAccount, listAccounts } from '@/lib/accounts/saved'
+import { forgetAccount, listAccounts, rememberAccount, type SavedAccount } from '@/lib/accounts/saved'
 import { keysRefused } from '@/lib/accounts/switch'
-import type { BackendClient } from '@/lib/backend/client'
+import { type BackendClient, createSideClient } from '@/lib/backend/client'
 import { authStorageKey, readStoredSession } from '@/lib/backend/session'
 import { watchHere } from '@/lib/here'
 import { inTurn } from '@/lib/in-turn'
@@ -41,16 +42,31 @@ export function holdForTyping(): () => void {
 }
 const isTyping = () => typedIn.size > 0
 
+/** Beside the page: on a bad line the answer may come half a minute later, when somebody types. */
+async function renewKeys(account: SavedAccount) {
+  const keys = { access_token: account.accessToken, refresh_token: account.refreshToken }
+  const { data, error } = await createSideClient()!.auth.setSession(keys)
+  // The old ones are valid only once.
+  if (data.session && data.session.refresh_token !== account.refreshToken)
+    await rememberAccount(account, data.session)
+  return { session: data.session, error }
+}
+
+async function takeOver(db: BackendClient, session: Session | null) {
+  if (session && !readStoredSession() && !isTyping()) await boundedWait(db.auth.setSession(session))
+}
+
 /** While nobody is signed in: the first saved account whose keys still work. */
 export async function signInSaved(db: BackendClient) {
   // Another tab may be at it.
   await inTurn('velmo-saved-sign-in', async () => {
-    for (const { id, accessToken, refreshToken } of (await boundedWait(listAccounts())) ?? []) {
+    for (const account of (await boundedWait(listAccounts())) ?? []) {
       if (readStoredSession() || isTyping()) return
-      const keys = { access_token: accessToken, refresh_token: refreshToken }
-      const answer = await boundedWait(db.auth.setSession(keys))
-      if (!keysRefused(answer?.error)) return
-      await forgetAccount(id)
+      const renewed = renewKeys(account)
+      const answer = await boundedWait(renewed)
+      if (!answer) void renewed.then(({ session }) => takeOver(db, session)).catch(() => {})
+      if (!keysRefused(answer?.error)) return await takeOver(db, answer?.session ?? null)
+      await forgetAccount(account.id)
     }
   }).catch(() => {})
   await reloadAccounts()

@@ -5,7 +5,7 @@ import { type Params, textOf } from '@/router/params'
 import { router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { isBegunOver, onceNothingIsBegunOver } from '@/ui/chat/begun-over'
-import { moveToScreen } from '@/ui/chat/useReturnToPane'
+import { moveToScreen } from '@/ui/chat/move-to-screen'
 import { closeChat, emptyPane, type OpenChat, openAt, type Pane } from './pane'
 
 type List = { items: readonly ConversationRow[]; loading: boolean }

@@ -1,18 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { useSplitChats } from '@/lib/layout'
-import type { Params } from '@/router/params'
 import { router, stack, useFocused } from '@/router/router'
 import { onceNothingIsBegunOver } from './begun-over'
-import type { ChatPlace, ChatViewProps } from './chat-props'
-
-/** The chat that last left the pane, until its screen is there. */
-let movedOut: string | undefined
-
-/** The window is too narrow for the pane beside the list: its chat goes on as a screen, and leaves the list's address. */
-export function moveToScreen(id: string, place: ChatPlace, address: Params) {
-  movedOut = id
-  router.moveOut({ pathname: '/chat/[id]', params: { id, ...place } }, address)
-}
+import type { ChatViewProps } from './chat-props'
+import { forgetMoved, lastMoved } from './move-to-screen'
 
 /** The tab beneath, if it has room for chats. */
 const tabBeneath = () =>
@@ -26,12 +17,12 @@ export function useReturnToPane({ id, topic, focus, share }: ChatViewProps) {
   const split = useSplitChats()
   const focused = useFocused()
   // While this screen loaded the window may have been dragged wide again.
-  const before = useRef(split && movedOut !== id)
+  const before = useRef(split && lastMoved() !== id)
   const due = useRef(false)
   useEffect(() => {
     const grown = split && !before.current
     before.current = split
-    movedOut = undefined
+    forgetMoved()
     due.current = split && (due.current || (grown && focused))
     if (!due.current || !focused || !id || share) return
     return onceNothingIsBegunOver(id, () =>

@@ -33,38 +33,50 @@ type Props = {
 }
 
 /** Choices that rise from the bottom edge, with a card to cancel. */
-export function ActionSheet({ visible, title, copy, actions, onClose, top, lock }: Props) {
+export function ActionSheet({ visible, onClose, lock, ...card }: Props) {
   const { pick, runPending } = useSheetPick(onClose)
-  const paragraph = useParagraphStyle()
   const cancel = () => onClose(false)
+  const label = card.title || card.copy
   return (
-    <CardSheet visible={visible} lock={lock} label={title || copy} onClose={cancel} onDismiss={runPending}>
-      <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
-        {(title || copy) && (
-          <div className={styles.head}>
-            {title && (
-              <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
-                {title}
-              </Txt>
-            )}
-            {copy && (
-              <Txt variant="caption" tone="muted" style={paragraph}>
-                {copy}
-              </Txt>
-            )}
-          </div>
-        )}
-        <TabStop takesFocus>
-          {top && <div className={styles.top}>{top(pick)}</div>}
-          {actions.map(({ key, onPress, ...row }, i) => (
-            <Fragment key={key}>
-              {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
-              <SheetRow {...row} onPress={() => pick(onPress)} />
-            </Fragment>
-          ))}
-        </TabStop>
-      </Glass>
+    <CardSheet visible={visible} lock={lock} label={label} onClose={cancel} onDismiss={runPending}>
+      <ActionCard {...card} pick={pick} takesFocus />
       <SheetCancel onPress={cancel} />
     </CardSheet>
+  )
+}
+
+type CardProps = Pick<Props, 'title' | 'copy' | 'actions' | 'top'> & {
+  pick: (action?: () => void) => void
+  takesFocus?: boolean
+}
+
+export function ActionCard({ title, copy, actions, top, pick, takesFocus }: CardProps) {
+  const paragraph = useParagraphStyle()
+  return (
+    <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
+      {(title || copy) && (
+        <div className={styles.head}>
+          {title && (
+            <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
+              {title}
+            </Txt>
+          )}
+          {copy && (
+            <Txt variant="caption" tone="muted" style={paragraph}>
+              {copy}
+            </Txt>
+          )}
+        </div>
+      )}
+      <TabStop takesFocus={takesFocus}>
+        {top && <div className={styles.top}>{top(pick)}</div>}
+        {actions.map(({ key, onPress, ...row }, i) => (
+          <Fragment key={key}>
+            {row.danger && i > 0 && !actions[i - 1]!.danger && <SheetSeparator />}
+            <SheetRow {...row} onPress={() => pick(onPress)} />
+          </Fragment>
+        ))}
+      </TabStop>
+    </Glass>
   )
 }

@@ -8,12 +8,12 @@ import { passArea } from '@/lib/messenger/account-scope'
 import { FocusContext } from '@/router/router'
 import { DialogHost } from './DialogHost'
 
-it('drops questions about the account that was left, tells a dialog that another one replaces it, and waits for calls', async () => {
+async function host() {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} })
+  Object.assign(HTMLElement.prototype, { scrollIntoView() {} })
   await loadStartLanguage()
   const root = createRoot(document.createElement('div'))
-  const open = () => [...document.querySelectorAll('[aria-modal]')].map(({ ariaLabel }) => ariaLabel)
   const draw = (inCall: boolean) =>
     act(async () =>
       root.render(
@@ -25,6 +25,12 @@ it('drops questions about the account that was left, tells a dialog that another
       ),
     )
   await draw(false)
+  return { draw, end: () => act(async () => root.unmount()) }
+}
+
+it('drops questions about the account that was left, tells a dialog that another one replaces it, and waits for calls', async () => {
+  const { draw, end } = await host()
+  const open = () => [...document.querySelectorAll('[aria-modal]')].map(({ ariaLabel }) => ariaLabel)
   await act(async () => passArea('ann'))
   await act(async () => askConfirm('Delete?', '', { label: 'Yes' }))
   expect(open()).toEqual(['Delete?'])
@@ -54,6 +60,57 @@ it('drops questions about the account that was left, tells a dialog that another
   await draw(true)
   await act(async () => void openDialog({ title: 'No microphone', copy: '', choices: [], ofCall: true }))
   expect(open()).toEqual(['No microphone'])
-  await act(async () => root.unmount())
+  await end()
   passArea(null)
+})
+
+it('what comes while somebody types takes no keys, waits its turn and comes once; what they ask for goes first', async () => {
+  const { end } = await host()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] })
+  const field = document.body.appendChild(document.createElement('textarea'))
+  field.focus()
+  const press = (key: string) =>
+    act(async () => {
+      field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    })
+  const type = async () => {
+    await press('a')
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  const tell = (title: string, onClose?: () => void) => act(async () => notice(title, '', onClose))
+  /** With a mark where it has the keys. */
+  const seen = () =>
+    [...document.querySelectorAll('[role=alertdialog], [aria-modal]')].map(
+      each => each.ariaLabel + (each.ariaModal ? '!' : ''),
+    )
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+
+  await type()
+  const read = vi.fn()
+  await tell('Full', read)
+  // It loads with its first use.
+  await act(() => vi.dynamicImportSettled())
+  await tell('Full')
+  await tell('Refused')
+  expect([seen(), document.activeElement]).toEqual([['Full'], field])
+  await press('Escape')
+  await pass(300)
+  expect([seen(), read.mock.calls.length]).toEqual([['Refused'], 1])
+
+  await press('Enter')
+  await act(async () => askConfirm('Delete?', '', { label: 'Yes' }))
+  expect(seen()).toEqual(['Delete?!'])
+  const dialog = document.querySelector('[aria-modal]')!
+  await act(async () => {
+    dialog.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  })
+  // As a browser does by itself.
+  field.focus()
+  await pass(300)
+  expect(seen()).toEqual(['Refused'])
+  await press('Tab')
+  expect(seen()).toEqual(['Refused!'])
+  vi.useRealTimers()
+  field.remove()
+  await end()
 })

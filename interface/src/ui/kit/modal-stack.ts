@@ -1,16 +1,16 @@
 import { createStore } from '@/lib/store'
 import { catchBack } from '@/router/router'
 
-/** How to close each open modal, the top one last. */
-const stack: Array<() => void> = []
+/** Each open modal and how to close it, the top one last. */
+const stack: { node: HTMLElement; close: () => void }[] = []
 
-/** Changes whenever another modal is on top; null: none is open. */
-export const topModal = createStore<object | null>(null)
+/** The element of the modal on top; null: none is open. Whatever lies outside it can't be reached. */
+export const topModal = createStore<HTMLElement | null>(null)
 
 catchBack(() => {
-  const close = stack.at(-1)
-  close?.()
-  return close !== undefined
+  const top = stack.at(-1)
+  top?.close()
+  return top !== undefined
 })
 
 function onKeyDown(event: KeyboardEvent) {
@@ -18,18 +18,18 @@ function onKeyDown(event: KeyboardEvent) {
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
   event.preventDefault()
   // Held down it would close one modal after another.
-  if (!event.repeat) stack.at(-1)?.()
+  if (!event.repeat) stack.at(-1)?.close()
 }
 
 /** Gives Escape to a modal until it steps down. */
-export function standOnTop(close: () => void): () => void {
+export function standOnTop(node: HTMLElement, close: () => void): () => void {
   if (!stack.length) window.addEventListener('keydown', onKeyDown)
-  const mine = () => close()
+  const mine = { node, close }
   stack.push(mine)
-  topModal.set(mine)
+  topModal.set(node)
   return () => {
     stack.splice(stack.indexOf(mine), 1)
-    topModal.set(stack.at(-1) ?? null)
+    topModal.set(stack.at(-1)?.node ?? null)
     if (!stack.length) window.removeEventListener('keydown', onKeyDown)
   }
 }

@@ -29,7 +29,7 @@ export function useDialog({ visible, resting, close }: Wish) {
       node.showModal()
       const last = focus.current
       ;(last?.isConnected ? last : node).focus()
-      stepDown = standOnTop(() => closeLatest.current())
+      stepDown = standOnTop(node, () => closeLatest.current())
     }
     let stay = () => {}
     if (place.current) stay = comeBack(place.current, open)

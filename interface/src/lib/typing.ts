@@ -1,0 +1,27 @@
+/** Whoever pauses for longer isn't in the middle of a sentence. */
+const MOMENT_MS = 3000
+
+let letterAt = Number.NEGATIVE_INFINITY
+
+const forget = () => {
+  letterAt = Number.NEGATIVE_INFINITY
+}
+
+/** What follows these was asked for; a letter, or a new line in a field, tells of itself right after. */
+function onKey({ key, ctrlKey, metaKey, target }: KeyboardEvent) {
+  const inField = target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')
+  if (!inField || ctrlKey || metaKey || ['Enter', 'Escape', 'Tab'].includes(key)) forget()
+}
+
+globalThis.addEventListener?.('pointerdown', forget, true)
+globalThis.addEventListener?.('keydown', onKey as EventListener, true)
+globalThis.addEventListener?.(
+  'input',
+  () => {
+    letterAt = performance.now()
+  },
+  true,
+)
+
+/** Whether a letter was the last that the person did, a moment ago. What opens now opens by itself. */
+export const isTyping = () => performance.now() - letterAt < MOMENT_MS
