@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { parseMenuApp } from '../interface/src/lib/messenger/bot-answers'
 import { parseReplyMarkup } from '../interface/src/lib/messenger/reply-markup'
 import { isPlain } from '../interface/src/lib/messenger/untrusted'
+import { ownMarks } from './bot-marks'
 import { botUpdates, withEntities } from './bot-updates'
 import type { Database, Bot as Known, Person, Query, Row } from './database'
 import { lostAnswers } from './lost-answers'
@@ -55,9 +56,9 @@ function argumentsOf(given: Row) {
   }
   /** Measured before the database has to: a bot may send megabytes. */
   function words(): string {
-    const given = text('text')
-    if (given.trim().length > longestMessage) throw bad('body_too_long')
-    return given
+    const words = text('text')
+    if (words.trim().length > longestMessage) throw bad('body_too_long')
+    return ownMarks(words, given.parse_mode)
   }
   function number(name: string, otherwise?: number): number {
     if (!has(name) && otherwise !== undefined) return otherwise
@@ -65,12 +66,18 @@ function argumentsOf(given: Row) {
     if (!has(name) || !Number.isSafeInteger(value)) throw bad(`${name} is not a whole number`)
     return value
   }
+  /** A number, or "@" and the handle of a public place. */
+  function chat(): string {
+    const { chat_id } = given
+    return typeof chat_id === 'string' && chat_id.startsWith('@') ? chat_id : String(number('chat_id'))
+  }
   function markup() {
     if (!has('reply_markup')) return null
     const parsed = markupOf(json('reply_markup'))
     return parsed && JSON.stringify(parsed)
   }
-  return { has, json, text, words, number, markup, flag: (name: string) => String(given[name]) === 'true' }
+  const flag = (name: string) => String(given[name]).toLowerCase() === 'true'
+  return { has, json, text, words, number, chat, markup, flag }
 }
 
 type Arguments = ReturnType<typeof argumentsOf>
@@ -91,6 +98,9 @@ function resultsOf(given: Arguments) {
   if (!Array.isArray(results) || results.length > 50 || !results.every(isPlain)) throw bad('results')
   return results.map(result => {
     const { inline_keyboard } = markupOf(result.reply_markup) ?? {}
+    const content = result.input_message_content
+    if (isPlain(content) && typeof content.message_text === 'string')
+      content.message_text = ownMarks(content.message_text, content.parse_mode)
     return { ...result, reply_markup: inline_keyboard ? { inline_keyboard } : null }
   })
 }
@@ -113,24 +123,28 @@ function answeredIn(given: Arguments): number | null {
   return argumentsOf(reply).number('message_id')
 }
 
+/** Whom commands are for, where that isn't everybody. */
+const ofSome = new Set(['chat', 'chat_member', 'chat_administrators', 'all_chat_administrators'])
+
 /** Each in a transaction of its own, in the bot's name. */
-const methods: Record<string, Method> = {
+export const methods: Record<string, Method> = {
   getMe: (query, _, bot) => one(query, 'select app.bot_person($1) as answer', [bot.id]),
 
   async sendMessage(query, given) {
-    const values = [given.number('chat_id'), given.words(), given.markup(), answeredIn(given)]
-    return withEntities(await one(query, 'select app.bot_send($1, $2, $3, $4) as answer', values))
+    const thread = given.has('message_thread_id') ? given.number('message_thread_id') : null
+    const values = [given.chat(), given.words(), given.markup(), answeredIn(given), thread]
+    return withEntities(await one(query, 'select app.bot_send($1, $2, $3, $4, $5) as answer', values))
   },
   async editMessageText(query, given) {
-    const values = [given.number('chat_id'), given.number('message_id'), given.words(), given.markup()]
+    const values = [given.chat(), given.number('message_id'), given.words(), given.markup()]
     return withEntities(await one(query, 'select app.bot_edit($1, $2, $3, $4) as answer', values))
   },
   async editMessageReplyMarkup(query, given) {
-    const values = [given.number('chat_id'), given.number('message_id'), given.markup()]
+    const values = [given.chat(), given.number('message_id'), given.markup()]
     return withEntities(await one(query, 'select app.bot_edit($1, $2, null, $3) as answer', values))
   },
   async deleteMessage(query, given) {
-    await query('select app.bot_delete($1, $2)', [given.number('chat_id'), given.number('message_id')])
+    await query('select app.bot_delete($1, $2)', [given.chat(), given.number('message_id')])
     return true
   },
 
@@ -147,14 +161,19 @@ const methods: Record<string, Method> = {
       button: given.has('button') ? given.json('button') : null,
     }),
 
+  // All people see the same ones, so those for one chat or language don't take their place.
   async setMyCommands(query, given, bot) {
-    const sql = 'update app.bots set commands = app.good_commands($2) where id = $1'
-    await query(sql, [bot.id, JSON.stringify(given.json('commands'))])
+    const scope = given.has('scope') ? given.json('scope') : null
+    if (isPlain(scope) && ofSome.has(String(scope.type))) return true
+    const sql = `update app.bots set commands = app.good_commands($2)
+      where id = $1 and (not $3 or commands = '[]')`
+    await query(sql, [bot.id, JSON.stringify(given.json('commands')), given.has('language_code')])
     return true
   },
   getMyCommands: (query, _, bot) =>
     one(query, 'select commands as answer from app.bots where id = $1', [bot.id]),
   async setChatMenuButton(query, given, bot) {
+    if (given.has('chat_id')) return true
     const button = given.has('menu_button') ? given.json('menu_button') : null
     const app = parseMenuApp(button)
     if (isPlain(button) && button.type === 'web_app' && !(app && app.url.length <= longestAddress))
@@ -186,7 +205,8 @@ const methods: Record<string, Method> = {
   getWebhookInfo: (query, _, bot) =>
     one(
       query,
-      `select jsonb_strip_nulls(jsonb_build_object('url', coalesce(webhook_url, ''), 'last_error_message', webhook_error,
+      `select jsonb_strip_nulls(jsonb_build_object('url', coalesce(webhook_url, ''), 'has_custom_certificate', false,
+        'last_error_message', webhook_error,
         'last_error_date', floor(extract(epoch from webhook_error_at))::bigint,
         'pending_update_count', (select count(*) from app.bot_updates where bot_id = b.id))) as answer
       from app.bots b where id = $1`,
@@ -239,7 +259,7 @@ async function given({ query, headers, bytes }: Request): Promise<Row> {
 
 /** `changed`: others have to hear of what a bot did. */
 export function botService(database: Database, outside: Outside, changed: () => void) {
-  const updates = botUpdates(database, outside)
+  const updates = botUpdates(database, outside, obey)
   // Of one owner's bots: what they ask is held in memory until it is answered.
   const inHand = inTurn(20, false)
 
@@ -254,22 +274,35 @@ export function botService(database: Database, outside: Outside, changed: () => 
     return found
   }
 
-  async function answer(path: string, request: Request): Promise<unknown> {
-    const [, token = '', name = ''] = /^([^/]*)\/(\w+)$/.exec(path) ?? []
-    const hash = createHash('sha256').update(token).digest('hex')
-    const sql =
-      'select id, owner_id, token_hash, webhook_url from app.bots b where token_hash = $1 and app.runs(b)'
-    const [bot] = await database.forBots(query => query<Bot>(sql, [hash]))
-    if (!bot) throw new Wrong(401, 'Unauthorized')
-    const read = async () => argumentsOf(await given(request))
-    if (name === 'getUpdates') return getUpdates(bot, await inHand(bot.owner_id, read), request.gone)
-    if (!Object.hasOwn(methods, name)) throw new Wrong(404, 'Not Found: method not found')
+  async function botBy(column: 'id' | 'token_hash', value: string) {
+    const sql = `select id, owner_id, token_hash, webhook_url from app.bots b where ${column} = $1 and app.runs(b)`
+    return (await database.forBots(query => query<Bot>(sql, [value])))[0]
+  }
+
+  async function run(bot: Bot, name: string, read: () => Promise<Arguments>) {
     const result = await inHand(bot.owner_id, async () => {
       const asked = await read()
       return database.asBot(bot, query => methods[name]!(query, asked, bot))
     })
     if (!quiet.has(name)) changed()
     return result
+  }
+
+  /** A call that a program puts into its answer to an update. It never hears how that went. */
+  async function obey(id: string, call: unknown) {
+    if (!isPlain(call) || typeof call.method !== 'string' || !Object.hasOwn(methods, call.method)) return
+    const bot = await botBy('id', id)
+    if (bot) await run(bot, call.method, async () => argumentsOf(call)).catch(wrongOf)
+  }
+
+  async function answer(path: string, request: Request): Promise<unknown> {
+    const [, token = '', name = ''] = /^([^/]*)\/(\w+)$/.exec(path) ?? []
+    const bot = await botBy('token_hash', createHash('sha256').update(token).digest('hex'))
+    if (!bot) throw new Wrong(401, 'Unauthorized')
+    const read = async () => argumentsOf(await given(request))
+    if (name === 'getUpdates') return getUpdates(bot, await inHand(bot.owner_id, read), request.gone)
+    if (!Object.hasOwn(methods, name)) throw new Wrong(404, 'Not Found: method not found')
+    return run(bot, name, read)
   }
 
   return {

@@ -36,16 +36,29 @@ function updateOf({ content }: Row): Row {
     : content
 }
 
-export function botUpdates({ forBots: own }: Database, outside: Outside) {
+/** `obey` carries out what a program has put into its answer to an update. */
+export function botUpdates(
+  { forBots: own }: Database,
+  outside: Outside,
+  obey: (bot: string, call: unknown) => Promise<void>,
+) {
   const readers = new Map<string, Reader>()
   const sending = new Set<string>()
   let looking = false
   let again = false
 
-  /** Confirms all before `offset`; a negative one leaves that many of the newest. */
+  /**
+   * Confirms all before `offset`; a negative one leaves that many of the newest. One that no update has led to is from
+   * before a backup was put back, and confirms nothing.
+   */
   const read = (bot: string, offset: number, limit: number): Promise<Row[]> =>
     own(async query => {
-      if (offset > 0) await query('delete from app.bot_updates where bot_id = $1 and n < $2', [bot, offset])
+      if (offset > 0)
+        await query(
+          `delete from app.bot_updates where bot_id = $1 and n < $2
+            and $2 <= (select last_update + 1 from app.bots where id = $1)`,
+          [bot, offset],
+        )
       if (offset < 0)
         await query(
           `delete from app.bot_updates where bot_id = $1 and n <= (
@@ -118,8 +131,12 @@ export function botUpdates({ forBots: own }: Database, outside: Outside) {
       if (!next) return
       const { url, secret, content } = next
       const headers: Record<string, string> = secret ? { 'x-telegram-bot-api-secret-token': secret } : {}
+      let call: Promise<unknown> | undefined
       const problem = await postOutside(url, updateOf(next), headers, outside).then(
-        status => (status >= 200 && status < 300 ? null : `Wrong response from the webhook: ${status}`),
+        ({ status, json }) => {
+          call = json
+          return json ? null : `Wrong response from the webhook: ${status}`
+        },
         error => String(error.message ?? error),
       )
       await own(async query => {
@@ -134,6 +151,8 @@ export function botUpdates({ forBots: own }: Database, outside: Outside) {
           [id, url, problem, longestWait],
         )
       })
+      // Only now, so that it is carried out once.
+      if (call) await obey(id, await call)
     }
   }
 

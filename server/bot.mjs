@@ -11,11 +11,15 @@ if (!token) {
 const { runnerImport } = await import('vite')
 const options = { configFile: false, root, logLevel: 'error' }
 const { module } = await runnerImport(join(root, 'server/sample-bot.ts'), options)
-const address = process.env.VELMO_BOT_API ?? `http://localhost:${process.env.PORT ?? 4174}/botapi`
+const port = Number(process.env.PORT) || 4174
+const { VELMO_BOT_API: elsewhere } = process.env
+const address = elsewhere ?? `http://localhost:${port}/botapi`
+// The server opens its pages of bots there.
+const apps = elsewhere ? undefined : `https://localhost:${port + 10}/apps`
 const end = new AbortController()
 process.once('SIGINT', () => end.abort())
 console.log('The bot is awake. Ctrl+C ends it.')
-await module.runBot(address, token, end.signal).catch(error => {
+await module.runBot(address, token, end.signal, apps).catch(error => {
   if (end.signal.aborted) return
   console.error(error.status === 401 ? 'This token is no longer good.' : error.message)
   process.exitCode = 1

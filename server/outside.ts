@@ -63,7 +63,23 @@ function wayTo({ hostname }: URL, { trusted }: Outside) {
   return { agent: false, lookup: publicLookup }
 }
 
-/** Sends JSON by `https:` and answers the status; follows no redirects. */
+const mostAnswered = 65_536
+
+/** Undefined for whatever is longer, or no JSON. */
+async function shortJson(answer: IncomingMessage): Promise<unknown> {
+  let text = ''
+  try {
+    for await (const part of answer.setEncoding('utf8')) {
+      text += part
+      if (text.length > mostAnswered) return undefined
+    }
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Sends JSON by `https:`, follows no redirects, and answers the status; where that is good, the JSON that comes too. */
 export function postOutside(
   address: string,
   body: unknown,
@@ -71,7 +87,7 @@ export function postOutside(
   outside: Outside,
 ) {
   const url = new URL(address)
-  return new Promise<number>((resolve, reject) => {
+  return new Promise<{ status: number; json?: Promise<unknown> }>((resolve, reject) => {
     if (url.protocol !== 'https:') throw refusal()
     const sent = request(url, {
       method: 'POST',
@@ -79,10 +95,12 @@ export function postOutside(
       signal: AbortSignal.timeout(10_000),
       ...wayTo(url, outside),
     })
-    sent.once('error', reject)
+    sent.on('error', reject)
     sent.once('response', answer => {
+      const { statusCode: status = 0 } = answer
+      if (status >= 200 && status < 300) return resolve({ status, json: shortJson(answer) })
       answer.destroy()
-      resolve(answer.statusCode ?? 0)
+      resolve({ status })
     })
     sent.end(JSON.stringify(body))
   })

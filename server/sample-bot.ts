@@ -89,7 +89,7 @@ export async function runBot(
     }
   }
 
-  async function hear({ message_id, chat, text }: Row) {
+  async function hear({ message_id, message_thread_id, chat, text }: Row) {
     if (!text) return
     // A group may have other bots.
     const [, wanted = username] = /^\/\w+@(\w+)/.exec(text.trim()) ?? []
@@ -97,6 +97,7 @@ export async function runBot(
     const { replies, ...said } = answerTo(text)
     await call('sendMessage', {
       chat_id: chat.id,
+      message_thread_id,
       ...said,
       ...(replies && { reply_parameters: { message_id } }),
     })
@@ -142,7 +143,8 @@ export async function runBot(
       offset = update_id + 1
       // Whoever waits for a slow answer keeps nobody else waiting.
       if (callback_query) press(callback_query).catch(fail)
-      else await (message ? hear(message) : find(inline_query)).catch(fail)
+      else if (message) await hear(message).catch(fail)
+      else if (inline_query) await find(inline_query).catch(fail)
     }
   }
 }

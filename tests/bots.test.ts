@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { runBot } from '../server/sample-bot'
+import { callStrictly } from '../server/strict-client'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
 import { countDraws, takeDraws } from './support/draws'
@@ -135,6 +136,49 @@ test('a bot on the server is asked once for what was typed, and not at all once 
   await page.waitForTimeout(1000)
   expect(asked).toEqual([])
   expect(page.errors).toEqual([])
+})
+
+let friends = 0
+
+test('buttons under what a friend has found belong to the bot', async () => {
+  const bob = await server.join(`bobby${++friends}`, 'Bob Ray')
+  const handle = `seek${friends}_bot`
+  const bot = await good(ann.db.functions.invoke('create-bot', { body: { name: 'Seeker', handle } }))
+  await good(ann.db.rpc('update_my_bot', { p_bot: bot.id, p_patch: { inline: true } }).select())
+  const call = async (method: string, given: object = {}) =>
+    (await callStrictly(server.url, bot.token, method, given)).said.result
+  const p_conversation = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const p_query = await good(
+    bob.db.rpc('bot_inline_query', { p_bot_handle: handle, p_query: 'cats', p_offset: '', p_conversation }),
+  )
+  const [{ update_id, inline_query }] = await call('getUpdates')
+  const inline_keyboard = [
+    [{ text: 'Search again', switch_inline_query_current_chat: 'dogs' }],
+    [{ text: 'Vote', callback_data: 'vote' }],
+    [{ text: 'See all', web_app: { url: 'https://velmo.example/apps/demo/' } }],
+  ]
+  const results = [{ type: 'article', id: '1', title: 'Three cats', reply_markup: { inline_keyboard } }]
+  await call('answerInlineQuery', { inline_query_id: inline_query.id, results })
+  await good(bob.db.rpc('bot_inline_choose', { p_query, p_result_id: '1', p_conversation }))
+
+  const page = await openOnline(server, ann, { path: `/chats?chat=${p_conversation}` })
+  page.setDefaultTimeout(15_000)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Search again')
+  expect(await page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
+  await press('Vote')
+  const [{ callback_query }] = await call('getUpdates', { offset: update_id + 1, timeout: 5 })
+  const answer = { callback_query_id: callback_query.id, text: 'Counted', show_alert: true }
+  await call('answerCallbackQuery', answer)
+  await page
+    .getByRole('dialog', { name: `@${handle}` })
+    .getByText('Counted')
+    .waitFor()
+  await page.keyboard.press('Escape')
+  const signed = page.waitForRequest(/rpc\/bot_webapp_init/)
+  await press('See all')
+  expect((await signed).postDataJSON().p_bot).toBe(bot.id)
+  await page.locator('[data-route="mini-app"]').getByText('Seeker', { exact: true }).waitFor()
 })
 
 test('a bot whose answer was lost on the way stands there, with its token or ready for a new one', async () => {

@@ -38,6 +38,89 @@ async function loseLine(page: Page) {
   server.cutSockets()
 }
 
+const LAYERS = 'dialog[open], [role=menu]'
+
+/** The names of what can be pressed in there. */
+const pressable = (page: Page, place: string) =>
+  page
+    .locator(place)
+    .last()
+    .locator('button:not([aria-disabled=true]), [role=menuitem]')
+    .evaluateAll(all =>
+      all.filter(each => each.checkVisibility()).map(each => each.ariaLabel ?? each.textContent ?? ''),
+    )
+
+async function press(page: Page, place: string, name: string, byKey: boolean) {
+  const target = page.locator(place).last().locator('button, [role=menuitem]')
+  const index = (
+    await target.evaluateAll(all => all.map(each => each.ariaLabel ?? each.textContent))
+  ).indexOf(name)
+  // An earlier press has changed its name, as "Translate chat" does.
+  if (index < 0) return
+  if (byKey) await target.nth(index).press('Enter')
+  else await target.nth(index).click()
+  // A missing file is known at once.
+  await page.waitForTimeout(300)
+}
+
+/** Back to the chat, whatever has come over it. */
+async function backToChat(page: Page, address: string) {
+  const covered = page.locator(`${LAYERS}, [inert] article`)
+  for (let step = 0; step < 8; step++) {
+    if (page.url() !== address) await page.goBack()
+    else if (await covered.count()) await page.keyboard.press('Escape')
+    // Selected words would bring the browser's own menu.
+    else return page.evaluate(() => getSelection()?.removeAllRanges())
+    await page.waitForTimeout(300)
+  }
+  throw new Error(`No way back to the chat from ${page.url()}`)
+}
+
+test.each([
+  [1180, 'mouse'],
+  [420, 'keyboard'],
+] as const)(
+  'at %i px, whoever loses the line can press whatever the chat offers, by %s',
+  async (width, by) => {
+    const page = await openChat(width)
+    await page.waitForTimeout(10_000)
+    await loseLine(page)
+    const address = page.url()
+    const CHAT = 'main'
+    const message = page.locator('article').getByText('On the train').first()
+    const open: Record<string, () => Promise<void>> = {
+      [CHAT]: async () => {},
+      More: () => press(page, CHAT, 'More', by === 'keyboard'),
+      Attach: () => press(page, CHAT, 'Attach', by === 'keyboard'),
+      'the message': async () => {
+        await message.click({ button: 'right' })
+        await page.locator(LAYERS).first().waitFor()
+      },
+    }
+    const broken: string[] = []
+    for (const [name, opens] of Object.entries(open)) {
+      await opens()
+      const place = name === CHAT ? CHAT : LAYERS
+      const names = new Set(await pressable(page, place))
+      await backToChat(page, address)
+      expect(names.size, name).toBeGreaterThan(5)
+      for (const each of names) {
+        // They leave the chat, send what is written, or add to it.
+        if (/^(Back|Close chat|Send|Table)$/.test(each)) continue
+        await opens()
+        await press(page, place, each, by === 'keyboard')
+        if (await page.getByRole('alert').count()) broken.push(`${name}: ${each}`)
+        // Both hold the chat until Escape.
+        if (/^(Search in chat|Select)$/.test(each)) await page.keyboard.press('Escape')
+        await backToChat(page, address)
+      }
+    }
+    expect(broken).toEqual([])
+    expect(await field(page).inputValue()).toBe('half a word')
+  },
+  240_000,
+)
+
 test('what isn’t there without a line closes with words, and opens once it is back', async () => {
   const page = await openChat(1180)
   await loseLine(page)
@@ -147,6 +230,54 @@ test('a song, a film and an archive go on working for their sender once the orig
   await button(page, 'Play').last().click()
   const film = page.locator('dialog video')
   await expect.poll(() => film.evaluate(film => (film as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+})
+
+test('a voice and a photo whose links have run out play and are saved by new ones', async () => {
+  const send = async (name: string, p_mime: string, p_type: string, bytes: Buffer) => {
+    const path = `${chat}/1-${name}`
+    await good(
+      ann.db.storage.from('attachments').upload(path, new Blob([new Uint8Array(bytes)], { type: p_mime })),
+    )
+    const measures = { p_width: 600, p_height: 400, p_duration_ms: p_type === 'audio' ? 3000 : null }
+    const given = {
+      p_conversation: chat,
+      p_path: path,
+      p_mime,
+      p_size: bytes.length,
+      p_type,
+      p_reply_to: null,
+    }
+    await good(ann.db.rpc('send_attachment', { ...given, ...measures }))
+  }
+  await send('voice.mp3', 'audio/mpeg', 'audio', readFileSync('server/samples/song.mp3'))
+  await send('photo.jpg', 'image/jpeg', 'image', readFileSync('interface/assets/demo/medeu.jpg'))
+  const page = await openOnline(server, bob, { path: `/chat/${chat}` })
+  const photo = page.locator('article').getByRole('button', { name: /photo/i }).last()
+  await photo.click()
+  await button(page, 'Save to gallery').waitFor()
+  // The links of before, and no others.
+  let renewed = false
+  page.on('request', request => {
+    renewed ||= request.method() === 'POST' && request.url().includes('/object/sign/')
+  })
+  await page.route('**/object/sign/attachments/*/*?token=*', route =>
+    renewed ? route.continue() : route.fulfill({ status: 400, json: { message: 'expired' } }),
+  )
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    button(page, 'Save to gallery').click(),
+  ])
+  expect(readFileSync(await download.path()).length).toBeGreaterThan(1000)
+  await page.keyboard.press('Escape')
+
+  renewed = false
+  const voice = page
+    .locator('article')
+    .filter({ has: page.getByRole('button', { name: 'Play' }) })
+    .last()
+  await voice.getByRole('button', { name: 'Play' }).click()
+  await page.locator('article').getByRole('button', { name: 'Pause' }).waitFor()
+  expect(renewed).toBe(true)
 })
 
 test('whoever closes the page over a large upload is asked, and then reads that it was not sent', async () => {

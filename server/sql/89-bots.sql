@@ -238,15 +238,18 @@ begin
   end if;
   return jsonb_strip_nulls(jsonb_build_object('message_id', app.number_of(m.id),
     'date', floor(extract(epoch from m.created_at))::bigint, 'chat', app.bot_chat(m.conversation_id, bot),
-    'from', app.bot_person(m.sender_id), 'text', case when m.message_type not in ('sticker', 'poll') then nullif(m.body, '') end,
+    'from', app.bot_person(m.sender_id), 'text', nullif(concat_ws(E'\n', m.forward_comment,
+      case when m.message_type not in ('sticker', 'poll') then nullif(m.body, '') end), ''),
+    'message_thread_id', app.number_of(m.topic_id), 'is_topic_message', case when m.topic_id is not null then true end,
     'reply_to_message', case when parent.id is not null then app.bot_message(parent, bot, false) end));
 end $$;
 
 -- In a group with privacy on, a bot hears what is meant for it.
 create function app.means_bot(m messages, bot uuid, handle text) returns boolean language sql stable as $$
-  select m.body ~* ('(^|\s)/[a-z0-9_]{1,32}(@' || handle || ')?($|[^a-z0-9_@])')
-    or m.body ~* ('(^|[^a-z0-9_])@' || handle || '($|[^a-z0-9_])')
+  select words ~* ('(^|\s)/[a-z0-9_]{1,32}(@' || handle || ')?($|[^a-z0-9_@])')
+    or words ~* ('(^|[^a-z0-9_])@' || handle || '($|[^a-z0-9_])')
     or exists (select from messages where id = m.reply_to and sender_id = bot)
+  from concat_ws(E'\n', m.forward_comment, m.body) words
 $$;
 
 create function app.tell_bots() returns trigger language plpgsql security definer as $$
@@ -325,6 +328,7 @@ begin
   perform app.need(app.may_try('bot_presses', app.me()::text), 'BT011');
   -- Of a chat between people the bot learns nothing.
   return app.ask_bot(bot, 'callback_query', jsonb_strip_nulls(jsonb_build_object('data', p_data,
+    'chat_instance', app.number_of(m.conversation_id)::text,
     'message', case when m.sender_id = bot then app.bot_message(m, bot, false) end)));
 end $$;
 
@@ -340,7 +344,8 @@ declare bot constant uuid := (select b.id from app.bots b join app.people p on p
 begin
   perform app.my_chat(p_conversation);
   perform app.need(bot is not null, 'BT012');
-  return app.ask_bot(bot, 'inline_query', jsonb_build_object('query', left(p_query, 256), 'offset', left(p_offset, 64)));
+  return app.ask_bot(bot, 'inline_query', jsonb_build_object(
+    'query', coalesce(left(p_query, 256), ''), 'offset', coalesce(left(p_offset, 64), '')));
 end $$;
 
 create function app.my_inline_query(query uuid) returns app.bot_questions language plpgsql stable as $$
@@ -369,10 +374,21 @@ begin
   return sent;
 end $$;
 
+-- What it may do beyond its own posts, which it also edits and deletes, is nothing. Programs want each word of this.
+create function app.bot_admin(kind text) returns jsonb language sql immutable as $$
+  select jsonb_object_agg(may, false) || case kind when 'channel'
+    then '{"can_manage_chat": true, "can_post_messages": true, "can_edit_messages": false}' else '{}' end::jsonb
+  from unnest('{can_be_edited, is_anonymous, can_manage_chat, can_delete_messages, can_manage_video_chats,
+    can_restrict_members, can_promote_members, can_change_info, can_invite_users, can_post_stories, can_edit_stories,
+    can_delete_stories}'::text[]) may
+$$;
+
 create function add_bot_admin(p_conversation uuid, p_bot uuid) returns void language plpgsql security definer as $$
 declare
   place conversations;
   bot app.bots;
+  was constant text := case when exists (select from conversation_members
+    where conversation_id = p_conversation and user_id = p_bot) then 'member' else 'left' end;
 begin
   select * into place from conversations where id = p_conversation;
   perform app.need(place.kind <> 'dm' and (
@@ -385,6 +401,11 @@ begin
   values (place.id, p_bot, 'admin', case place.kind when 'channel' then '{post}'::text[] else '{}' end)
   on conflict (conversation_id, user_id) do update set role = excluded.role, rights = excluded.rights
   where conversation_members.role = 'member';
+  if not found then return; end if;
+  perform app.tell_bot(p_bot, 'my_chat_member', jsonb_build_object('chat', app.bot_chat(place.id, p_bot),
+    'from', app.bot_person(app.me()), 'date', floor(extract(epoch from app.now()))::bigint,
+    'old_chat_member', jsonb_build_object('status', was, 'user', app.bot_person(p_bot)),
+    'new_chat_member', jsonb_build_object('status', 'administrator', 'user', app.bot_person(p_bot)) || app.bot_admin(place.kind)));
 end $$;
 
 -- The programs -------------------------------------------------------------------------------------------
@@ -395,12 +416,18 @@ create function app.enter_bot(bot uuid) returns void language plpgsql as $$ begi
     set_config('lock_timeout', app.allowed('held_ms')::text, true);
 end $$;
 
--- Whoever has never written to a bot hears nothing from it.
-create function app.chat_of_number(wanted bigint) returns uuid language plpgsql stable as $$
+-- By its number, or a public place by "@" and its handle. Whoever has never written to a bot hears nothing from it.
+create function app.chat_named(wanted text) returns uuid language plpgsql stable as $$
 declare
-  named constant uuid := (select subject from app.bot_numbers where number = wanted);
-  chat uuid := named;
+  named uuid;
+  chat uuid;
 begin
+  if starts_with(wanted, '@') then
+    select id into chat from conversations where handle = app.clean_id(wanted) and kind <> 'dm' and is_public;
+  else
+    select subject into named from app.bot_numbers where number = wanted::bigint;
+    chat := named;
+  end if;
   if exists (select from app.people where id = named) then
     select conversation_id into chat from app.direct_chats
     where low = least(named, app.me()) and high = greatest(named, app.me());
@@ -415,23 +442,30 @@ create function app.message_of_number(chat uuid, wanted bigint) returns uuid lan
   where n.number = wanted and m.conversation_id = chat and m.deleted_at is null
 $$;
 
-create function app.bot_send(chat bigint, words text, markup jsonb, answered bigint) returns jsonb language plpgsql as $$
+-- `thread`: the topic; else it goes where the answered message is.
+create function app.bot_send(chat text, words text, markup jsonb, answered bigint, thread bigint) returns jsonb language plpgsql as $$
 declare
-  place constant uuid := app.chat_of_number(chat);
+  place constant uuid := app.chat_named(chat);
   parent constant uuid := app.message_of_number(place, answered);
+  topic uuid := (select topic_id from messages where id = parent);
   sent messages;
 begin
   perform app.need(app.trim(words) <> '', 'empty');
+  if thread is not null then
+    select id into topic from app.bot_numbers join conversation_topics on id = subject
+    where number = thread and conversation_id = place;
+    perform app.need(found, 'topic_foreign');
+  end if;
   -- Whoever answers has read what it answers.
   perform mark_conversation_read(place);
   insert into messages (conversation_id, body, reply_markup, reply_to, topic_id)
-  values (place, words, markup, parent, (select topic_id from messages where id = parent)) returning * into sent;
+  values (place, words, markup, parent, topic) returning * into sent;
   return app.bot_message(sent, app.me());
 end $$;
 
 -- Without words only the buttons change.
-create function app.bot_edit(chat bigint, message bigint, words text, markup jsonb) returns jsonb language plpgsql as $$
-declare m messages := app.message_to_change(app.message_of_number(app.chat_of_number(chat), message));
+create function app.bot_edit(chat text, message bigint, words text, markup jsonb) returns jsonb language plpgsql as $$
+declare m messages := app.message_to_change(app.message_of_number(app.chat_named(chat), message));
 begin
   perform app.need(m.sender_id = app.me(), 'not_editable');
   perform app.need(app.may_try('bot_edits', app.me()::text), 'VE030', 'VE030');
@@ -440,8 +474,8 @@ begin
   return app.bot_message(m, app.me());
 end $$;
 
-create function app.bot_delete(chat bigint, message bigint) returns void language sql as
-$$ select delete_message(app.message_of_number(app.chat_of_number(chat), message)) $$;
+create function app.bot_delete(chat text, message bigint) returns void language sql as
+$$ select delete_message(app.message_of_number(app.chat_named(chat), message)) $$;
 
 create function app.bot_answer(question text, of_kind text, given jsonb) returns boolean language plpgsql as $$ begin
   update app.bot_questions set answer = given

@@ -40,12 +40,14 @@ type Props = {
   ref?: Ref<EffectLayerHandle>
   /** What an earthquake shakes. */
   shaken: RefObject<HTMLElement | null>
+  /** The answer runs when the last one has ended. */
+  onPlaying?: () => () => void
 }
 
 const clamp = (value: number, from: number, to: number) => Math.min(Math.max(value, from), to)
 
 /** Effects play here, one at a time, over what fills the same box. Whatever lies under it can be used meanwhile. */
-export function EffectLayer({ ref, shaken }: Props) {
+export function EffectLayer({ ref, shaken, onPlaying }: Props) {
   const box = useRef<HTMLDivElement>(null)
   const played = useRef(0)
   const [shot, setShot] = useState<Shot | null>(null)
@@ -53,6 +55,8 @@ export function EffectLayer({ ref, shaken }: Props) {
   useEffect(() => {
     if (calm) setShot(null)
   }, [calm])
+  const playing = shot !== null
+  useEffect(() => (playing ? onPlaying?.() : undefined), [playing, onPlaying])
   useImperativeHandle(ref, () => ({
     play(effect, from, caption) {
       if (reduceMotion.get()) return 'calm'

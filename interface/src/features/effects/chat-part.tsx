@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useCallback } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
@@ -12,7 +12,8 @@ function Layer() {
   const body = useBody()
   const { layer, shaken } = stageOf(body)
   usePlayOnSight(body)
-  return <EffectLayer ref={layer} shaken={shaken} />
+  const onPlaying = useCallback(() => body.open('effect', () => {}), [body])
+  return <EffectLayer ref={layer} shaken={shaken} onPlaying={onPlaying} />
 }
 
 const Shaken = ({ children }: { children: ReactNode }) => (

@@ -82,7 +82,7 @@ export function GifBubble({ id, createdAt, video, size, progress = 1, onCancel, 
   return (
     <div ref={frame} className={css.video} style={size}>
       <Pressable className={css.open} accessibilityLabel={chat.gif} onPress={press}>
-        {video.posterUrl && <Picture className={css.poster} src={video.posterUrl} />}
+        <Poster key={video.posterUrl} video={video} />
         {playing && source && (
           <Clip
             source={source}
@@ -111,6 +111,13 @@ export function GifBubble({ id, createdAt, video, size, progress = 1, onCancel, 
       {uploading && <Uploading progress={progress} onCancel={onCancel} />}
     </div>
   )
+}
+
+/** Without a line the browser would draw a broken picture. What the panel has shown is still there. */
+function Poster({ video: { posterUrl, previewUrl } }: { video: Attachment }) {
+  const [missed, miss] = useState(0)
+  const src = [posterUrl, previewUrl].filter(Boolean)[missed]
+  return src && <Picture className={css.poster} src={src} onError={() => miss(missed + 1)} />
 }
 
 /** Its address as it works now; null while that is looked up. */

@@ -16,7 +16,7 @@ export class GifDownloadError extends Error {
   }
 }
 
-export function gifUpload({ id, mp4, mp4Bytes, width, height, still }: GifItem): VideoToSend {
+export function gifUpload({ id, mp4, mp4Bytes, width, height, still, preview }: GifItem): VideoToSend {
   return {
     uri: mp4,
     mime: 'video/mp4',
@@ -25,6 +25,7 @@ export function gifUpload({ id, mp4, mp4Bytes, width, height, still }: GifItem):
     durationMs: 0,
     size: mp4Bytes,
     poster: still ? { uri: still, width, height } : undefined,
+    previewUrl: preview,
     gif: true,
     reuseKey: FOUND + id,
   }

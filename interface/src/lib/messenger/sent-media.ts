@@ -4,7 +4,7 @@ import type { VideoToSend } from './records/outgoing'
 
 /** A video as its message shows it before a server has it; the name tells notes and GIFs apart. */
 export function attachmentOfVideo(video: VideoToSend): Attachment {
-  const { uri, mime, width, height, durationMs, size, poster, note, gif } = video
+  const { uri, mime, width, height, durationMs, size, poster, previewUrl, note, gif } = video
   const name = note ? VIDEO_NOTE_NAME : gif ? GIF_NAME : undefined
   return {
     kind: 'video',
@@ -15,6 +15,7 @@ export function attachmentOfVideo(video: VideoToSend): Attachment {
     durationMs,
     size,
     posterUrl: poster?.uri,
+    ...(previewUrl && { previewUrl }),
     ...(name && { name: `${name}.mp4` }),
   }
 }

@@ -29,7 +29,7 @@ export function useWhileInFront<T extends object>(now: T): T {
 /** Opens chats from a tab: beside its list, or as screens where the window is too narrow for both. */
 export function useBeside(list: List, canPreview: boolean) {
   const split = useSplitChats()
-  const { pane, change } = usePane(list, split)
+  const { pane, change, alone } = usePane(list, split)
   useArrival({ list, split, change, canPreview })
 
   const isListed = (id: string) => list.items.some(row => row.id === id)
@@ -66,7 +66,7 @@ export function useBeside(list: List, canPreview: boolean) {
       else router.push({ pathname: '/c/[handle]', params: { handle } })
     },
   })
-  return { split, pane, change, open }
+  return { split, alone, pane, change, open }
 }
 
 type Props = {
@@ -82,16 +82,16 @@ type Props = {
 
 /** A tab with a list, and in a wide window what was chosen in it. */
 export function SplitTab({ beside, slots, widest, invites, onSubscribed, children }: Props) {
-  const { split, pane, change, open } = beside
+  const { split, alone, pane, change, open } = beside
   const listWidth = useSplitListWidth(widest)
   return (
     <BlurSurface>
-      <div className={`${css.tab} ${split ? css.split : ''}`}>
+      <div className={`${css.tab} ${split ? css.split : alone ? css.alone : ''}`}>
         <Backdrop />
         <div className={css.list} style={split ? { width: listWidth } : undefined}>
           {children}
         </div>
-        {split && (
+        {(split || alone) && (
           <RightPane
             pane={pane}
             change={change}

@@ -5,6 +5,7 @@ import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { type Params, textOf } from '@/router/params'
 import { router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
+import { isBegunOver, onceNothingIsBegunOver } from '@/ui/chat/begun-over'
 import { moveToScreen } from '@/ui/chat/useReturnToPane'
 import { closeChat, emptyPane, type OpenChat, openAt, type Pane, placeIn } from './pane'
 
@@ -29,7 +30,8 @@ type Known = { pane: Pane; address: OpenChat | null }
 
 /**
  * What stands beside the list. Its chat is in the tab's address: a reload keeps it, and Back leads to the one before.
- * It goes with its chat, and to a screen of its own when the window is too narrow.
+ * It goes with its chat, and to a screen of its own when the window is too narrow. What is begun over the chat lives in
+ * its view: until the last of it has closed, the view stays and has the tab for itself.
  */
 export function usePane({ items, loading }: List, split: boolean) {
   const { route, params } = usePlace()
@@ -54,13 +56,24 @@ export function usePane({ items, loading }: List, split: boolean) {
 
   const { pane } = known
   const { chat, place } = pane
+  const [wasSplit, noteSplit] = useState(split)
+  const [stays, stay] = useState(false)
+  if (split !== wasSplit) {
+    noteSplit(split)
+    stay(!split && chat !== null && isBegunOver(chat.id))
+  }
+
   // What is stored may not have it yet.
   const answered = useStore(listsAnswered, lists => lists > 0)
   const gone = chat !== null && !loading && answered && !items.some(({ id }) => id === chat.id)
   useLayoutEffect(() => {
     if (!focused || !chat) return
     if (gone) change(closeChat)
-    else if (!split) moveToScreen(chat.id, place, asParams(null))
+    else if (!split)
+      return onceNothingIsBegunOver(chat.id, () => {
+        stay(false)
+        moveToScreen(chat.id, place, asParams(null))
+      })
   }, [focused, chat, place, gone, split, change])
 
   // A reload goes on where the person has got to.
@@ -71,5 +84,5 @@ export function usePane({ items, loading }: List, split: boolean) {
     router.setParams(asParams(address), 'replace')
   }, [focused, split, known, store])
 
-  return { pane, change }
+  return { pane, change, alone: stays && chat !== null }
 }

@@ -33,6 +33,7 @@ export type Layer =
   | 'notSent'
   | 'forward'
   | 'headerMenu'
+  | 'effect'
 
 /** What handlers may change. */
 export type Held = {

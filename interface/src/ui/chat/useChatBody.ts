@@ -13,6 +13,7 @@ import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
 import { useMessenger } from '@/providers/messenger/context'
 import { isRemovedHere, useTopics } from '@/providers/messenger/topics'
+import { noteOpenChat } from './begun-over'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
@@ -140,6 +141,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   useLayoutEffect(() => body.tell(given, outside))
 
   useLeaveTopic(body, { isForum, deleted, busy })
+  useLayoutEffect(() => noteOpenChat(body), [body])
 
   // Not before the composer has gone, which keeps them.
   const canCompose = body.use(now => now.canCompose)

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { titleBarInset } from '@/lib/desktop/desktop'
 import { useSafeBottom, useWindowSize } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
@@ -18,40 +18,36 @@ type Props = {
   anchor: Rect | null
   items: readonly PopoverItem[]
   onClose: () => void
+  /** The window has another size: what it belongs to stands elsewhere. */
+  onMoved: () => void
   label: string
 }
 
 /** A few commands beside the button or point that they belong to. */
-export function PopoverMenu({ anchor, items, onClose, label }: Props) {
+export function PopoverMenu({ anchor, onClose, ...menu }: Props) {
   const { pick, runPending } = useSheetPick(onClose)
-  const isOpen = anchor !== null
-  const close = useEffectEvent(onClose)
-  useEffect(() => {
-    if (!isOpen) return
-    // What it belongs to stands elsewhere then.
-    const onResize = () => close()
-    window.addEventListener('resize', onResize)
-    return () => window.removeEventListener('resize', onResize)
-  }, [isOpen])
   return (
     <AppModal
-      visible={isOpen}
+      visible={anchor !== null}
       transparent
       animationType="pop"
-      accessibilityLabel={label}
+      accessibilityLabel={menu.label}
       onRequestClose={onClose}
       onDismiss={runPending}
     >
       <SheetBackdrop light onPress={onClose} />
-      {anchor && <Card anchor={anchor} items={items} label={label} pick={pick} />}
+      {anchor && <Card {...menu} anchor={anchor} pick={pick} />}
     </AppModal>
   )
 }
 
 type CardProps = Omit<Props, 'anchor' | 'onClose'> & { anchor: Rect; pick: (action: () => void) => void }
 
-function Card({ anchor, items, label, pick }: CardProps) {
+function Card({ anchor, items, onMoved, label, pick }: CardProps) {
   const frame = useWindowSize()
+  const { width, height } = frame
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each size
+  useLayoutEffect(onMoved, [width, height])
   const insets = { top: titleBarInset(), right: 0, bottom: useSafeBottom(), left: 0 }
   const rows = useRef<HTMLDivElement>(null)
   const { main, danger } = menuGroups(items)
@@ -117,16 +113,24 @@ function rectOf(place: PopoverPlace): Rect {
 
 /** A menu for a view that offers one: it draws `element` once. */
 export function usePopoverMenu(label: string) {
-  const [shown, show] = useState<{ items: readonly PopoverItem[]; anchor: Rect } | null>(null)
+  type Shown = { items: readonly PopoverItem[]; place: PopoverPlace; anchor: Rect }
+  const [shown, show] = useState<Shown | null>(null)
   const close = useCallback(() => show(null), [])
+  const follow = useCallback(() => show(now => now && { ...now, anchor: rectOf(now.place) }), [])
   return {
     open(items: readonly PopoverItem[], place: PopoverPlace) {
-      if (items.length) show({ items, anchor: rectOf(place) })
+      if (items.length) show({ items, place, anchor: rectOf(place) })
     },
     close,
     isOpen: shown !== null,
     element: (
-      <PopoverMenu anchor={shown?.anchor ?? null} items={shown?.items ?? []} label={label} onClose={close} />
+      <PopoverMenu
+        anchor={shown?.anchor ?? null}
+        items={shown?.items ?? []}
+        label={label}
+        onMoved={follow}
+        onClose={close}
+      />
     ),
   }
 }

@@ -4,6 +4,7 @@ import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { CallbackAnswer } from '@/lib/messenger/areas/bots'
 import type { InlineButton, MessageView } from '@/lib/messenger/records/message'
 import { safeButtonUrl } from '@/lib/messenger/reply-markup'
@@ -14,7 +15,8 @@ import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
 import { chatBotsOf } from './chat-bots'
 
-async function handleOf(body: ChatBody, botId: string): Promise<string | undefined> {
+async function handleOf(body: ChatBody, { senderId: botId, viaBot }: MessageView) {
+  if (viaBot) return viaBot
   const { conversation } = body.now()
   if (conversation?.kind === 'dm' && conversation.peerId === botId) return conversation.peerKivId
   const known = chatBotsOf(body)
@@ -36,23 +38,43 @@ function tell({ text, showAlert, url }: CallbackAnswer, from: string) {
   else showToast({ text })
 }
 
-async function askBot(body: ChatBody, { id, senderName }: MessageView, key: string, data: string) {
+/** The button turns until `work` is done; `alive`: somebody still waits for that. */
+async function whileBusy(
+  body: ChatBody,
+  messageId: string,
+  key: string,
+  work: (api: MessengerApi, alive: () => boolean) => Promise<void>,
+) {
   const bots = chatBotsOf(body)
   const api = body.api()
   const stillMine = accountScope(api)
-  const waiting = { messageId: id, key }
+  const waiting = { messageId, key }
   const alive = () => stillMine() && bots.state.get().busy === waiting
   haptics.tap()
   bots.change({ busy: waiting })
   try {
-    const pressed = await api.pressBotButton(id, data)
-    const answer = await waitForBot(() => api.botCallbackAnswer(pressed), { alive })
-    if (answer) tell(answer, senderName ?? '')
+    await work(api, alive)
   } catch (error) {
     if (alive()) showToast({ text: errorText(error, body.text().bots.buttonNoAnswer) })
   }
   if (bots.state.get().busy === waiting) bots.change({ busy: null })
 }
+
+const askBot = (body: ChatBody, { id, senderName, viaBot }: MessageView, key: string, data: string) =>
+  whileBusy(body, id, key, async (api, alive) => {
+    const pressed = await api.pressBotButton(id, data)
+    const answer = await waitForBot(() => api.botCallbackAnswer(pressed), { alive })
+    if (answer) tell(answer, viaBot ? `@${viaBot}` : (senderName ?? ''))
+  })
+
+/** Under what a person has found with a bot stands the person's name, and the page is the bot's. */
+const openFound = (body: ChatBody, id: string, key: string, viaBot: string, url: string) =>
+  whileBusy(body, id, key, async (api, alive) => {
+    const bot = (await api.searchPeople(viaBot)).find(({ velmoId }) => velmoId === viaBot)
+    if (!alive()) return
+    if (!bot) throw new Error('BT012')
+    openMiniApp({ botId: bot.id, title: bot.displayName, url, conversationId: body.id })
+  })
 
 const firstUrl = ({ url, web_app, login_url }: InlineButton) =>
   safeButtonUrl([url, web_app?.url, login_url?.url].find(address => address !== undefined))
@@ -65,7 +87,11 @@ export async function pressButton(body: ChatBody, messageId: string, row: number
   const page = miniAppUrl(button.web_app?.url)
   const address = firstUrl(button)
   const query = button.switch_inline_query_current_chat ?? button.switch_inline_query
-  if (page && message.senderId) {
+  const key = `${row}:${column}`
+  const isFree = !chatBotsOf(body).state.get().busy
+  if (page && message.viaBot) {
+    if (isFree) await openFound(body, messageId, key, message.viaBot, page)
+  } else if (page && message.senderId) {
     haptics.tap()
     const title = message.senderName || body.now().conversation?.title || ''
     openMiniApp({ botId: message.senderId, title, url: page, conversationId: body.id })
@@ -75,9 +101,9 @@ export async function pressButton(body: ChatBody, messageId: string, row: number
   } else if (button.copy_text) {
     await copyPressed(button.copy_text.text, body.text().chat.copied)
   } else if (query !== undefined) {
-    const handle = await handleOf(body, message.senderId)
+    const handle = await handleOf(body, message)
     if (handle && chatBotsOf(body).isAttended()) chatBotsOf(body).askInField(handle, query)
-  } else if (button.callback_data !== undefined && !chatBotsOf(body).state.get().busy) {
-    await askBot(body, message, `${row}:${column}`, button.callback_data)
+  } else if (button.callback_data !== undefined && isFree) {
+    await askBot(body, message, key, button.callback_data)
   }
 }

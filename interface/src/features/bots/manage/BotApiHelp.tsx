@@ -41,7 +41,7 @@ app = (
     code: `import { Telegraf } from "telegraf"
 
 const bot = new Telegraf("${token}", {
-  telegram: { apiRoot: "${BOT_API_URL}" },
+  telegram: { apiRoot: "${BOT_API_URL}/" },
 })
 bot.start(ctx => ctx.reply("Hello!"))
 bot.launch()`,

@@ -35,6 +35,8 @@ export type VideoToSend = {
   /** The backend can't take the video without it. */
   file?: Blob
   poster?: { uri: string; width: number; height: number; size?: number; file?: Blob }
+  /** A picture of it that the page has shown already. */
+  previewUrl?: string
   /** A round video note. */
   note?: boolean
   gif?: boolean

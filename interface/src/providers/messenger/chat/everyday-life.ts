@@ -171,6 +171,8 @@ export async function liveThrough(seed: number, steps: number) {
   server.link.fateOf = () => ({})
   server.link.arrivalsOf = () => [0]
   server.link.joinsAfter = () => 0
+  // What is still on the bad line fails first.
+  await pass(30_000)
   for (const device of devices) {
     if (!device.page) await start(device)
     device.page!.appActive.set(true)

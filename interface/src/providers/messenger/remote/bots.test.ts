@@ -5,6 +5,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { isNetworkError } from '@/lib/errors/errors'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { runBot } from '../../../../../server/sample-bot'
+import { callStrictly } from '../../../../../server/strict-client'
 import { until } from '../../../../../server/testing'
 import { twoPeople } from './core/testing'
 
@@ -32,14 +33,8 @@ async function makeBot() {
   return { ...bot, program }
 }
 
-const call = async (token: string, method: string, given: object = {}) => {
-  const answer = await fetch(`${here.server.url}/botapi/bot${token}/${method}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(given),
-  })
-  return { status: answer.status, said: (await answer.json()) as any }
-}
+const call = (token: string, method: string, given: object = {}) =>
+  callStrictly(here.server.url, token, method, given)
 
 it('is made by the rules, and changed all or not at all', async () => {
   const { ann, bob, server } = here
@@ -189,7 +184,8 @@ it('answers in its own form whatever it is given', async () => {
   const { ann } = here
   const { id, token } = await ann.api.createBot('Form', 'form_bot')
   await ann.api.sendMessage(await ann.api.openDm(id), 'Hi')
-  const chat_id = (await call(token, 'getUpdates')).said.result[0].message.chat.id
+  const [{ message, update_id }] = (await call(token, 'getUpdates')).said.result
+  const chat_id = message.chat.id
   const wrong = [
     { chat_id, text: 'a\u0000b' },
     { chat_id, text: 'x', reply_parameters: { message_id: 'x' } },
@@ -200,7 +196,7 @@ it('answers in its own form whatever it is given', async () => {
   ]
   const codes = wrong.map(async given => (await call(token, 'sendMessage', given)).said.error_code)
   expect(await Promise.all(codes)).toEqual([400, 400, 400, 403, 400, 400])
-  const waiting = call(token, 'getUpdates', { offset: 1000, timeout: 20 })
+  const waiting = call(token, 'getUpdates', { offset: update_id + 1, timeout: 20 })
   await new Promise(done => setTimeout(done, 200))
   await call(token, 'setWebhook', { url: 'https://bots.example/' })
   expect((await waiting).status).toBe(409)
@@ -221,6 +217,7 @@ it('hears of its buttons under what people found with it, and nothing of their c
   expect(callback_query).toEqual({
     id: press,
     data: 'vote',
+    chat_instance: expect.any(String),
     from: expect.objectContaining({ username: 'bobby' }),
   })
 })
