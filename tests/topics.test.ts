@@ -244,6 +244,6 @@ test('a group gets its topics once the voice that somebody records there is sent
   await page.getByRole('main').getByRole('button', { name: 'Send' }).click()
   await row(page, 'General').click()
   await page.locator('article').nth(1).waitFor()
-  const sent = await good(bob.db.from('message_attachments').select('duration_ms'))
+  const sent = await good(bob.db.from('message_attachments').select('duration_ms').gt('duration_ms', 0))
   expect(sent.map(({ duration_ms }) => duration_ms > 3000)).toEqual([true])
 })

@@ -1,7 +1,6 @@
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
-
-export const DRAFT_PEOPLE_KEY = 'velmo.draft.people'
+import { DRAFT_PEOPLE_KEY } from './texts'
 
 const read = (): Record<string, unknown> => {
   const stored = storage.getJson<unknown>(DRAFT_PEOPLE_KEY, null)

@@ -4,11 +4,12 @@ import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
 import { forgetLastWrites, restored, storeSafely } from './last-writes'
-import { DRAFT_PEOPLE_KEY } from './people'
 import { forgetAllUnsent } from './unsent-texts'
 
 const PREFIX = 'velmo.draft.'
 const INDEX_KEY = `${PREFIX}index`
+/** In which chat something was begun to whom (`people`). */
+export const DRAFT_PEOPLE_KEY = `${PREFIX}people`
 const storedAt = (key: string) => PREFIX + key
 
 const LIMIT = 30
