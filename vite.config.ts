@@ -78,6 +78,8 @@ export default defineConfig({
     // The start's own test watches its size.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
+      // On a slow computer `npm start` would show a table of them.
+      checks: { bundlerTimings: false },
       output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas] } },
     },
   },

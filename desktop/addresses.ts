@@ -27,6 +27,9 @@ export function isOurs(address: string | null | undefined): boolean {
 /** Other programs register schemes such as `httpx:`, so a test of the beginning isn't enough. */
 export const isWebUrl = (address: string) => /^https?:$/.test(parse(address)?.protocol ?? '')
 
+/** What the system gives to the programs for telephony and mail. */
+export const isCallOrMail = (address: string) => /^(tel|mailto):$/.test(parse(address)?.protocol ?? '')
+
 export const filesHost = new URL(config.filesUrl).host
 
 export function isFilesUrl(address: string): boolean {

@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { DownloadItem, Session } from 'electron'
 import type { DownloadEvent } from '@/lib/desktop/bridge'
 import { filesHost } from './addresses'
-import { liveWindow, type Shell, sendToPage } from './shell'
+import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 
 const PROGRESS_EVERY_MS = 250
 const RESUME_LIMIT = 3
@@ -105,12 +105,28 @@ export function wireDownloads(shell: Shell, session: Session) {
 
 const tell = (shell: Shell, event: DownloadEvent) => sendToPage(shell, 'velmo:download', event)
 
+/** The name a file has while it arrives: the host writes into the path it is given, and may be cut off there. */
+const partOf = (path: string) => `${path}.part`
+
+/** Gives a whole file its name, or the next free one where somebody else has taken it meanwhile. Null: none. */
+function giveName(path: string, name: string): string | null {
+  const free = existsSync(path) ? freePath(dirname(path), name) : path
+  try {
+    if (free) renameSync(partOf(path), free)
+    return free
+  } catch (error) {
+    logFailure('загрузка', error)
+    return null
+  }
+}
+
 function followDownload(shell: Shell, item: DownloadItem, path: string) {
   const name = basename(path)
   let toldAt = 0
   let resumes = 0
   takenPaths.add(pathKey(path))
-  item.setSavePath(path)
+  rmSync(partOf(path), { force: true })
+  item.setSavePath(partOf(path))
   tell(shell, { name, state: 'progressing', received: 0, total: item.getTotalBytes() })
 
   function resumeLater() {
@@ -136,14 +152,15 @@ function followDownload(shell: Shell, item: DownloadItem, path: string) {
   })
   item.once('done', async (_, state) => {
     takenPaths.delete(pathKey(path))
-    if (state !== 'completed') {
+    const whole = state === 'completed' ? giveName(path, item.getFilename()) : null
+    if (!whole) {
       tell(shell, { name, state: 'failed' })
       return
     }
-    await markFromInternet(shell.platform, path)
-    downloadedPaths.add(path)
-    tell(shell, { name, state: 'completed', path })
-    await openDownload(shell, path)
+    await markFromInternet(shell.platform, whole)
+    downloadedPaths.add(whole)
+    tell(shell, { name, state: 'completed', path: whole })
+    await openDownload(shell, whole)
   })
 }
 

@@ -21,20 +21,38 @@ type Asker = { permission: string; page: string | undefined; frame: string | und
 export const grants = ({ permission, page, frame, mainFrame }: Asker) =>
   GRANTED.has(permission) && isOurs(page) && (permission === 'fullscreen' || (mainFrame && isOurs(frame)))
 
+const DEVICES = { audio: 'microphone', video: 'camera' } as const
+type MediaType = keyof typeof DEVICES
+
+/** macOS gives silence and black pictures to whoever hasn't had it ask the person. */
+async function systemAllows({ host, platform }: Shell, types: readonly MediaType[] = []) {
+  if (platform !== 'darwin') return true
+  for (const type of types) if (!(await host.systemPreferences.askForMediaAccess(DEVICES[type]))) return false
+  return true
+}
+
+/** Whether the person was asked already, and said yes. */
+const systemHasAllowed = ({ host, platform }: Shell, type: MediaType | 'unknown' = 'unknown') =>
+  platform !== 'darwin' ||
+  type === 'unknown' ||
+  host.systemPreferences.getMediaAccessStatus(DEVICES[type]) === 'granted'
+
 export function allowMedia(shell: Shell) {
   const { defaultSession } = shell.host.session
-  defaultSession.setPermissionRequestHandler((contents, permission, answer, details) =>
-    answer(
-      grants({
-        permission,
-        page: contents.getURL(),
-        frame: details.requestingUrl,
-        mainFrame: details.isMainFrame,
-      }),
-    ),
-  )
-  defaultSession.setPermissionCheckHandler((_, permission, origin, { isMainFrame }) =>
-    grants({ permission, page: origin, frame: origin, mainFrame: isMainFrame !== false }),
+  defaultSession.setPermissionRequestHandler((contents, permission, answer, details) => {
+    const granted = grants({
+      permission,
+      page: contents.getURL(),
+      frame: details.requestingUrl,
+      mainFrame: details.isMainFrame,
+    })
+    if (!granted || permission !== 'media' || !('mediaTypes' in details)) return answer(granted)
+    systemAllows(shell, details.mediaTypes).then(answer, () => answer(false))
+  })
+  defaultSession.setPermissionCheckHandler(
+    (_, permission, origin, { isMainFrame, mediaType }) =>
+      grants({ permission, page: origin, frame: origin, mainFrame: isMainFrame !== false }) &&
+      systemHasAllowed(shell, mediaType),
   )
   defaultSession.setDisplayMediaRequestHandler(
     async (request, answer) => {

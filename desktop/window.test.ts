@@ -121,6 +121,45 @@ test('pages outside the interface open elsewhere or not at all', () => {
   expect(control.opened).toEqual(['https://example.org/a'])
 })
 
+test('a pressed number or mail address goes to the system, one that a frame opens doesn’t', () => {
+  const handle = vi.spyOn(WebContents.prototype, 'setWindowOpenHandler')
+  const { webContents } = openWindow('win32')
+  control.opened = []
+  for (const url of ['tel:+77010000000', 'mailto:ann@example.org', 'javascript:alert(1)', 'sms:1']) {
+    webContents.emit('will-navigate', { url, preventDefault() {} })
+    handle.mock.lastCall![0]({ url } as never)
+  }
+  expect(control.opened).toEqual(['tel:+77010000000', 'mailto:ann@example.org'])
+  for (let at = 0; at < 1000; at++) webContents.emit('will-navigate', { url: 'tel:1', preventDefault() {} })
+  expect(control.opened.length).toBe(5)
+})
+
+test.each([
+  { platform: 'win32', shift: true, key: 'Alt', swallowed: true },
+  { platform: 'win32', shift: false, key: 'Alt', swallowed: false },
+  { platform: 'win32', shift: true, key: 'a', swallowed: false },
+  { platform: 'darwin', shift: true, key: 'Alt', swallowed: false },
+] as const)(
+  'on $platform $key with Shift ($shift) is swallowed: $swallowed',
+  ({ platform, swallowed, ...input }) => {
+    const { webContents } = openWindow(platform)
+    const event = { preventDefault: vi.fn() }
+    webContents.emit('before-input-event', event, { type: 'keyDown', ...input })
+    expect(event.preventDefault.mock.calls.length > 0).toBe(swallowed)
+  },
+)
+
+test.each([
+  { name: 'on a display that is gone is centred', x: 2500, ends: 370 },
+  { name: 'that is half on a display stays', x: 1500, ends: 1500 },
+])('a hidden window $name', ({ x, ends }) => {
+  const { shell, window } = openWindow('win32')
+  window.setPosition(x, 100)
+  window.close()
+  showMainWindow(shell)
+  expect(window.getBounds().x).toBe(ends)
+})
+
 test('a file is loaded once a link of the page itself and the host’s request have met, in either order', () => {
   const { shell, webContents } = openWindow('win32')
   const load = vi.spyOn(webContents, 'downloadURL').mockResolvedValue()

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import type { BrowserWindow } from 'electron'
+import type { BrowserWindow, Rectangle } from 'electron'
 import type { WindowState } from '@/lib/desktop/bridge'
-import { isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
+import { isCallOrMail, isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
 import { loadPressed, wireDownloads } from './downloads'
@@ -69,19 +69,25 @@ export function createWindow(shell: Shell) {
   wireDownloads(shell, webContents.session)
 
   const mayOpen = atMost(MOST_OPENED)
-  const leave = (address: string) => {
+  const leave = (address: string, opens: (address: string) => boolean) => {
     if (isFilesUrl(address)) loadPressed(shell, 'request', address)
-    else if (mayOpen()) openInBrowser(shell, address)
+    else if (opens(address) && mayOpen()) openOutside(shell, address)
   }
   webContents.setWindowOpenHandler(({ url }) => {
-    leave(url)
+    // The pages of bots get here without a press, and may call nobody.
+    leave(url, isWebUrl)
     return { action: 'deny' }
   })
   webContents.on('will-navigate', event => {
     if (isOurs(event.url)) return
     event.preventDefault()
-    leave(event.url)
+    leave(event.url, address => isWebUrl(address) || isCallOrMail(address))
   })
+  // Shift and Alt switch the keyboard's language there, and Alt alone would move the focus to the menu bar.
+  if (shell.platform === 'win32')
+    webContents.on('before-input-event', (event, { type, key, shift }) => {
+      if (type === 'keyDown' && key === 'Alt' && shift) event.preventDefault()
+    })
   // Any frame may object, a bot's page too, and the host would then neither close nor reload, without a question.
   webContents.on('will-prevent-unload', event => event.preventDefault())
   watchRenderer(shell, window)
@@ -156,9 +162,20 @@ export function showMainWindow(shell: Shell, { steal = false } = {}) {
     window.webContents.reload()
   }
   if (window.isMinimized()) window.restore()
+  // It may have been hidden on a display that is gone.
+  if (!isOnDisplay(shell, window)) window.center()
   window.show()
   window.focus()
 }
+
+const meet = (one: Rectangle, other: Rectangle) =>
+  one.x < other.x + other.width &&
+  other.x < one.x + one.width &&
+  one.y < other.y + other.height &&
+  other.y < one.y + one.height
+
+const isOnDisplay = ({ host }: Shell, window: BrowserWindow) =>
+  host.screen.getAllDisplays().some(({ workArea }) => meet(window.getBounds(), workArea))
 
 /** Opens a screen from outside: by the page's own router when it runs, so that a call goes on. */
 export function openScreen(shell: Shell, path: string) {
@@ -207,8 +224,11 @@ function intoTray(shell: Shell, window: BrowserWindow) {
   sendWindowState(shell)
 }
 
-export function openInBrowser({ host }: Shell, address: string) {
-  if (isWebUrl(address)) host.shell.openExternal(address).catch(error => logFailure('ссылка', error))
+const openOutside = ({ host }: Shell, address: string) =>
+  void host.shell.openExternal(address).catch(error => logFailure('ссылка', error))
+
+export function openInBrowser(shell: Shell, address: string) {
+  if (isWebUrl(address)) openOutside(shell, address)
 }
 
 export function goBack(shell: Shell) {

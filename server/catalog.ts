@@ -17,7 +17,13 @@ type Routine = {
   /** Changes nothing. */
   reads: boolean
 }
-export type Table = { name: string; columns: Map<string, string>; key: string[] }
+export type Table = {
+  name: string
+  columns: Map<string, string>
+  /** Functions of its row, which are asked for by name like columns and don't come with `*`. */
+  computed: Set<string>
+  key: string[]
+}
 
 export type Catalog = {
   tables: Map<string, Table>
@@ -53,25 +59,32 @@ const relations = `
   where k.contype = 'f' and cardinality(k.conkey) = 1
     and f.relnamespace = 'public'::regnamespace and t.relnamespace = 'public'::regnamespace`
 
+const computed = `
+  select c.relname as table, p.proname as name
+  from pg_proc p join pg_class c on c.reltype = p.proargtypes[0]
+  where p.pronamespace = 'public'::regnamespace and c.relnamespace = 'public'::regnamespace and p.pronargs = 1`
+
 const routines = `
   select p.proname as name, coalesce(p.proargnames[1:p.pronargs], '{}') as names,
     array(select format_type(t, null) from unnest(p.proargtypes) with ordinality u(t, n) order by n) as types,
     p.pronargdefaults as defaults, p.proretset as many, p.prorettype = 'void'::regtype as silent,
     p.provolatile <> 'v' as reads
   from pg_proc p
-  where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and p.prorettype <> 'trigger'::regtype`
+  where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and p.prorettype <> 'trigger'::regtype
+    and not exists (select from pg_class where reltype = p.proargtypes[0])`
 
 export async function readCatalog(query: Query): Promise<Catalog> {
   const catalog: Catalog = { tables: new Map(), relations: [], routines: new Map() }
   for (const row of await query(columns)) {
     let table = catalog.tables.get(row.table)
     if (!table) {
-      table = { name: row.table, columns: new Map(), key: [] }
+      table = { name: row.table, columns: new Map(), computed: new Set(), key: [] }
       catalog.tables.set(row.table, table)
     }
     table.columns.set(row.column, row.type)
     if (row.key) table.key.push(row.column)
   }
+  for (const { table, name } of await query(computed)) catalog.tables.get(table)!.computed.add(name)
   for (const { target_column, ...row } of await query(relations)) {
     catalog.relations.push({ ...row, targetColumn: target_column } as Relation)
   }
@@ -100,6 +113,7 @@ export function without(catalog: Catalog, hidden: Iterable<string>): Catalog {
         {
           ...table,
           columns: new Map([...table.columns].filter(([column]) => !gone.has(`${column} of ${name}`))),
+          computed: new Set([...table.computed].filter(column => !gone.has(`${column} of ${name}`))),
         },
       ]),
   )

@@ -32,6 +32,7 @@ test('the figures are what one counts over the tables', async () => {
   await see(eve, ...posts)
   await server.advance(2 * day)
   await see(dan, posts[1]!)
+  await server.advance(0)
 
   const counted = (sql: string) => server.own(query => query(sql, [channel]))
   const views = await counted(

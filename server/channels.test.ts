@@ -330,14 +330,21 @@ test('new posts of an outside channel are copied once it is proved', async () =>
   const [{ now }] = (await server.own(query => query('select app.now() as now'))) as [Row]
   const at = (minutes: number) => new Date(Date.parse(now) + minutes * 60_000).toISOString()
   const old = { id: 1, text: 'Old', at: at(-60), photos: [] }
-  const first = { id: 2, text: 'First', at: at(1), photos: [{ url: '/photo.png', width: 40, height: 30 }] }
+  // Only the first of them can ever be had.
+  const photos = ['/photo.png', '/gone.png', 'https://elsewhere.example/photo.png', 'https://'].map(url => ({
+    url,
+    width: 40,
+    height: 30,
+  }))
+  const first = { id: 2, text: 'First', at: at(1), photos }
+  const bare = { id: 9, at: at(0.5), photos: photos.slice(1) }
   outside.set('Outside_News', {
     description: `Ours: ${code}`,
-    posts: [{ ...first, id: 3, text: 'Second', at: at(2) }, first, old],
+    posts: [{ ...first, id: 3, text: 'Second', at: at(2) }, first, bare, old],
   })
   await server.advance(10 * 60_000)
   await server.advance(10 * 60_000)
-  expect([await posts(), await state()]).toMatchObject([['First', 'Second'], { posted: 2, last_error: null }])
+  expect([await posts(), await state()]).toMatchObject([['First', 'Second'], { posted: 3, last_error: null }])
   expect((await state(other)).verified_at).toBeNull()
   expect(await word(connect(other))).toBe('tg_mirror_taken')
 

@@ -3,6 +3,8 @@ import { createReadStream } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { Relay } from './calls/relay'
 import type { Faults } from './faults'
 import type { Live } from './live'
@@ -24,20 +26,32 @@ function allowOrigin({ headers }: Request, response: ServerResponse) {
   response.setHeader('access-control-max-age', '600')
 }
 
-function send(
+const pack = promisify(gzip)
+/** A shorter answer is there before it would be packed. */
+const WORTH_PACKING = 64 * 1024
+
+async function send(
   response: ServerResponse,
   { status, headers, json, text, html, bytes, file }: Answer,
-  head = false,
+  request: Request,
 ) {
   if (file) {
     response.writeHead(status, { ...headers, 'content-length': String(file.end - file.start + 1) })
-    if (head || file.end < file.start) return response.end()
+    if (request.method === 'HEAD' || file.end < file.start) return response.end()
     // A caller who leaves is no failure.
     return pipeline(createReadStream(file.path, { start: file.start, end: file.end }), response, () => {})
   }
   const type = html === undefined ? 'application/json; charset=utf-8' : 'text/html'
-  response.writeHead(status, { 'content-type': type, ...headers })
-  return response.end(head || json === undefined ? (bytes ?? html ?? text) : JSON.stringify(json))
+  const words = json === undefined ? text : JSON.stringify(json)
+  const packs =
+    words && words.length > WORTH_PACKING && /\bgzip\b/.test(request.headers['accept-encoding'] ?? '')
+  const content = packs ? await pack(words, { level: 1 }) : (bytes ?? html ?? words)
+  response.writeHead(status, {
+    'content-type': type,
+    ...headers,
+    ...(packs && { 'content-encoding': 'gzip' }),
+  })
+  return response.end(content)
 }
 
 /** What somebody erased of a sticker travels in one. */
@@ -65,11 +79,11 @@ export async function listen({ port, proxied, tokens, trouble, channels, relay, 
     if (message.url!.length > LONGEST_ADDRESS) return response.writeHead(414).end()
     if (method === 'OPTIONS') return response.writeHead(204).end()
     const fault = await trouble.meet(`${method} ${message.url}`)
-    if (fault.answer) return send(response, fault.answer)
+    if (fault.answer) return send(response, fault.answer, request)
     const given = await answer(request)
     if (method !== 'GET' && method !== 'HEAD' && !given.quiet) void channels.flush()
     if (fault.loseAnswer) return response.destroy()
-    return send(response, given, method === 'HEAD')
+    return send(response, given, request)
   }
 
   // Large files may take their time, and a line stays open longer than anybody waits between two requests.

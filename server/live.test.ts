@@ -90,6 +90,61 @@ test('what is mine alone reaches my other devices and nobody else', async () => 
   expect(other.heard[0]!.new).toMatchObject({ user_id: ann.id, last_read_at: expect.any(String) })
 })
 
+test('of who has read, others hear until all of them know, and one’s own devices always', async () => {
+  const readers = await Promise.all(['one', 'two', 'three'].map(id => server.join(`reader_${id}`)))
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Readers', p_member_ids: [] }))
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) select $1, unnest($2::uuid[])', [
+      id,
+      readers.map(reader => reader.id),
+    ]),
+  )
+  await say(ann, 'Seen?', id)
+  const wish = { table: 'conversation_members', event: 'UPDATE', filter: `conversation_id=eq.${id}` }
+  const author = await hear(ann, 'kiv:messages:1:1', wish)
+  const devices = await Promise.all(
+    readers.map(async reader => hear(await server.signIn(reader.velmoId), 'kiv:messages:1:1', wish)),
+  )
+  for (const { db } of readers) await db.rpc('mark_conversation_read', { p_conversation_id: id })
+  await until(() => devices[2]!.heard.length === 3)
+  await settled(author, ...devices)
+  const who = ({ heard }: typeof author) => heard.map(({ new: row }) => row.user_id)
+  const [one, two, three] = readers.map(reader => reader.id)
+  expect([author, ...devices].map(who)).toEqual([
+    [one, two],
+    [one, two],
+    [one, two],
+    [one, two, three],
+  ])
+})
+
+test('a thousand changes that wait are told in order, and of a poll’s only the newest', async () => {
+  const p_options = ['Lake', 'Ridge']
+  const poll = { p_conversation: chat, p_question: 'Where?', p_options, p_anonymous: true, p_multiple: false }
+  const id = await good(ann.db.rpc('create_poll', { ...poll, p_correct: null }))
+  const { heard, ...ears } = await hear(
+    bob,
+    'kiv:polls:1:1',
+    { table: 'polls' },
+    { event: 'UPDATE', table: 'messages' },
+  )
+  await server.own(async query => {
+    await query(
+      `insert into app.changes (name, event, content)
+      select 'messages', 'UPDATE', to_jsonb(m) || jsonb_build_object('body', n)
+      from generate_series(1, 1000) n, messages m where m.id = $1`,
+      [id],
+    )
+    for (const voters of [1, 2, 3])
+      await query('update polls set voters = $2 where message_id = $1', [id, voters])
+  })
+  await until(() => heard.length > 1000)
+  await settled({ heard, ...ears })
+  const words = heard.filter(({ table }) => table === 'messages').map(({ new: row }) => Number(row.body))
+  expect(words).toEqual(Array.from({ length: 1000 }, (_, n) => n + 1))
+  expect(heard.filter(({ table }) => table === 'polls').map(({ new: row }) => row.voters)).toEqual([3])
+})
+
 test('a person who was removed hears of it', async () => {
   await eve.db.rpc('set_group_invites', { p_value: 'everyone' })
   const room = await good(ann.db.rpc('create_group', { p_title: 'Room', p_member_ids: [eve.id] }))

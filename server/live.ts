@@ -30,12 +30,21 @@ const silentFor = 120_000
 const most = { wishes: 100, channels: 200, unanswered: 200, letters: 200 }
 /** Beyond these a person's oldest socket goes: it is likely a dead one. */
 const mostOfPerson = { sockets: 50, channels: 1000 }
+/** What a lively hour leaves waiting would otherwise take all memory. */
+const mostAtOnce = 300
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
 function matches(wish: Wish, change: Change): boolean {
   if (wish.table !== change.name || (wish.event !== '*' && wish.event !== change.event)) return false
   return !wish.column || String(change.content[wish.column]) === wish.value
+}
+
+/** A poll says all of itself each time: of its changes that wait together the newest is enough. */
+function withoutOutdated(changes: Change[]): Change[] {
+  const polls = changes.filter(({ name }) => name === 'polls')
+  const newest = new Map(polls.map(change => [change.content.message_id, change]))
+  return changes.filter(change => change.name !== 'polls' || newest.get(change.content.message_id) === change)
 }
 
 export function live(database: Database, tokens: Tokens, catalog: Catalog, endSeat: (id: string) => void) {
@@ -61,9 +70,19 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     return { ...asked, id: ++wishes, column, value }
   }
 
-  const wanted = (person: string, change: Change) =>
-    catalog.tables.has(change.name) &&
-    [...(online.get(person) ?? [])].some(({ wishes }) => wishes.some(wish => matches(wish, change)))
+  /** Who of those online wants each of these changes, all of one table. */
+  function whoWants(changes: Change[]): Set<string>[] {
+    const table = changes[0]!.name
+    const wanting = changes.map(() => new Set<string>())
+    if (!catalog.tables.has(table)) return wanting
+    for (const [person, channels] of online) {
+      const about = [...channels].flatMap(({ wishes }) => wishes.filter(wish => wish.table === table))
+      if (!about.length) continue
+      for (const [at, change] of changes.entries())
+        if (about.some(wish => matches(wish, change))) wanting[at]!.add(person)
+    }
+    return wanting
+  }
 
   function cut() {
     for (const socket of server.clients) socket.terminate()
@@ -100,13 +119,16 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     }
   }
 
-  async function spread() {
+  /** Tells of the oldest changes that wait; false when no more do. */
+  async function spreadSome(): Promise<boolean> {
     const told = await database.own(async query => {
       const changes = await query<Change>(
-        'with gone as (delete from app.changes returning *) select * from gone order by n',
+        `with gone as (delete from app.changes where n in (select n from app.changes order by n limit $1) returning *)
+        select * from gone order by n`,
+        [mostAtOnce],
       )
-      const open = changes.filter(({ event, only_for }) => event !== 'END' && !only_for)
-      const readers = open.length && online.size ? await whoHears(query, open, online, wanted) : []
+      const open = withoutOutdated(changes.filter(({ event, only_for }) => event !== 'END' && !only_for))
+      const readers = open.length && online.size ? await whoHears(query, open, whoWants) : []
       return changes.map(change => ({
         change,
         people: change.only_for ? [change.only_for] : (readers[open.indexOf(change)] ?? []),
@@ -120,6 +142,11 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     for (const { change, people } of told) {
       for (const person of people) for (const channel of online.get(person) ?? []) deliver(channel, change)
     }
+    return told.length === mostAtOnce
+  }
+
+  async function spread() {
+    while (await spreadSome());
   }
 
   /** Whoever listens reads anew when their socket is back, so what was lost is no gap. */

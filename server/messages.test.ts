@@ -326,6 +326,15 @@ test('the richest reads of the client are answered at once', async () => {
   expect((await good(changes)).length).toBeGreaterThan(0)
 })
 
+test('whatever names a message is found by it, since long chats are deleted as a whole', async () => {
+  const searched = await server.own(query =>
+    query(`select k.conrelid::regclass as place from pg_constraint k
+      where k.contype = 'f' and k.confrelid = 'messages'::regclass
+        and not exists (select from pg_index i where i.indrelid = k.conrelid and i.indkey[0] = k.conkey[1])`),
+  )
+  expect(searched).toEqual([])
+})
+
 test('eight people writing at once give one order, with none missing or double', async () => {
   const people = await Promise.all(Array.from({ length: 8 }, (_, n) => server.join(`writer${n}`)))
   await Promise.all(people.map(({ db }) => db.rpc('set_group_invites', { p_value: 'everyone' })))

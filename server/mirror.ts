@@ -14,9 +14,12 @@ type Channel = { description?: string; posts?: Post[] }
 
 const patienceMs = 10_000
 const longestText = 8000
+/** "Too late" and "too often". */
+const mayPass = [408, 429]
 
 export function mirror({ own }: Database, disk: Disk, service: string) {
-  const ask = (address: URL) => fetch(address, { signal: AbortSignal.timeout(patienceMs), redirect: 'error' })
+  const ask = (address: URL, redirect: RequestRedirect = 'error') =>
+    fetch(address, { signal: AbortSignal.timeout(patienceMs), redirect })
 
   /** Null: there is no such open channel. */
   async function read(name: string): Promise<Channel | null> {
@@ -26,22 +29,28 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
     return (await answer.json()) as Channel
   }
 
-  /** From the service alone: what a post names may lead anywhere. */
-  async function fetchPhoto({ url, width, height }: Photo) {
-    const address = new URL(url, service)
-    if (address.origin !== new URL(service).origin)
-      throw new Error(`A photo lies elsewhere: ${address.origin}`)
-    const answer = await ask(address)
-    if (!answer.ok) throw new Error(`A photo answers ${answer.status}`)
-    return { bytes: Buffer.from(await answer.arrayBuffer()), width, height }
+  /**
+   * From the service alone: what a post names may lead anywhere. None for a photo that will never come: its post goes on
+   * without it.
+   */
+  async function fetchPhoto({ url, width, height }: Photo, mostBytes: number) {
+    const address = URL.canParse(url, service) && new URL(url, service)
+    if (!address || address.origin !== new URL(service).origin) return []
+    const answer = await ask(address, 'manual')
+    const { status } = answer
+    if (status >= 300 && status < 500 && !mayPass.includes(status)) return []
+    if (!answer.ok) throw new Error(`A photo answers ${status}`)
+    const bytes = Buffer.from(await answer.arrayBuffer())
+    const isPhoto = fileType(bytes).mime.startsWith('image/')
+    return isPhoto && bytes.length <= mostBytes && !isTooLarge(bytes) ? [{ bytes, width, height }] : []
   }
 
   async function copy(found: Row, post: Post) {
     const channel: string = found.conversation_id
-    const fetched = await Promise.all((post.photos ?? []).slice(0, 9).map(fetchPhoto))
-    const photos = fetched.filter(({ bytes }) => !isTooLarge(bytes))
+    const [limit] = await own(query => query("select app.allowed('photo_bytes') as bytes"))
+    const named = (post.photos ?? []).slice(0, 9)
+    const photos = (await Promise.all(named.map(photo => fetchPhoto(photo, limit!.bytes)))).flat()
     const body = (post.text ?? '').trim().slice(0, longestText)
-    if (!body && !photos.length) return
     const stored: string[] = []
 
     async function store(query: Query, { bytes, width, height }: (typeof photos)[number]) {
@@ -63,6 +72,7 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
       if (!row?.begun) return
       const items = []
       for (const photo of photos) items.push(await store(query, photo))
+      if (!items.length && !body) return
       if (!items.length)
         await query('insert into messages (conversation_id, body) values ($1, $2)', [channel, body])
       else await query('select send_album($1, $2, $3, null)', [channel, body, JSON.stringify(items)])

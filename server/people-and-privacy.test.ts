@@ -45,6 +45,30 @@ test('people are found by name and ID', async () => {
   await eve.db.from('blocks').delete().eq('blocked_id', ann.id)
 })
 
+test('people are found by the names that I gave them, and a long list begins with those I write to', async () => {
+  const find = async (p_query: string) =>
+    (await good(ann.db.rpc('search_profiles', { p_query }))).map(({ id }: { id: string }) => id)
+  await ann.db.from('contact_names').insert({ person_id: eve.id, name: 'Plumber' })
+  expect([await find('plumb'), await good(bob.db.rpc('search_profiles', { p_query: 'plumb' }))]).toEqual([
+    [eve.id],
+    [],
+  ])
+  const { id } = await good(ann.db.rpc('create_group', { p_title: 'Crowd', p_member_ids: [] }))
+  await server.own(query =>
+    query(
+      `with crowd as (
+        insert into app.people (velmo_id, display_name) select 'a_crowd' || n, 'Aa' from generate_series(1, 2000) n returning id
+      ) insert into conversation_members (conversation_id, user_id) select $1, id from crowd`,
+      [id],
+    ),
+  )
+  const known = await find('')
+  expect([known.length, known.at(-1)]).toEqual([2000, bob.id])
+  await good(
+    ann.db.rpc('delete_conversation', { p_conversation: id }).then(({ error }) => ({ data: true, error })),
+  )
+})
+
 test('a hidden person’s direct chat leaves my list, a common group stays', async () => {
   const tom = await server.join('tommy')
   await tom.db.rpc('set_group_invites', { p_value: 'everyone' })

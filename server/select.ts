@@ -128,6 +128,8 @@ export function sqlFor(catalog: Catalog) {
       const label = quote(item.alias ?? item.name)
       if (!item.items) once(item.name, item.name)
       if (item.name === '*') return [...table.columns.keys()].map(column => `${alias}.${quote(column)}`)
+      if (!item.items && table.computed.has(item.name))
+        return [`${quote(item.name)}(${alias}::${quote(table.name)}) as ${label}`]
       if (!item.items) {
         columnType(table, item.name)
         return [`${alias}.${quote(item.name)} as ${label}`]

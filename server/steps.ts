@@ -9,4 +9,6 @@
 export const steps: Record<string, string> = {
   // Nothing ever set it.
   'app.bots.disabled': 'alter table app.bots drop disabled',
+  'app.crowds':
+    'create table app.crowds as select conversation_id, count(*)::int as members from conversation_members group by 1',
 }

@@ -99,6 +99,20 @@ test('no request asks for more than a page needs', async () => {
   await server.limit('answer_bytes', 1_000_000)
 })
 
+test('what is counted of a row comes by its name alone, and a long answer is packed', async () => {
+  const note = { conversation_id: chat, body: 'x'.repeat(8000) }
+  const counted = await good(ann.db.from('messages').insert(note).select('body, reaction_counts').single())
+  expect(counted).toEqual({ body: note.body, reaction_counts: null })
+  const headers = { authorization: `Bearer ${ann.token}` }
+  const ask = (select: string) => fetch(`${server.url}/sb/rest/v1/messages?select=${select}`, { headers })
+  expect((await (await ask('*')).json())[0]).not.toHaveProperty('reaction_counts')
+  await server.limit('rows', 100)
+  for (let n = 0; n < 9; n++) await good(ann.db.from('messages').insert(note).select('id'))
+  const [long, short] = [await ask('body'), await ask('id')]
+  expect([long, short].map(answer => answer.headers.get('content-encoding'))).toEqual(['gzip', null])
+  expect((await long.json()).at(-1)).toEqual({ body: note.body })
+})
+
 test('a read ends when its time is over or its asker has gone', async () => {
   const running = async () =>
     (

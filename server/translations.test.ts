@@ -22,7 +22,7 @@ beforeAll(async () => {
     const { text, language } = isSpeech ? { text: '', language: '' } : JSON.parse(body.toString())
     asked.push(isSpeech ? `speech of ${body.length} bytes` : `${language}: ${text}`)
     await new Promise(done => setTimeout(done, 100))
-    response.statusCode = answers
+    response.statusCode = text.includes('Поломка') ? 500 : answers
     response.end(
       JSON.stringify(
         isSpeech ? { text: 'Hello there', language: 'en' } : { text: text.toUpperCase(), source: 'ru' },
@@ -99,6 +99,21 @@ test('new texts of a group that wants it are translated, and never the words bef
     { language: 'kk', body: 'НОВЫЕ СЛОВА' },
   ])
   expect(asked.filter(text => text.includes('переводить'))).toEqual([])
+})
+
+test('a text at which the service fails keeps no other from being translated', async () => {
+  const given = { p_title: 'Repairs', p_handle: 'repairs', p_description: '', p_language: 'ru' }
+  const channel = await good(ann.db.rpc('create_channel', given))
+  const ids = [await write('Поломка', channel), await write('я'.repeat(4001), channel)]
+  for (const text of ['Первое слово', 'Второе слово']) ids.push(await write(text, channel))
+  asked.length = 0
+  for (let turn = 0; turn < 3; turn++) await server.advance(60_000)
+  const translated = await good(
+    ann.db.from('message_translations').select('message_id').eq('language', 'en').in('message_id', ids),
+  )
+  expect(new Set(translated.map(({ message_id }) => message_id))).toEqual(new Set(ids.slice(2)))
+  expect(asked.some(text => text.length > 4000)).toBe(false)
+  expect(asked.filter(text => text.includes('Поломка')).length).toBeGreaterThan(1)
 })
 
 test('a few words of a channel are in its language, unless they tell another one', async () => {

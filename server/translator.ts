@@ -74,7 +74,10 @@ export const translateMessages =
     return { items: Object.fromEntries(items) }
   }
 
-/** Translates new texts. What the service can't take now waits until it has had a rest. */
+/**
+ * Translates new texts. One that the service can't take waits behind the others, and once it takes two in a row no
+ * more, it has a rest.
+ */
 export function translateNew({ own }: Database, translate: Translate) {
   let restsUntil = 0
 
@@ -82,7 +85,7 @@ export function translateNew({ own }: Database, translate: Translate) {
     const texts: Record<string, string> = {}
     // A short text may not tell its language; then it is that of its channel.
     const written = guessLanguage(body) ?? usual
-    for (const language of hasWords(body) ? contentLanguages : []) {
+    for (const language of hasWords(body) && body.length <= longest ? contentLanguages : []) {
       if (language === written) continue
       const found = await translate(body, language).catch(error => {
         if (error instanceof ServiceError && error.why === 'refused') return null
@@ -96,12 +99,19 @@ export function translateNew({ own }: Database, translate: Translate) {
 
   return async () => {
     if (Date.now() < restsUntil) return
-    const due = await own(query => query('select * from app.due_translations()'))
-    try {
-      for (const message of due) await translateOne(message)
-    } catch (error) {
-      restsUntil = Date.now() + restMs
-      throw error
+    let failures = 0
+    for (const message of await own(query => query('select * from app.due_translations()'))) {
+      try {
+        await translateOne(message)
+        failures = 0
+      } catch (error) {
+        if (!(error instanceof ServiceError)) throw error
+        const putOff = 'select app.put_off_translation($1, $2)'
+        await own(query => query(putOff, [message.id, message.due]))
+        if (++failures < 2) continue
+        restsUntil = Date.now() + restMs
+        throw error
+      }
     }
   }
 }

@@ -1,6 +1,6 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { prepare, until } from '../desktop/host/launch'
 import { root } from '../scripts/ensure.mjs'
 import { closeApp, newPerson } from './support/app'
@@ -163,6 +163,124 @@ test('“Undo” and “Redo” in the menu work in a note, which undoes by itse
     await until(() => shell.page(`field.value === '${words}'`))
   }
   await shell.quit()
+})
+
+/** A chat of the demo, in English. */
+async function openChat(platform: NodeJS.Platform) {
+  const shell = await built.launch({ platform })
+  onTestFinished(shell.quit)
+  await shell.loaded()
+  await until(() => shell.page(`document.body.innerText !== ''`))
+  await shell.page(`location.href = '/chats?chat=c-aigerim'`)
+  await until(() => shell.page(`document.querySelector('[aria-label="Voice message"]') !== null`))
+  return shell
+}
+
+test('macOS asks for the microphone while a voice is held, which goes on by itself after the answer', async () => {
+  const shell = await openChat('darwin')
+  const { x, y, width, height } = await shell.page(
+    `document.querySelector('[aria-label="Voice message"]').getBoundingClientRect().toJSON()`,
+  )
+  const middle = { x: x + width / 2, y: y + height / 2, button: 'left', clickCount: 1 }
+  const mouse = (type: 'mousePressed' | 'mouseReleased') =>
+    shell.host(
+      async ({ BrowserWindow }, event) => {
+        const { debugger: channel } = BrowserWindow.getAllWindows()[0]!.webContents
+        await channel.sendCommand('Input.dispatchMouseEvent', event)
+      },
+      { type, ...middle },
+    )
+  const holdUntilAsked = async () => {
+    await shell.host(({ control }) => {
+      control.askedFor = []
+      control.access = {}
+      control.allows = () => new Promise(answer => Object.assign(globalThis, { answer }))
+    })
+    await mouse('mousePressed')
+    await until(() => shell.host(({ control }) => control.askedFor.length === 1))
+    // To answer, one lets go of the button.
+    await mouse('mouseReleased')
+  }
+  const answer = (allowed: boolean) =>
+    shell.host((_, allowed) => (globalThis as never as { answer(_: boolean): void }).answer(allowed), allowed)
+  const timer = `document.querySelector('[role=timer]')?.innerText`
+
+  await holdUntilAsked()
+  await answer(false)
+  await until(() => shell.page(`document.body.innerText.includes('in your system settings')`))
+  await shell.page(`document.querySelector('dialog[open] button').click()`)
+  await until(() => shell.page(`document.querySelector('dialog[open]') === null`))
+
+  await holdUntilAsked()
+  await answer(true)
+  await until(() => shell.page(`/0:0[2-9]/.test(${timer})`))
+  expect(await shell.host(({ control }) => control.askedFor)).toEqual(['microphone'])
+})
+
+test('a camera ends with its window, and what was taken is there when that is back', async () => {
+  const shell = await openChat('win32')
+  await shell.page(`
+    tracks = []
+    const ask = navigator.mediaDevices.getUserMedia
+    navigator.mediaDevices.getUserMedia = async function (wish) {
+      const stream = await ask.call(this, wish)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    press = name => [...document.querySelectorAll('button, [role]')]
+      .findLast(each => (each.ariaLabel || each.innerText.trim()) === name && each.checkVisibility()).click() ?? true
+    0`)
+  const press = (name: string) => until(() => shell.page(`press('${name}')`))
+  const camera = `document.querySelector('dialog[open][aria-label="Photo"]')`
+  const film = `${camera}?.querySelector('video')`
+  const openCamera = async () => {
+    await press('Attach')
+    await press('Camera')
+    await until(() => shell.page(`${film}.videoWidth > 0`))
+  }
+  const close = async () => {
+    await shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.close())
+    await until(() => shell.page(`tracks.every(({ readyState }) => readyState === 'ended')`), 3000)
+  }
+  const comeBack = () => shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.show())
+
+  await openCamera()
+  await press('Video')
+  await press('Video')
+  await until(() => shell.page(`${camera}.innerText.includes('0:01')`))
+  await close()
+  await until(() => shell.page(`${film}.src.startsWith('blob:') && ${film}.readyState > 1`))
+  await until(() => shell.page(`${film}.paused`))
+  await comeBack()
+  await until(() => shell.page(`!${film}.paused`))
+  await press('Try again')
+
+  await until(() => shell.page(`${film}.videoWidth > 0 && ${film}.srcObject !== null`))
+  await press('Photo')
+  await close()
+  await until(() => shell.page(`${camera}.querySelector('img') !== null`))
+  await comeBack()
+  await press('Done')
+
+  await openCamera()
+  await close()
+  await until(() => shell.page(`${camera} === null`))
+})
+
+test('on a Mac the camera’s X lies under the window’s own buttons', async () => {
+  const context = await newPerson()
+  await context.grantPermissions(['camera', 'microphone'])
+  await context.addInitScript(() =>
+    Object.defineProperty(navigator, 'userAgent', { value: 'Macintosh; Intel Mac OS X' }),
+  )
+  await serveAsDesktop(context)
+  const page = await context.newPage()
+  await page.goto(`${DESKTOP_URL}/chats?chat=c-aigerim`)
+  await page.getByRole('button', { name: 'Attach', exact: true }).click()
+  await page.getByRole('tab', { name: 'Camera' }).click()
+  const exit = page.getByRole('dialog', { name: 'Photo' }).getByRole('button', { name: 'Cancel' })
+  expect((await exit.boundingBox())!.y).toBeGreaterThanOrEqual(36)
+  await context.close()
 })
 
 // The last one: its lock stays on for the next window.

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
-import { reachIntoChat } from './support/open-chat'
+import { reachIntoChat, writingIn } from './support/open-chat'
+import { coloured, dropFiles } from './support/pictures'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -24,6 +25,7 @@ const PLACES: Record<string, string> = {
   tabs: '[aria-label="Chats"] [role=tablist]',
   messages: '[data-settled]',
   latest: '[class*=_toLatest]',
+  hide: '[aria-label="Chats"] [aria-label="Hide"]',
 }
 const isIn = (page: Page, place: string) =>
   page.evaluate(selector => document.activeElement!.closest(selector) !== null, PLACES[place]!)
@@ -111,6 +113,47 @@ test('vote', async () => {
   await travel(page, ['vote', `${open('Семья')} Shift+Tab>messages ArrowRight Enter`, 'article', /1 vote/])
 })
 
+test('by ear alone a chat is found, read and answered', async () => {
+  const page = await openScripted(
+    server => {
+      server.addPerson('ann', 'Ann Lee')
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'], title: 'Ann Lee' })
+      server.write('c', 'ann', 'Will you **bring** the map?', { createdAt: '2026-03-01T10:00:00Z' })
+      server.write('c', 'demo-user', 'I will', { createdAt: '2026-03-01T10:05:00Z' })
+      void server.connect('ann').markRead('c')
+    },
+    { path: '/chats' },
+  )
+  await page.getByText('Ann Lee').first().waitFor()
+  const heard = () => page.locator(':focus').ariaSnapshot()
+  await press(page, `${open('Ann Lee')} Shift+Tab>messages`)
+  expect(await heard()).toMatch(/^- group "You, I will, \d\d:05, read"/)
+  await press(page, 'ArrowUp')
+  expect(await heard()).toMatch(/^- group "Ann Lee, Will you bring the map\?, \d\d:00"/)
+
+  const said = await page.evaluateHandle(() => {
+    const all: string[] = []
+    for (const region of document.querySelectorAll('main [role=status]'))
+      new MutationObserver(() => region.textContent && all.push(region.textContent)).observe(region, {
+        childList: true,
+        characterData: true,
+        subtree: true,
+      })
+    return all
+  })
+  await press(page, 'Tab "At the bridge" Enter')
+  await page.getByRole('article').filter({ hasText: 'At the bridge' }).waitFor()
+  await page.evaluate(() => window.scripted.write('c', 'ann', 'Good!'))
+  await expect.poll(() => said.jsonValue()).toEqual(['Ann Lee: Good!'])
+  await page.evaluate(() => {
+    for (let i = 0; i < 50; i++) window.scripted.write('c', 'ann', `And ${i}`)
+  })
+  await page.getByRole('article').filter({ hasText: 'And 49' }).waitFor()
+  await page.waitForTimeout(1500)
+  expect(await said.jsonValue()).toEqual(['Ann Lee: Good!', 'New messages: 50'])
+  expect(page.errors).toEqual([])
+})
+
 test('among two thousand chats that change places, the focus stays on its chat and in sight', async () => {
   const page = await openScripted(
     server => {
@@ -185,7 +228,48 @@ const journeys: Journey[] = [
     'main [class*=_composer] :is(textarea, [contenteditable]):focus',
   ],
   ['close the chat', `${open('Семья')} Escape`, FOCUS, /Семья/],
+  ['hide the invitation', 'Tab>hide Enter', FOCUS, /Айгерим/],
 ]
+
+test('from post to post, and to a post’s buttons', async () => {
+  const page = await openApp({ path: '/browse' })
+  await page.getByRole('tab', { name: 'All', exact: true }).click()
+  await page.getByRole('article').nth(2).waitFor()
+  const focused = () =>
+    page.evaluate(() => {
+      const { activeElement } = document
+      const post = activeElement!.closest('article')
+      const place = [...document.querySelectorAll('article')].indexOf(post!)
+      return [place, activeElement === post ? 'post' : activeElement!.getAttribute('aria-label')]
+    })
+  await press(page, 'Tab*2')
+  expect(await focused()).toEqual([0, 'post'])
+  await press(page, 'ArrowDown*2')
+  expect(await focused()).toEqual([2, 'post'])
+  const buttons = await page.getByRole('article').nth(2).locator('[data-item]').count()
+  expect(buttons).toBeGreaterThan(4)
+  await press(page, `ArrowRight*${buttons + 1}`)
+  expect(await focused()).toEqual([2, expect.not.stringMatching('post')])
+  await press(page, `ArrowLeft*${buttons + 1} ArrowUp`)
+  expect(await focused()).toEqual([1, 'post'])
+  await press(page, 'Enter')
+  await page
+    .getByRole('button', { name: 'Close chat' })
+    .or(page.getByRole('button', { name: 'Subscribe' }))
+    .first()
+    .waitFor()
+})
+
+test('an album that was sent leaves one in the field', async () => {
+  const page = await openApp({ path: '/chats?chat=c-family' })
+  await writingIn(page).waitFor()
+  await dropFiles(page, await coloured(page, 2))
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).waitFor()
+  await page.keyboard.type('Look')
+  await page.keyboard.press('Enter')
+  await page.getByRole('article').filter({ hasText: 'Look' }).waitFor()
+  await expect.poll(() => writingIn(page).evaluate(field => field === document.activeElement)).toBe(true)
+})
 
 test.each(journeys)('%s', async (...journey) => {
   const page = await openApp({ path: '/chats', storage: journey[4] })

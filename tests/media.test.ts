@@ -101,6 +101,40 @@ test('a photo arrives upright and small enough, and what it left open is white',
   expect(onWhite!.corner.every(part => part > 250)).toBe(true)
 })
 
+test('a photo that was opened on its way can be drawn on and saved after it has arrived', async () => {
+  const page = await open(ann)
+  const files = '**/storage/v1/object/attachments/**'
+  await page.route(files, () => {})
+  await dropFiles(page, await coloured(page, 2))
+  await send(page).click()
+  await page.locator('article').getByRole('button', { name: 'Photo' }).last().click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const editor = page.getByRole('dialog', { name: 'Edit photo' })
+  await editor.getByRole('radio', { name: 'Draw' }).click()
+  const drafts = await page.evaluate(() =>
+    [...document.querySelectorAll('article img, [role=region] img')].map(
+      each => (each as HTMLImageElement).src,
+    ),
+  )
+  await page.unroute(files)
+  const sent = () => server.own(query => query('select storage_path from message_attachments'))
+  await expect.poll(async () => (await sent()).length, { timeout: 30_000 }).toBe(2)
+  await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
+  // What the chat itself does half a minute later.
+  await page.evaluate(drafts => drafts.forEach(URL.revokeObjectURL), drafts)
+
+  const { x, y, width, height } = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+  await page.mouse.move(x + width / 4, y + height / 4)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 8 })
+  await page.mouse.up()
+  await editor.getByRole('button', { name: /^(Save|Send)$/ }).click()
+  await page.getByText('Photo updated').waitFor()
+  const saved = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save to gallery' }).click()
+  await saved
+})
+
 test('photos whose answer was lost are there once, and failed ones go out again', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   server.fail({ on: 'rpc/send_album', times: 1, loseAnswer: true })
@@ -221,12 +255,13 @@ test('what was sent in the demo is there after a reload, and files open nowhere 
   expect(event).toBe(false)
 })
 
+async function openCamera(page: Page) {
+  await page.getByRole('button', { name: 'Attach', exact: true }).click()
+  await page.getByRole('tab', { name: 'Camera' }).click()
+}
+
 test('a photo and a film are taken with the camera, and the person learns when there is none', async () => {
   const page = await openDemo()
-  const openCamera = async () => {
-    await page.getByRole('button', { name: 'Attach', exact: true }).click()
-    await page.getByRole('tab', { name: 'Camera' }).click()
-  }
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       throw new DOMException('', 'NotFoundError')
@@ -237,13 +272,13 @@ test('a photo and a film are taken with the camera, and the person learns when t
       throw new DOMException('None', 'NotFoundError')
     }
   })
-  await openCamera()
+  await openCamera(page)
   await page.getByText('Camera unavailable').waitFor()
   await page.keyboard.press('Escape')
   await page.evaluate(() => Reflect.deleteProperty(navigator.mediaDevices, 'getUserMedia'))
   await page.context().grantPermissions(['camera', 'microphone'])
   const camera = page.getByRole('dialog', { name: 'Photo' })
-  await openCamera()
+  await openCamera(page)
   await expect
     .poll(() => camera.locator('video').evaluate((film: HTMLVideoElement) => film.videoWidth))
     .toBeGreaterThan(0)
@@ -251,7 +286,7 @@ test('a photo and a film are taken with the camera, and the person learns when t
   await camera.getByRole('button', { name: 'Done' }).click()
   await page.getByText('1 of 10').waitFor()
   await page.keyboard.press('Escape')
-  await openCamera()
+  await openCamera(page)
   await camera.getByRole('radio', { name: 'Video' }).click()
   await camera.getByRole('button', { name: 'Video' }).click()
   await camera.getByText('0:01').waitFor()
@@ -260,4 +295,23 @@ test('a photo and a film are taken with the camera, and the person learns when t
   await page.getByText('2 of 10').waitFor()
   expect(await tile(page, 1).count()).toBe(1)
   await page.getByRole('button', { name: 'Video 2' }).waitFor()
+})
+
+test.each([
+  ['says so', true],
+  ['says nothing until a film begins', false],
+])('a camera that is unplugged closes with words, when the browser %s', async (_, told) => {
+  const page = await openDemo()
+  await page.context().grantPermissions(['camera', 'microphone'])
+  await openCamera(page)
+  const camera = page.getByRole('dialog', { name: 'Photo' })
+  await camera.getByRole('radio', { name: 'Video' }).click()
+  await camera.locator('video').evaluate((film: HTMLVideoElement, told) => {
+    for (const track of (film.srcObject as MediaStream).getTracks()) {
+      track.stop()
+      if (told) track.dispatchEvent(new Event('ended'))
+    }
+  }, told)
+  if (!told) await camera.getByRole('button', { name: 'Video' }).click()
+  await page.getByText('Camera unavailable').waitFor()
 })

@@ -52,7 +52,6 @@ const bubble = '[data-picked] [class*=_bubble_]'
 test.each([
   [1180, 820],
   [420, 800],
-  [320, 500],
 ])('at %i × %i the whole menu is within reach, and its message in view', async (width, height) => {
   const page = await openScripted(talk, { path: '/chat/c', width, height })
   await page.locator(list).waitFor()
@@ -64,14 +63,30 @@ test.each([
       await row.focus()
       expect(isInside((await row.boundingBox())!, page)).toBe(true)
     }
-    if (height > 500) {
-      expect(isInside(picked, page)).toBe(true)
-      expect(picked.y + picked.height).toBeLessThanOrEqual(card.y + 2)
-    }
+    expect(isInside(picked, page)).toBe(true)
+    expect(picked.y + picked.height).toBeLessThanOrEqual(card.y + 2)
     await page.keyboard.press('Escape')
     await expect.poll(() => menu(page).count()).toBe(0)
   }
   expect(page.errors).toEqual([])
+})
+
+test.each([
+  [590, 410],
+  [320, 500],
+])('at %i × %i a menu would cover the reactions, so a sheet has both', async (width, height) => {
+  const page = await openScripted(talk, { path: '/chat/c', width, height })
+  const last = page.locator('article').last()
+  for (const emoji of ['👍', '❤️', '😂', '😮', '😢', '🔥']) {
+    await last.locator('[class*=_bubble_]').click({ button: 'right', position: { x: 12, y: 12 } })
+    expect(await menu(page).count()).toBe(0)
+    await page.getByRole('dialog').getByRole('button', { name: emoji, exact: true }).click()
+    await last.getByRole('button', { name: `${emoji} 1` }).waitFor()
+    await last.getByRole('button', { name: `${emoji} 1` }).click()
+  }
+  await last.locator('[data-item]').first().focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Reply')
 })
 
 test('in a pane the last message’s menu stands over the composer, which stays where it is', async () => {

@@ -22,6 +22,21 @@ const options = {
   rules: { 'color-contrast': { enabled: false } },
 }
 
+/** The last is a window at twice its size. */
+const SIZES = [
+  [1180, 820],
+  [420, 820],
+  [590, 410],
+] as const
+
+async function scan(page: Page) {
+  // What fades in isn't there for the scan.
+  await page.waitForTimeout(800)
+  await page.evaluate(axe)
+  const { violations } = await page.evaluate(options => window.axe.run(options), options)
+  expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html.slice(0, 200))])).toEqual([])
+}
+
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last().click()
 const rowOf = (page: Page, chat: string) => page.getByRole('button', { name: chat }).first()
 
@@ -111,17 +126,18 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['publishing', '/space-publish?id=none'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {
-  for (const width of [1180, 420]) {
-    const page = await openApp({ path, width })
+  for (const [width, height] of SIZES) {
+    const page = await openApp({ path, width, height })
     await page.locator('[data-phase="here"]').first().waitFor()
     if (width > 1000) await go?.(page)
-    // What fades in isn't there for the scan.
-    await page.waitForTimeout(800)
-    await page.evaluate(axe)
-    const { violations } = await page.evaluate(options => window.axe.run(options), options)
-    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html.slice(0, 200))])).toEqual(
-      [],
-    )
+    await scan(page)
     await page.context().close()
   }
+})
+
+test('the sheet of a message in a low window can be read aloud and worked by keyboard', async () => {
+  const page = await openApp({ path: '/chat/c-family', width: 590, height: 410 })
+  await page.locator('article').last().click({ button: 'right' })
+  await page.getByRole('dialog').getByRole('button', { name: 'Reply' }).waitFor()
+  await scan(page)
 })

@@ -100,7 +100,11 @@ test('two people talk, compare their key, and closing erases it all for both', a
   const buffer = Buffer.from(await picture(mine))
   await attach(mine, 'Photo', { name: 'lake.png', mimeType: 'image/png', buffer })
   await theirs.locator('[data-testid=secret-photo] img').click()
-  await theirs.getByTestId('secret-photo-full').click()
+  // As on macOS, whose own buttons stand over the window.
+  await theirs.evaluate(() => document.documentElement.style.setProperty('--window-top', '36px'))
+  const full = theirs.getByTestId('secret-photo-full')
+  expect((await full.locator('span').first().boundingBox())!.y).toBeGreaterThanOrEqual(36)
+  await full.click()
   await attach(theirs, 'File', {
     name: 'a.pdf',
     mimeType: 'application/pdf',

@@ -1,7 +1,8 @@
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { BrowserWindowConstructorOptions, NativeImage } from 'electron'
+import type { BrowserWindowConstructorOptions, NativeImage, Rectangle } from 'electron'
 import { app } from './app'
+import { control } from './control'
 import { createEvent, Emitter } from './emitter'
 import { WebContents } from './web-contents'
 
@@ -14,6 +15,7 @@ export class BrowserWindow extends Emitter {
   flashing = false
   contentProtected = false
   overlay: { image: NativeImage | null; description: string } = { image: null, description: '' }
+  #bounds: Rectangle
   #visible = false
   #minimized = false
   #focused = false
@@ -37,6 +39,8 @@ export class BrowserWindow extends Emitter {
       'app-command',
     ])
     this.title = options.title ?? 'Velmo'
+    const { x = 0, y = 0, width = 800, height = 600 } = options
+    this.#bounds = { x, y, width, height }
     this.webContents = new WebContents(options)
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
     this.webContents.on('destroyed', () => this.destroy())
@@ -97,6 +101,15 @@ export class BrowserWindow extends Emitter {
       this.#fullScreen = on
       this.emit(on ? 'enter-full-screen' : 'leave-full-screen', createEvent())
     }, FULL_SCREEN_MS)
+  }
+
+  getBounds = () => this.#bounds
+  setPosition(x: number, y: number) {
+    this.#bounds = { ...this.#bounds, x, y }
+  }
+  center() {
+    const { x, y, width, height } = control.workAreas[0]!
+    this.setPosition(x + (width - this.#bounds.width) / 2, y + (height - this.#bounds.height) / 2)
   }
 
   flashFrame(on: boolean) {

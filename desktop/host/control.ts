@@ -1,6 +1,7 @@
-import type { DesktopCapturerSource, MessageBoxOptions } from 'electron'
+import type { DesktopCapturerSource, MessageBoxOptions, Rectangle } from 'electron'
 
 type Menu = { popup(): void }
+type Device = 'microphone' | 'camera'
 
 /** What the shell did to the system, and what a person or the system would answer. For tests alone. */
 export const control = {
@@ -20,4 +21,11 @@ export const control = {
   /** Restarts into a new version. */
   installs: 0,
   sources: [] as DesktopCapturerSource[],
+  /** The devices that macOS has asked the person about. */
+  askedFor: [] as Device[],
+  /** What the person answers. */
+  allows: (_: Device): boolean | Promise<boolean> => true,
+  /** What macOS keeps of that. */
+  access: {} as Partial<Record<Device, 'granted' | 'denied'>>,
+  workAreas: [{ x: 0, y: 0, width: 1920, height: 1040 }] as Rectangle[],
 }

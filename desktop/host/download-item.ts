@@ -1,11 +1,11 @@
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { mkdir, open, rm } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { createEvent, Emitter } from './emitter'
 import { route } from './options'
 
 type State = 'progressing' | 'interrupted' | 'completed' | 'cancelled'
 
-/** A download as the real host makes it: under another name until it is whole, and resumable. */
+/** A download as the real host makes it: written straight into the path it is given, and resumable. */
 export class DownloadItem extends Emitter {
   #state: State = 'progressing'
   #answer: Response | null = null
@@ -47,12 +47,11 @@ export class DownloadItem extends Emitter {
   }
 
   async receive() {
-    const partial = `${this.#path}.crdownload`
     try {
       await mkdir(dirname(this.#path), { recursive: true })
       const { body } = this.#answer ?? (await this.#ask())
       this.#answer = null
-      const file = await open(partial, 'a')
+      const file = await open(this.#path, this.#received ? 'a' : 'w')
       try {
         for await (const data of body as unknown as AsyncIterable<Uint8Array>) {
           await file.write(data)
@@ -62,11 +61,10 @@ export class DownloadItem extends Emitter {
       } finally {
         await file.close()
       }
-      await rename(partial, this.#path)
       this.#end('completed')
     } catch {
       if (this.#state === 'cancelled') {
-        await rm(partial, { force: true })
+        await rm(this.#path, { force: true })
         return
       }
       this.#state = 'interrupted'

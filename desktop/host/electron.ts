@@ -11,7 +11,9 @@ import {
   nativeTheme,
   powerMonitor,
   safeStorage,
+  screen,
   shell,
+  systemPreferences,
   Tray,
 } from './system'
 
@@ -30,7 +32,9 @@ export const standIn = {
   powerMonitor,
   protocol,
   safeStorage,
+  screen,
   session,
   shell,
+  systemPreferences,
   Tray,
 }

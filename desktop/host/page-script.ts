@@ -41,16 +41,25 @@ export function hostInPage(line: string, platform: string, argv: string[] = []) 
   const refuse = () => {
     throw new DOMException('Permission denied', 'NotAllowedError')
   }
-  const gate = (owner: object | undefined, name: string, permission: string, otherwise: () => unknown) => {
+  const gate = (
+    owner: object | undefined,
+    name: string,
+    permission: string,
+    otherwise: () => unknown,
+    detailsOf: (wish: never) => unknown[] = () => [],
+  ) => {
     const methods = owner as Record<string, (...values: unknown[]) => unknown> | undefined
     const own = methods?.[name]
     if (!own) return
     methods[name] = async function (this: unknown, ...values: unknown[]) {
-      return (await ask('permission', permission, [])) ? own.apply(this, values) : otherwise()
+      const granted = await ask('permission', permission, detailsOf(values[0] as never))
+      return granted ? own.apply(this, values) : otherwise()
     }
   }
-  const { mediaDevices: media, clipboard, storage, wakeLock } = navigator
-  gate(media, 'getUserMedia', 'media', refuse)
+  const { mediaDevices: media, clipboard, permissions, storage, wakeLock } = navigator
+  gate(media, 'getUserMedia', 'media', refuse, (wish: MediaStreamConstraints = {}) => [
+    (['audio', 'video'] as const).filter(type => wish[type]),
+  ])
   gate(wakeLock, 'request', 'screen-wake-lock', refuse)
   for (const name of ['write', 'writeText']) gate(clipboard, name, 'clipboard-sanitized-write', refuse)
   for (const name of ['read', 'readText']) gate(clipboard, name, 'clipboard-read', refuse)
@@ -63,6 +72,16 @@ export function hostInPage(line: string, platform: string, argv: string[] = []) 
       const granted = await ask('display', '', [wanted.video !== false, Boolean(wanted.audio)])
       if (!granted) throw new DOMException('Error starting capture', 'AbortError')
       return display(wanted)
+    }
+  }
+
+  if (permissions) {
+    const query = permissions.query.bind(permissions)
+    const devices: Record<string, string> = { microphone: 'audio', camera: 'video' }
+    permissions.query = async wish => {
+      const type = devices[wish.name]
+      const granted = await ask('check', type ? 'media' : wish.name, [type])
+      return Object.defineProperty(await query(wish), 'state', { value: granted ? 'granted' : 'denied' })
     }
   }
 

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -79,11 +79,31 @@ describe('a running shell', () => {
     expect(await answer).toBe('NotAllowedError')
   })
 
+  test('asks the system for nothing where it isn’t macOS', async () => {
+    const known = shell.page(`navigator.permissions.query({ name: 'microphone' }).then(({ state }) => state)`)
+    expect(await known).toBe('granted')
+    await shell.page('navigator.mediaDevices.getUserMedia({ audio: true, video: true }).then(() => 0)')
+    expect(await shell.host(({ control }) => control.askedFor)).toEqual([])
+  })
+
   test('leaves the display on for the page, and keeps the clipboard from it', async () => {
     const answers =
       shell.page(`Promise.all([navigator.wakeLock.request('screen'), navigator.clipboard.readText()]
       .map(asked => asked.then(() => 'granted', error => error.name)))`)
     expect(await answers).toEqual(['granted', 'NotAllowedError'])
+  })
+
+  test('hands a pressed number to the system, and none that a frame opens', async () => {
+    const frame = `<script>open('tel:2'); parent.postMessage('', '*')</script>`
+    await shell.page(`new Promise(resolve => {
+      addEventListener('message', resolve, { once: true })
+      const frame = document.createElement('iframe')
+      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(frame)}], { type: 'text/html' }))
+      document.body.append(frame)
+    }).then(() => location.assign('tel:1'))`)
+    const called = () => shell.host(({ control }) => control.opened.filter(each => each.startsWith('tel:')))
+    await until(async () => (await called()).length)
+    expect(await called()).toEqual(['tel:1'])
   })
 
   test('opens no pop-up: its address goes to the system’s browser', async () => {
@@ -191,6 +211,49 @@ test('a file arrives whole over a line that breaks, and two of one name are both
   for (const { path } of done) expect(readFileSync(path).equals(content)).toBe(true)
   await until(() => shell.host(({ control }) => control.opened.length === 3))
   expect(asked.filter(url => url.includes('unasked'))).toEqual([])
+})
+
+test('a download that was cut with the shell has no whole name, and the next try makes it whole', async () => {
+  const content = Buffer.alloc(300_000, 7)
+  let cut = true
+  const server = createServer((_, response) => {
+    response.writeHead(200, { 'content-length': content.length })
+    if (cut) response.write(content.subarray(0, 100_000))
+    else response.end(content)
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const { port } = server.address() as AddressInfo
+  const hosts = { 'files.velmo.example': `http://127.0.0.1:${port}` }
+  const folder = join(built.folder, 'Downloads')
+  const saved = () => readdirSync(folder).filter(name => /^song[^:]*$/.test(name))
+  const load = async () => {
+    const shell = await built.launch({ platform: 'win32', hosts })
+    await shell.loaded()
+    await shell.page(`{
+      const link = document.createElement('a')
+      Object.assign(link, { href: 'https://files.velmo.example/f/song.mp3', target: '_blank' })
+      document.body.append(link)
+      link.click()
+    }`)
+    return shell
+  }
+  const first = await load()
+  await until(() => statSync(join(folder, 'song.mp3.part')).size === 100_000)
+  first.kill()
+  await first.exit
+  expect(saved()).toEqual(['song.mp3.part'])
+
+  cut = false
+  const second = await load()
+  onTestFinished(second.quit)
+  const done = await until(() => second.page(`downloads.find(({ state }) => state === 'completed')`))
+  expect(done).toMatchObject({ name: 'song.mp3', path: join(folder, 'song.mp3') })
+  expect(saved()).toEqual(['song.mp3'])
+  expect(readFileSync(done.path).equals(content)).toBe(true)
 })
 
 test('a page that hangs while nobody looks is brought back', async () => {

@@ -27,9 +27,11 @@ export const MEMBERS = {
     'whenReady',
   ] satisfies Keys<Electron.App>,
   browserWindow: [
+    'center',
     'close',
     'flashFrame',
     'focus',
+    'getBounds',
     'hide',
     'isDestroyed',
     'isFocused',
@@ -118,7 +120,9 @@ export const MEMBERS = {
     'encryptStringAsync',
     'isAsyncEncryptionAvailable',
   ] satisfies Keys<Electron.SafeStorage>,
+  screen: ['getAllDisplays'] satisfies Keys<Electron.Screen>,
   shell: ['openExternal', 'openPath', 'showItemInFolder'] satisfies Keys<Electron.Shell>,
+  systemPreferences: ['askForMediaAccess', 'getMediaAccessStatus'] satisfies Keys<Electron.SystemPreferences>,
 }
 
 type Parts = {
@@ -153,6 +157,7 @@ export function subscribeToAll({ host, window, tray, download }: Parts) {
   window.on('ready-to-show', nothing)
   window.on('restore', nothing)
   window.on('show', nothing)
+  window.webContents.on('before-input-event', nothing)
   window.webContents.on('console-message', nothing)
   window.webContents.on('context-menu', nothing)
   window.webContents.on('did-fail-load', nothing)

@@ -104,6 +104,20 @@ class AutoUpdater extends Emitter {
 
 export const autoUpdater = new AutoUpdater(['before-quit-for-update', 'error', 'update-downloaded'])
 export const nativeTheme = { shouldUseDarkColors: false }
+export const screen = { getAllDisplays: () => control.workAreas.map(workArea => ({ workArea })) }
+
+/** As on macOS, which asks a person once a device. */
+export const systemPreferences = {
+  getMediaAccessStatus: (device: 'microphone' | 'camera') => control.access[device] ?? 'not-determined',
+  async askForMediaAccess(device: 'microphone' | 'camera') {
+    if (!control.access[device]) {
+      control.askedFor.push(device)
+      control.access[device] = (await control.allows(device)) ? 'granted' : 'denied'
+    }
+    return control.access[device] === 'granted'
+  },
+}
+
 export const desktopCapturer = { getSources: async () => control.sources }
 
 const storeKey = () => createHash('sha256').update(options.keystore!).digest()

@@ -40,6 +40,7 @@ export class WebContents extends Emitter {
     super([
       'did-start-navigation',
       'will-navigate',
+      'before-input-event',
       'will-prevent-unload',
       'did-fail-load',
       'did-finish-load',
@@ -239,16 +240,25 @@ export class WebContents extends Emitter {
   }
 
   async #answer(kind: string, channel: string, values: unknown[], frame: Frame, event: object) {
-    const { permissionRequest, displayRequest } = this.session
+    const { permissionRequest, permissionCheck, displayRequest } = this.session
     if (kind === 'invoke') return ipcMain.answer(channel, event, values)
     if (kind === 'permission') {
-      const details = { isMainFrame: !frame.parent, requestingUrl: frame.url }
+      const [mediaTypes] = values
+      const details = {
+        isMainFrame: !frame.parent,
+        requestingUrl: frame.url,
+        ...(channel === 'media' && { mediaTypes }),
+      }
       return new Promise(resolve =>
         permissionRequest?.(this as never, channel as never, resolve, details as never),
       )
     }
-    const [videoRequested, audioRequested] = values
     const securityOrigin = frame.url.replace(/^(\w+:\/\/[^/]*).*/, '$1')
+    if (kind === 'check') {
+      const details = { isMainFrame: !frame.parent, requestingUrl: frame.url, mediaType: values[0] }
+      return permissionCheck?.(this as never, channel as never, securityOrigin, details as never)
+    }
+    const [videoRequested, audioRequested] = values
     const request = { frame, securityOrigin, videoRequested, audioRequested, userGesture: true }
     return new Promise(resolve =>
       displayRequest?.(request as never, streams => resolve(Boolean(streams?.video))),

@@ -9,7 +9,6 @@ import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
 import { desktopBridge, protectDesktopWindow, setDesktopInCall } from '@/lib/desktop/desktop'
-import { listenForFiles } from '@/lib/media/drops'
 import { lockPortrait } from '@/lib/orientation'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -41,12 +40,12 @@ applyWebStyle()
 applyZoom()
 // A reload or crash left a protected chat without a word.
 protectDesktopWindow(false)
-listenForFiles()
 startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
+const watchDrops = () => void import('@/lib/media/drops')
 const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
 const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
 
@@ -57,6 +56,7 @@ function warmStart() {
 
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
+  useEffect(() => later(250, watchDrops), [])
   useEffect(() => later(2500, warmSounds), [])
   useEffect(() => later(2500, watchRest), [])
   useEffect(() => later(2500, watchBuilds), [])

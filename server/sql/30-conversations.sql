@@ -44,6 +44,32 @@ create table conversation_members (
   primary key (conversation_id, user_id)
 );
 create index on conversation_members (user_id);
+create index on conversation_members (conversation_id, last_read_at);
+create index on conversation_members (conversation_id) where role <> 'member';
+
+-- How many members each conversation has: counted as they come and go, since every list asks.
+create table app.crowds (
+  conversation_id uuid primary key references conversations on delete cascade,
+  members int not null
+);
+
+create function app.count_members() returns trigger language plpgsql security definer as $$ begin
+  if tg_op = 'INSERT' then
+    insert into app.crowds select conversation_id, count(*) from came group by 1 order by 1
+    on conflict (conversation_id) do update set members = crowds.members + excluded.members;
+  else
+    update app.crowds c set members = c.members - gone.members
+    from (select conversation_id, count(*) as members from went group by 1) gone
+    where gone.conversation_id = c.conversation_id;
+  end if;
+  return null;
+end $$;
+create trigger count_new after insert on conversation_members referencing new table as came
+  for each statement execute function app.count_members();
+create trigger count_gone after delete on conversation_members referencing old table as went
+  for each statement execute function app.count_members();
+-- Also those that are laid down past all rules.
+alter table conversation_members enable always trigger count_new, enable always trigger count_gone;
 
 create table app.member_state (
   conversation_id uuid not null,
@@ -98,8 +124,9 @@ create policy members_read on conversation_members for select using (
 grant select on conversations, conversation_members to authenticated;
 
 create trigger live after insert or delete on conversation_members for each row execute function app.note_change();
+-- Of what somebody has read tells `mark_conversation_read`.
 create trigger live_update after update on conversation_members
-  for each row when (old is distinct from new) execute function app.note_change();
+  for each row when ((old.role, old.rights) is distinct from (new.role, new.rights)) execute function app.note_change();
 -- Each message moves updated_at: as an event that would wake every open chat for nothing.
 create trigger live after update on conversations for each row
   when (to_jsonb(old) - 'updated_at' is distinct from to_jsonb(new) - 'updated_at')

@@ -25,7 +25,7 @@ create function list_conversations() returns table (
           and m.imported_from is null
         limit app.allowed('counted_unread')) m)),
     case when last.imported_from is null then coalesce(last.created_at, c.updated_at) else c.updated_at end,
-    (select count(*)::int from conversation_members m where m.conversation_id = c.id),
+    (select k.members from app.crowds k where k.conversation_id = c.id),
     peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, app.last_seen(peer), peer.is_bot, app.can_post(c),
     (select m.role from conversation_members m
       where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm')
@@ -55,7 +55,29 @@ $$;
 
 create function member_count(p_conversation uuid) returns int language plpgsql stable security definer as $$ begin
   perform app.my_chat(p_conversation);
-  return (select count(*) from conversation_members where conversation_id = p_conversation);
+  return (select members from app.crowds where conversation_id = p_conversation);
+end $$;
+
+-- A column of its conversation, with what a screen has to know of the members however many there are: who I am there,
+-- who runs it, and the other one of a direct chat.
+create function membership(chat conversations) returns json language plpgsql stable security definer as $$
+declare
+  me constant uuid := app.me();
+  sees_all constant boolean := chat.id in (select app.my_open_lists());
+begin
+  return json_build_object(
+    'count', (select members from app.crowds where conversation_id = chat.id),
+    'read_at', case when sees_all then (
+      select max(last_read_at) from conversation_members where conversation_id = chat.id and user_id <> me) end,
+    'members', (select json_agg(json_build_object('user_id', user_id, 'role', role, 'rights', rights,
+        'last_read_at', last_read_at, 'profiles', case chat.kind when 'dm' then (
+          select to_json(p) from (select id, velmo_id, display_name, avatar_color, avatar_path, decoration, last_seen_at, is_bot
+            from profiles where id = user_id) p) end)) from (
+      select * from conversation_members where conversation_id = chat.id and user_id = me
+      union all select * from conversation_members
+        where conversation_id = chat.id and user_id <> me and role <> 'member'
+      union all select * from conversation_members
+        where conversation_id = chat.id and user_id <> me and role = 'member' and chat.kind = 'dm') m));
 end $$;
 
 create function my_read_at(p_conversation uuid) returns timestamptz language sql stable security definer as
@@ -104,7 +126,15 @@ begin
   update conversation_members set last_read_at = newest
   where conversation_id = p_conversation_id and user_id = app.me() and last_read_at is distinct from newest
     and (select send_read_receipts from app.people where id = app.me());
-  if not found then perform app.tell_me(p_conversation_id); end if;
+  -- A tick says that somebody has read, not who. After two, everybody has heard it of somebody else.
+  if found and 2 > (select count(*) from (
+    select from conversation_members
+    where conversation_id = p_conversation_id and user_id <> app.me() and last_read_at >= newest limit 2) others) then
+    insert into app.changes (name, event, content) select 'conversation_members', 'UPDATE', to_jsonb(m)
+    from conversation_members m where conversation_id = p_conversation_id and user_id = app.me();
+  else
+    perform app.tell_me(p_conversation_id);
+  end if;
 end $$;
 
 create function hide_conversation(p_conversation uuid) returns void language plpgsql security definer as $$ begin

@@ -52,6 +52,7 @@ create table message_hidden (
   conversation_id uuid not null,
   primary key (user_id, message_id)
 );
+create index on message_hidden (message_id);
 alter table message_hidden enable row level security;
 create policy mine on message_hidden for select using (user_id = app.me());
 create trigger live after insert on message_hidden for each row execute function app.note_change();
@@ -115,6 +116,12 @@ end $$;
 create function app.message_to_change(message uuid, word text default 'no_subject') returns messages language plpgsql as $$ begin
   perform from messages where id = message for no key update;
   return app.my_message(message, word);
+end $$;
+
+-- For what is kept in a row of its own and only has to find the message there: others may do the same meanwhile.
+create function app.message_to_answer(message uuid) returns messages language plpgsql as $$ begin
+  perform from messages where id = message for share;
+  return app.my_message(message);
 end $$;
 
 create function app.take_message() returns trigger language plpgsql security definer as $$

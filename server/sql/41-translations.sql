@@ -61,3 +61,9 @@ language plpgsql as $$ begin
   end if;
   delete from app.to_translate where message_id = message and due = waited;
 end $$;
+
+-- A text that the service can't take goes behind the others, the older the further.
+create function app.put_off_translation(message uuid, waited timestamptz) returns void language sql as $$
+  update app.to_translate t set due = app.now() + least(greatest(app.now() - m.created_at, '1 minute'), '1 hour')
+  from messages m where m.id = t.message_id and m.id = message and t.due = waited
+$$;

@@ -49,6 +49,15 @@ create trigger take_direct before insert on message_reactions for each row
 create trigger take_own before insert on message_reactions for each row
   when (current_user <> 'authenticated') execute function app.take_reaction('own');
 
+-- A column of its message for whoever may read that: a lively post has more reactions than an answer may hold.
+create function reaction_counts(message messages) returns json language plpgsql stable security definer as $$
+declare me constant uuid := app.me();
+begin
+  return (select json_agg(json_build_object('emoji', emoji, 'sticker', sticker, 'count', count, 'mine', mine) order by first) from (
+    select min(emoji) as emoji, sticker, count(*), bool_or(user_id = me) as mine, min(created_at) as first
+    from message_reactions where message_id = message.id group by sticker, case when sticker is null then emoji end) r);
+end $$;
+
 -- Views -------------------------------------------------------------------------------------------------
 
 create table message_stats (

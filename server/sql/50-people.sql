@@ -32,19 +32,30 @@ alter table contact_names enable row level security;
 create policy mine on contact_names using (owner_id = app.me());
 grant select, insert, update, delete on contact_names to authenticated;
 
+-- Without words all whom I know: where there are very many, those with whom I have a chat before all others.
 create function search_profiles(p_query text) returns table (
   id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text, decoration text, bio text,
   last_seen_at timestamptz, is_bot boolean
 ) language plpgsql stable security definer as $$
-declare wanted text := app.clean_id(p_query);
+declare
+  me constant uuid := app.me();
+  wanted constant text := app.clean_id(p_query);
 begin
   return query
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, p.bio, p.last_seen_at, p.is_bot
-  from app.people p
-  where p.id <> app.me() and not app.blocked(p.id, app.me())
-    and case when wanted = '' then p.id in (select app.known_people(app.me()))
-      else position(app.search_form(wanted) in app.search_form(p.display_name || ' ' || p.velmo_id)) > 0 end
-  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id limit 50;
+  from (
+    select each.* from app.people each
+    left join contact_names named on named.owner_id = me and named.person_id = each.id
+    where each.id <> me and not app.blocked(each.id, me)
+      and case when wanted = '' then each.id in (select app.known_people(me))
+        else position(app.search_form(wanted) in
+          app.search_form(concat_ws(' ', each.display_name, each.velmo_id, named.name))) > 0 end
+    order by each.velmo_id <> wanted, wanted = '' and not exists (
+        select from app.direct_chats d where d.low = least(me, each.id) and d.high = greatest(me, each.id)),
+      lower(each.display_name), each.velmo_id
+    limit case when wanted = '' then 2000 else 50 end
+  ) p
+  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id;
 end $$;
 
 -- My direct chat with them; groups stay.
@@ -78,6 +89,7 @@ create table reports (
   details text not null default '',
   created_at timestamptz not null default app.now()
 );
+create index on reports (message_id);
 alter table reports enable row level security;
 create policy report on reports for insert with check (reporter_id = app.me());
 grant insert on reports to authenticated;

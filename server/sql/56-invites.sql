@@ -182,7 +182,7 @@ begin
   perform app.need(invite.id is not null or app.may_try('wrong_links', app.me()::text), 'VE030', 'VE030');
   if not inside and app.refusal_of(invite) is not null then return; end if;
   return query select c.id, c.kind, c.title, coalesce(c.description, ''), c.avatar_path,
-    (select count(*)::int from conversation_members m where m.conversation_id = c.id), c.adult, invite.approval, inside,
+    (select k.members from app.crowds k where k.conversation_id = c.id), c.adult, invite.approval, inside,
     exists (select from conversation_join_requests r
       where r.conversation_id = c.id and r.user_id = app.me() and r.status = 'pending')
   from conversations c where c.id = invite.conversation_id;

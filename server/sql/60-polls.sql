@@ -33,6 +33,23 @@ create table app.votes (
   at timestamptz not null default app.now(),
   primary key (message_id, user_id)
 );
+create index on app.votes (user_id);
+
+-- By the difference: a large poll has too many votes to count them all at each. A deleted account takes its own along.
+create function app.count_votes() returns trigger language plpgsql security definer as $$
+declare
+  came constant int[] := case when tg_op <> 'DELETE' then new.choices else '{}' end;
+  went constant int[] := case when tg_op <> 'INSERT' then old.choices else '{}' end;
+begin
+  update polls set
+    voters = voters + case tg_op when 'INSERT' then 1 when 'DELETE' then -1 else 0 end,
+    counts = array(select n + (o - 1 = any (came))::int - (o - 1 = any (went))::int
+      from unnest(counts) with ordinality u(n, o) order by o)
+  where message_id = case tg_op when 'DELETE' then old.message_id else new.message_id end;
+  return null;
+end $$;
+create trigger count_votes after insert or update or delete on app.votes
+  for each row execute function app.count_votes();
 
 create function create_poll(p_conversation uuid, p_question text, p_options text[], p_anonymous boolean, p_multiple boolean,
   p_correct int, p_reply_to uuid default null, p_topic uuid default null) returns uuid
@@ -76,53 +93,64 @@ $$;
 create function app.my_poll(message uuid) returns polls language plpgsql as $$
 declare poll polls;
 begin
-  perform app.need_part((app.message_to_change(message)).conversation_id);
-  select * into poll from polls where message_id = message for update;
+  perform app.need_part((app.message_to_answer(message)).conversation_id);
+  select * into poll from polls where message_id = message;
   perform app.need(found, 'no_subject');
   return poll;
 end $$;
 
-create function app.recount(message uuid) returns json language plpgsql as $$
-declare
-  poll polls;
-  state json;
-begin
+create function app.recount(message uuid) returns void language sql as $$
   update polls p set
     voters = (select count(*) from app.votes where message_id = message),
     counts = array(select (select count(*)::int from app.votes v where v.message_id = message and o = any (v.choices))
       from generate_series(0, cardinality(p.counts) - 1) o order by o)
-  where message_id = message returning * into poll;
+  where message_id = message
+$$;
+
+create function app.tell_poll(message uuid) returns json language plpgsql as $$
+declare
+  poll polls;
+  state json;
+begin
+  select * into poll from polls where message_id = message;
   state := app.poll_state(poll);
   -- What I chose, and the right answer that shows from then on, are marked on my other devices.
   perform app.tell_me('polls', to_jsonb(poll) || jsonb_build_object('mine', state -> 'mine', 'correct', state -> 'correct'));
   return state;
 end $$;
 
+-- Asked again once the vote is counted: only from then on nobody else can close the poll.
+create function app.need_open(message uuid) returns void language plpgsql as
+$$ begin perform app.need((select closed_at is null from polls where message_id = message), 'poll_closed', 'VE061'); end $$;
+
 create function vote_poll(p_message uuid, p_choices int[]) returns json language plpgsql security definer as $$
 declare
-  poll polls := app.my_poll(p_message);
   asked app.questions;
   chosen constant int[] := array(select distinct c from unnest(p_choices) c order by c);
 begin
+  perform app.my_poll(p_message);
   select * into asked from app.questions where message_id = p_message;
-  perform app.need(poll.closed_at is null, 'poll_closed', 'VE061');
+  perform app.need_open(p_message);
   perform app.need(asked.correct is null or not exists (
     select from app.votes where message_id = p_message and user_id = app.me()), 'quiz_answered', 'VE062');
   perform app.need(cardinality(chosen) between 1 and case when asked.multiple then 10 else 1 end
     and not exists (select from unnest(chosen) c where c is null or c not between 0 and cardinality(asked.options) - 1),
     'bad_choice');
   insert into app.votes (message_id, user_id, choices) values (p_message, app.me(), chosen)
-  on conflict (message_id, user_id) do update set choices = excluded.choices;
-  return app.recount(p_message);
+  on conflict (message_id, user_id) do update set choices = excluded.choices where asked.correct is null;
+  perform app.need(found, 'quiz_answered', 'VE062');
+  perform app.need_open(p_message);
+  return app.tell_poll(p_message);
 end $$;
 
 create function retract_poll_vote(p_message uuid) returns json language plpgsql security definer as $$
-declare poll polls := app.my_poll(p_message);
 begin
-  perform app.need(poll.closed_at is null, 'poll_closed', 'VE061');
+  perform app.my_poll(p_message);
+  perform app.need_open(p_message);
   perform app.need((select correct is null from app.questions where message_id = p_message), 'quiz_answered', 'VE062');
   delete from app.votes where message_id = p_message and user_id = app.me();
-  return app.recount(p_message);
+  perform app.need_open(p_message);
+  return app.tell_poll(p_message);
 end $$;
 
 create function close_poll(p_message uuid) returns json language plpgsql security definer as $$
@@ -133,7 +161,7 @@ begin
     where conversation_id = poll.conversation_id and user_id = app.me() and role <> 'member'), 'not_admin');
   perform app.need_part(poll.conversation_id);
   update polls set closed_at = app.now() where message_id = p_message and closed_at is null;
-  return app.recount(p_message);
+  return app.tell_poll(p_message);
 end $$;
 
 create function poll_voters(p_message uuid) returns table (

@@ -130,16 +130,27 @@ create table app.views (
 );
 create index on app.views (message_id, seen_at);
 
+-- Those that `message_stats` doesn't count yet: a number that each reader raises keeps all others waiting.
+create table app.new_views (message_id uuid not null);
+create index on app.new_views (message_id);
+
+create function app.add_up_views() returns void language sql as $$
+  with gone as (delete from app.new_views returning message_id)
+  insert into message_stats as s (message_id, views)
+  select m.id, count(*) from gone join messages m on m.id = gone.message_id group by 1 order by 1
+  on conflict (message_id) do update set views = s.views + excluded.views
+$$;
+
 create function see_posts(p_messages uuid[]) returns table (post uuid, seen int) language plpgsql security definer as $$
 declare posts constant uuid[] := array(
   select m.id from app.shown_messages m join conversations c on c.id = m.conversation_id
   where m.id = any (p_messages[1:300]) and (c.kind = 'channel' or (c.kind = 'group' and c.is_public))
     and app.may_read(c) order by m.id);
 begin
-  with new_views as (
+  with seen as (
     insert into app.views select p, app.me() from unnest(posts) p on conflict do nothing returning message_id
   )
-  insert into message_stats as s (message_id, views) select message_id, 1 from new_views order by 1
-  on conflict (message_id) do update set views = s.views + 1;
-  return query select s.message_id, s.views from message_stats s where s.message_id = any (posts);
+  insert into app.new_views select message_id from seen;
+  return query select p, (coalesce((select s.views from message_stats s where s.message_id = p), 0)
+    + (select count(*) from app.new_views n where n.message_id = p))::int from unnest(posts) p;
 end $$;

@@ -23,7 +23,7 @@ begin
   )
   select json_build_object(
     'days', length,
-    'subscribers', (select count(*) from conversation_members where conversation_id = p_conversation),
+    'subscribers', (select members from app.crowds where conversation_id = p_conversation),
     'joined', (select count(*) from app.member_state where conversation_id = p_conversation and joined_at >= start),
     'posts', (select count(*) from posts where created_at >= start),
     'views', (select sum(views) from days),

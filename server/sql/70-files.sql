@@ -84,7 +84,8 @@ begin
     where bucket = 'attachments' and path in (old.storage_path, old.storage_path || '.p.jpg') returning file)
   select array_agg(file) into stored from gone;
   with gone as (delete from app.service_files where 'srv/' || id || '.' || ext in (old.storage_path, old.poster_path)
-    and id::text in (substr(old.storage_path, 5, 36), substr(old.poster_path, 5, 36)) returning id)
+    and id in (app.uuid_or_null(substr(old.storage_path, 5, 36)), app.uuid_or_null(substr(old.poster_path, 5, 36)))
+    returning id)
   select array_agg(id) into objects from gone;
   -- Whoever has opened view-once media in time may still be loading it: its links live for a minute.
   if exists (select from app.once where message_id = old.message_id and until is not null) then

@@ -134,6 +134,8 @@ begin
   select (jsonb_populate_record(null::messages, content)).* into was
   from app.kept_rows where message_id = message and name = 'messages';
   perform app.lay_back(message, app.kept_tables()), app.hold_files(message, false);
+  -- Votes of whoever has left stayed away.
+  perform app.recount(message);
   update post_comments c set author_id = null
   where message_id = message and not exists (select from app.people where id = c.author_id);
   update post_comments c set reply_to = null
@@ -471,7 +473,7 @@ end $$;
 
 create view app.places_for_staff as
   select c.id, c.kind, c.title, c.handle, c.is_public,
-    (select count(*)::int from conversation_members m where m.conversation_id = c.id) as members, c.adult,
+    (select k.members from app.crowds k where k.conversation_id = c.id) as members, c.adult,
     exists (select from app.fixed_ratings f where f.conversation_id = c.id) as adult_locked,
     exists (select from app.admissions a where a.conversation_id = c.id and a.status = 'blocked') as feed_blocked,
     app.is_frozen(c.id) as frozen

@@ -1045,6 +1045,8 @@ export const ar: UiDictionary = {
     typingMany: 'يكتب {names}…',
     typingVoiceMany: 'يسجّل {names} رسائل صوتية…',
     typingVideoMany: 'يسجّل {names} فيديو…',
+    wasRead: 'مقروءة',
+    newMessages: 'الرسائل الجديدة: {count}',
     uploadCutOff: 'أُغلق Velmo أثناء الإرسال، وكان الملف أكبر من أن يُحفظ. أرفقه مرة أخرى.',
   },
   group: {

@@ -1088,6 +1088,8 @@ export const de: UiDictionary = {
     typingMany: '{names} schreiben…',
     typingVoiceMany: '{names} nehmen Sprachnachrichten auf…',
     typingVideoMany: '{names} nehmen Videos auf…',
+    wasRead: 'gelesen',
+    newMessages: 'Neue Nachrichten: {count}',
     uploadCutOff:
       'Velmo wurde während des Sendens geschlossen, und die Datei war zu groß, um sie aufzubewahren. Hänge sie noch einmal an.',
   },

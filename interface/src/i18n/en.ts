@@ -1056,6 +1056,8 @@ export const en: UiDictionary = {
     typingMany: '{names} are typing…',
     typingVoiceMany: '{names} are recording voice messages…',
     typingVideoMany: '{names} are recording videos…',
+    wasRead: 'read',
+    newMessages: 'New messages: {count}',
     uploadCutOff:
       'Velmo was closed while this was on its way, and it was too large to be kept. Attach it again.',
   },

@@ -1049,6 +1049,8 @@ export const fa: UiDictionary = {
     typingMany: '{names} در حال نوشتن…',
     typingVoiceMany: '{names} در حال ضبط پیام صوتی…',
     typingVideoMany: '{names} در حال ضبط ویدیو…',
+    wasRead: 'خوانده‌شده',
+    newMessages: 'پیام‌های جدید: {count}',
     uploadCutOff:
       'Velmo هنگام ارسال بسته شد و فایل برای نگه‌داری بیش از حد بزرگ بود. دوباره آن را پیوست کنید.',
   },

@@ -1084,6 +1084,8 @@ export const fr: UiDictionary = {
     typingMany: '{names} écrivent…',
     typingVoiceMany: '{names} enregistrent des messages vocaux…',
     typingVideoMany: '{names} enregistrent des vidéos…',
+    wasRead: 'lu',
+    newMessages: 'Nouveaux messages : {count}',
     uploadCutOff:
       'Velmo a été fermé pendant l’envoi, et le fichier était trop volumineux pour être conservé. Joignez-le à nouveau.',
   },

@@ -1063,6 +1063,8 @@ export const kk: UiDictionary = {
     typingMany: '{names} жазып жатыр…',
     typingVoiceMany: '{names} дауыстық жазып жатыр…',
     typingVideoMany: '{names} видео жазып жатыр…',
+    wasRead: 'оқылды',
+    newMessages: 'Жаңа хабарламалар: {count}',
     uploadCutOff: 'Жіберу кезінде Velmo жабылды, ал файл сақтауға тым үлкен болды. Оны қайта тіркеңіз.',
   },
   group: {

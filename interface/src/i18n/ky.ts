@@ -1064,6 +1064,8 @@ export const ky: UiDictionary = {
     typingMany: '{names} жазып жатышат…',
     typingVoiceMany: '{names} үн жаздырып жатышат…',
     typingVideoMany: '{names} видео жаздырып жатышат…',
+    wasRead: 'окулган',
+    newMessages: 'Жаңы билдирүүлөр: {count}',
     uploadCutOff:
       'Жөнөтүү учурунда Velmo жабылып калды, ал эми файл сактоо үчүн өтө чоң болчу. Аны кайра тиркеңиз.',
   },

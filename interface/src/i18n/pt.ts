@@ -1061,6 +1061,8 @@ export const pt: UiDictionary = {
     typingMany: '{names} digitando…',
     typingVoiceMany: '{names} gravando mensagens de voz…',
     typingVideoMany: '{names} gravando vídeos…',
+    wasRead: 'lida',
+    newMessages: 'Novas mensagens: {count}',
     uploadCutOff:
       'O Velmo foi fechado durante o envio, e o arquivo era grande demais para ser guardado. Anexe-o novamente.',
   },

@@ -1053,6 +1053,8 @@ export const ru = {
     typingMany: '{names} печатают…',
     typingVoiceMany: '{names} записывают голосовые…',
     typingVideoMany: '{names} записывают видео…',
+    wasRead: 'прочитано',
+    newMessages: 'Новых сообщений: {count}',
     uploadCutOff:
       'Velmo закрыли во время отправки, а файл слишком большой, чтобы его сохранить. Прикрепите его ещё раз.',
   },

@@ -1067,6 +1067,8 @@ export const tg: UiDictionary = {
     typingMany: '{names} менависанд…',
     typingVoiceMany: '{names} паёмҳои овозӣ сабт мекунанд…',
     typingVideoMany: '{names} видео сабт мекунанд…',
+    wasRead: 'хонда шуд',
+    newMessages: 'Паёмҳои нав: {count}',
     uploadCutOff:
       'Velmo ҳангоми фиристодан баста шуд, ва файл барои нигоҳ доштан хеле калон буд. Онро аз нав замима кунед.',
   },

@@ -1059,6 +1059,8 @@ export const tr: UiDictionary = {
     typingMany: '{names} yazıyor…',
     typingVoiceMany: '{names} sesli mesaj kaydediyor…',
     typingVideoMany: '{names} video kaydediyor…',
+    wasRead: 'okundu',
+    newMessages: 'Yeni mesajlar: {count}',
     uploadCutOff:
       'Gönderim sırasında Velmo kapatıldı ve dosya saklanamayacak kadar büyüktü. Yeniden ekleyin.',
   },

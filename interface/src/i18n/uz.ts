@@ -1062,6 +1062,8 @@ export const uz: UiDictionary = {
     typingMany: '{names} yozmoqda…',
     typingVoiceMany: '{names} ovozli xabar yozmoqda…',
     typingVideoMany: '{names} video yozmoqda…',
+    wasRead: 'oʻqilgan',
+    newMessages: 'Yangi xabarlar: {count}',
     uploadCutOff:
       'Yuborish paytida Velmo yopildi, fayl esa saqlab qolish uchun juda katta edi. Uni qayta biriktiring.',
   },

@@ -1,12 +1,14 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { desktopWindowState, watchDesktopWindow } from '@/lib/desktop/desktop'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { CameraWish, Shot } from '@/lib/media/camera-asked'
 import { every } from '@/lib/timers'
 import { stack } from '@/router/router'
 import { topOf } from '@/router/stack'
+import { useRestInTray } from '@/ui/films/use-film'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -21,13 +23,30 @@ type Props = { wish: CameraWish; onDone: (shot: Shot | null) => void }
 export function Camera({ wish, onDone }: Props) {
   const { camera, common } = useI18n().text
   const [shot, setShot] = useState<Shot | null>(null)
-  const live = useCamera(!shot, wish.films, denied => {
+  /** Ends what is being taken, which then comes by itself; null while nothing is. */
+  const taking = useRef<(() => void) | null>(null)
+  const fail = (denied: boolean) => {
+    if (taking.current) return taking.current()
     onDone(null)
     if (denied) notice(camera.denied, camera.deniedCopy)
     else notice(camera.unavailable, camera.unavailableCopy)
-  })
+  }
+  const live = useCamera(!shot, wish.films, fail)
   const cancel = () => onDone(null)
   const leave = useEffectEvent(cancel)
+
+  function keep(taken: Shot | null) {
+    taking.current = null
+    if (taken) setShot(taken)
+    else if (desktopWindowState() === 'hidden') cancel()
+    else if (live?.getVideoTracks().some(({ readyState }) => readyState === 'ended')) fail(false)
+  }
+  const rest = useEffectEvent(() => {
+    if (taking.current) taking.current()
+    else if (!shot) cancel()
+  })
+  // A window that is closed into the tray must not go on filming, and what was taken stays for when it is back.
+  useEffect(() => watchDesktopWindow(state => state === 'hidden' && rest()), [])
   // It stands in no screen: a call that is taken would open beneath it.
   useEffect(() => {
     const { key } = topOf(stack.get())
@@ -41,7 +60,7 @@ export function Camera({ wish, onDone }: Props) {
         {shot ? (
           <Taken shot={shot} onAgain={() => setShot(null)} onTake={() => onDone(shot)} />
         ) : live ? (
-          <Finder stream={live} wish={wish} onShot={setShot} />
+          <Finder stream={live} wish={wish} taking={taking} onShot={keep} onFail={() => fail(false)} />
         ) : (
           <span className={css.wait}>
             <Spinner size={28} />
@@ -57,12 +76,18 @@ export function Camera({ wish, onDone }: Props) {
   )
 }
 
-type FinderProps = { stream: MediaStream; wish: CameraWish; onShot: (shot: Shot | null) => void }
+type FinderProps = {
+  stream: MediaStream
+  wish: CameraWish
+  taking: RefObject<(() => void) | null>
+  onShot: (shot: Shot | null) => void
+  onFail: () => void
+}
 
-function Finder({ stream, wish, onShot }: FinderProps) {
+function Finder({ stream, wish, taking, onShot, onFail }: FinderProps) {
   const { camera } = useI18n().text
   const view = useRef<HTMLVideoElement>(null)
-  const [filming, film] = useState(false)
+  const [filming, setFilming] = useState(false)
   const [end, setEnd] = useState<(() => void) | null>(null)
   useEffect(() => {
     view.current!.srcObject = stream
@@ -71,9 +96,26 @@ function Finder({ stream, wish, onShot }: FinderProps) {
 
   async function press() {
     haptics.tap()
-    if (end) end()
-    else if (filming) setEnd(() => startFilm(stream, wish.longestMs, onShot))
-    else onShot(await takePhoto(view.current!))
+    if (end) return end()
+    if (taking.current) return
+    if (filming) return film()
+    taking.current = () => {}
+    give(await takePhoto(view.current!))
+  }
+  function give(shot: Shot | null) {
+    setEnd(null)
+    // It may have been closed meanwhile.
+    if (view.current) onShot(shot)
+  }
+  function film() {
+    try {
+      const stop = startFilm(stream, wish.longestMs, give)
+      taking.current = stop
+      setEnd(() => stop)
+    } catch {
+      // The camera is gone, and nobody has said so.
+      onFail()
+    }
   }
   const modes = [
     [false, camera.modePhoto],
@@ -92,7 +134,7 @@ function Finder({ stream, wish, onShot }: FinderProps) {
                 className={css.mode}
                 accessibilityRole="radio"
                 aria-checked={mode === filming}
-                onPress={() => film(mode)}
+                onPress={() => setFilming(mode)}
               >
                 {label}
               </Pressable>
@@ -117,6 +159,15 @@ function Elapsed() {
   return <span className={css.time}>{callDuration(seconds)}</span>
 }
 
+function TakenFilm({ address }: { address: string }) {
+  const film = useRef<HTMLVideoElement>(null)
+  useRestInTray(film)
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: it was recorded a moment ago
+    <video ref={film} className={css.view} src={address} controls autoPlay loop playsInline />
+  )
+}
+
 type TakenProps = { shot: Shot; onAgain: () => void; onTake: () => void }
 
 function Taken({ shot: { file, durationMs }, onAgain, onTake }: TakenProps) {
@@ -133,8 +184,7 @@ function Taken({ shot: { file, durationMs }, onAgain, onTake }: TakenProps) {
         (durationMs === undefined ? (
           <img className={css.view} src={address} alt="" />
         ) : (
-          // biome-ignore lint/a11y/useMediaCaption: it was recorded a moment ago
-          <video className={css.view} src={address} controls autoPlay loop playsInline />
+          <TakenFilm address={address} />
         ))}
       <TabStop className={css.foot} takesFocus>
         <div className={css.choice}>

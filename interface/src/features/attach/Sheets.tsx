@@ -3,9 +3,11 @@ import { useI18n } from '@/i18n/i18n'
 import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
 import { readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
+import { worksWithoutFinger } from '@/lib/last-press'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { schedulableKind } from '@/lib/messenger/send-later'
 import { useStore } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { type ChatNow, useBody } from '@/ui/chat/chat-body'
 import { attachRowsOf } from '@/ui/chat/parts'
@@ -88,9 +90,16 @@ function Album({ sheet }: { sheet: Sheet }) {
   }, [body, visible])
   const [caption, setCaption] = useState('')
   const go = (next: Sheet) => sheetIn(body).set(next)
+  function leaveForField() {
+    go('nothing')
+    // Once the sheet has given back the focus that it took.
+    later(0, () => {
+      if (worksWithoutFinger()) body.composer.current?.takeCaret()
+    })
+  }
 
   async function schedule(sendAt: string) {
-    go('nothing')
+    leaveForField()
     if (!(await scheduleStaged(body, caption, sendAt))) return
     haptics.success()
     showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })
@@ -109,7 +118,7 @@ function Album({ sheet }: { sheet: Sheet }) {
         onMove={(from, to) => writeAlbumDraft(body.chatKey, moveItem(readAlbumDraft(body.chatKey), from, to))}
         onClose={() => go('nothing')}
         onSend={(words, options) => {
-          go('nothing')
+          leaveForField()
           if (!options.viewOnce && !body.now().editing) emptyComposer(body)
           sendStaged(body, words, options)
         }}

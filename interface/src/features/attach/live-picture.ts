@@ -34,7 +34,12 @@ export function useCamera(on: boolean, sound: boolean, onFail: (denied: boolean)
   const fail = useEffectEvent((error: unknown) => onFail(isDenied(error)))
   useEffect(() => {
     if (!on) return
-    const close = whileOpened(openCamera(sound), stop, show, fail)
+    const use = (stream: MediaStream) => {
+      // Unplugged, or taken by the system.
+      for (const track of stream.getVideoTracks()) track.onended = fail
+      show(stream)
+    }
+    const close = whileOpened(openCamera(sound), stop, use, fail)
     return () => {
       close()
       show(null)
@@ -66,8 +71,8 @@ export function startFilm(stream: MediaStream, longestMs: number, onFilm: (shot:
     const film = new File(pieces, `video.${type.split('/')[1]}`, { type })
     onFilm(film.size ? { file: film, durationMs } : null)
   }
-  setRecordingAudio('note', true)
   recorder.start(1000)
+  setRecordingAudio('note', true)
   const end = () => {
     stopWaiting()
     if (recorder.state !== 'inactive') recorder.stop()

@@ -159,6 +159,7 @@ function Running({ done, total, isStopping, onCancel }: RunningProps) {
         <Txt className={css.count}>{said}</Txt>
         <div
           className={css.track}
+          data-contrast="share"
           role="progressbar"
           aria-label={chatImport.title}
           aria-valuenow={percent}

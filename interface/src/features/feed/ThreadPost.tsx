@@ -38,7 +38,24 @@ export const ThreadPost = memoPost(function ThreadPost({ post, joining, on }: Pr
   const { text } = useI18n()
   const { topReply, joined, title } = post
   return (
-    <article className={css.post} data-post={post.id}>
+    <article
+      className={css.post}
+      data-post={post.id}
+      // Arrow keys lead from post to post.
+      data-item=""
+      tabIndex={-1}
+      aria-label={`${title}. ${shownText(post, text)}`}
+      onKeyDown={event => {
+        if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
+        event.preventDefault()
+        on.open(post)
+      }}
+      onContextMenu={event => {
+        if (event.target !== event.currentTarget) return
+        event.preventDefault()
+        on.menu(post)
+      }}
+    >
       <Pressable
         className={css.entry}
         accessibilityRole="none"
@@ -51,6 +68,7 @@ export const ThreadPost = memoPost(function ThreadPost({ post, joining, on }: Pr
           <div className={css.head}>
             <Pressable
               className={css.title}
+              focusable={false}
               accessibilityLabel={`${title}. ${shownText(post, text)}`}
               onPress={() => on.open(post)}
               onMenu={() => on.menu(post)}

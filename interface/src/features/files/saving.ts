@@ -69,7 +69,8 @@ export async function saveFile(item: SaveItem) {
 
 /** Bytes that a page may read, behind an address that the caller revokes unless it is the given one. */
 export async function readableCopy(url: string): Promise<string> {
-  if (/^(blob|data):/i.test(url)) return url
+  // The page's own addresses are copied as well: that of a photo on its way is given back once it has arrived.
+  if (/^data:/i.test(url)) return url
   const answer = await fetchFile(url)
   if (!answer) throw new Error('failed to fetch')
   return URL.createObjectURL(await answer.blob())

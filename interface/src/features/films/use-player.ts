@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { stopPlayback } from '@/features/playback/entry'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { refreshFileUrl } from '@/lib/backend/files'
-import { playQuietly, useFilmSource } from '@/ui/films/use-film'
+import { playQuietly, useFilmSource, useRestInTray } from '@/ui/films/use-film'
 
 /** Errors in a row that a new link may mend. */
 const MOST_LINKS = 3
@@ -23,6 +23,7 @@ export function usePlayer(film: RefObject<HTMLVideoElement | null>, uri: string)
   const trouble = useRef({ links: 0, at: 0 })
   const gone = useRef(false)
   useFilmSource(film, address)
+  useRestInTray(film)
   useEffect(() => {
     gone.current = false
     return () => {

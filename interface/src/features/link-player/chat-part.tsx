@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { watchDesktopWindow } from '@/lib/desktop/desktop'
 import { createStore, useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { type ChatPart, perChat } from '@/ui/chat/parts'
@@ -12,6 +13,7 @@ function Player() {
   const playing = useStore(player)
   const [wanted, setWanted] = useState(false)
   if (playing && !wanted) setWanted(true)
+  useEffect(() => watchDesktopWindow(state => state === 'hidden' && player.set(null)), [player])
   return (
     wanted && (
       <LinkPlayer url={playing?.embed ?? null} page={playing?.page ?? ''} onClose={() => player.set(null)} />

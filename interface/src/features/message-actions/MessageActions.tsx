@@ -79,7 +79,7 @@ function Choices({ subject, pick }: { subject: Subject; pick: (action: () => voi
           </Pressable>
         )}
       </div>
-      <div className={css.rows}>
+      <div className={css.rows} data-begins>
         <MessageActionList
           {...{ main, danger, dense, listMax }}
           run={action => pick(() => runFor(body, subject, action))}

@@ -1,3 +1,4 @@
+import { titleBarInset } from '@/lib/desktop/desktop'
 import { haptics } from '@/lib/haptics'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
@@ -8,10 +9,14 @@ import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { latestOf, messageNow } from '@/ui/chat/message-now'
 import { messageRowsOf, perChat } from '@/ui/chat/parts'
 import type { Rect } from '@/ui/kit/measure'
+import { actionRows, compactRows } from './action-rows'
+import { fitMenu, roomIn } from './fit-menu'
 
 /** Under the header, for the row of reactions over a bubble. */
 const HEADER_OFFSET = 56 + 8
 const PHOTO_HELD_MS = 2000
+/** Below a pane. */
+const PANE_MARGIN = 12
 
 export type Subject = { message: MessageView; options: MessageActionOptions }
 
@@ -34,6 +39,18 @@ function subjectOf(body: ChatBody, message: MessageView): Subject {
   const options = { locked, ...messageRowsOf(message, body, heldPhoto(body, message)), message }
   heldPhotoIn(body).id = ''
   return { message, options }
+}
+
+/** Where a menu would cover the reactions over its message, the sheet has room for both. */
+function leavesReactions(body: ChatBody, { options }: Subject) {
+  const { ceiling, bottom } = body.now().space
+  const { innerWidth: width, innerHeight: height } = window
+  const floorY = height - bottom - (body.embedded ? PANE_MARGIN : 0)
+  const room = roomIn({ window: { width, height }, top: titleBarInset(), bottom: 0, floorY, ceiling })
+  const { main, danger } = actionRows(options, body.text())
+  const { primary, rest } = compactRows(main)
+  const shown = primary.length + Math.min(1, rest.length)
+  return fitMenu({ main: shown, danger: danger.length, ...room }).height <= room.roomy
 }
 
 export function closeMenu(body: ChatBody) {
@@ -66,9 +83,11 @@ export const menuActions = (body: ChatBody): ChatActions => ({
     // There is no menu beside a tall message: by key one would have to look for the way to it.
     if (top === undefined && document.activeElement?.matches('article :focus-visible'))
       return openSheet(body, id)
+    const subject = subjectOf(body, message)
+    if (top !== undefined && !leavesReactions(body, subject)) return sheetIn(body).set(subject)
     const missing = body.now().space.ceiling + HEADER_OFFSET - (top ?? Number.POSITIVE_INFINITY)
     if (missing > 0) body.list.current?.by(missing)
-    menuIn(body).set({ ...subjectOf(body, message), bubble: null, reactions: null })
+    menuIn(body).set({ ...subject, bubble: null, reactions: null })
     body.set({ picked: id })
   },
   onPlaced(id, bubble, reactions) {

@@ -29,11 +29,38 @@ export function openPhotos(body: ChatBody, id: string, index: number) {
   viewerIn(body).set({ photos, index: first + Math.min(index, own.length - 1) })
 }
 
+const placeIn = (message: MessageView, photo: ChatPhoto) =>
+  photosOf(message).findIndex(each => keyOf(each) === keyOf(photo))
+
+/** Whether it was still being sent when the viewer opened, and has arrived since. */
+function hasArrived(body: ChatBody, { message }: ChatPhoto) {
+  const sent = isDraft(message.id) && messageNow(body, message.id)
+  return sent ? !isDraft(sent.id) : false
+}
+
 /** The photo as it stands in its message now. */
 export function findPhoto(body: ChatBody, photo: ChatPhoto) {
   const message = messageNow(body, photo.message.id)
   if (!message) throw new Error('no_subject')
-  return { message, at: photosOf(message).findIndex(each => keyOf(each) === keyOf(photo)) }
+  const at = placeIn(message, photo)
+  // What has arrived has another address than its draft had.
+  return { message, at: at < 0 && hasArrived(body, photo) ? placeIn(photo.message, photo) : at }
+}
+
+export const countArrived = (body: ChatBody, { photos }: ChatAlbum) =>
+  photos.filter(photo => hasArrived(body, photo)).length
+
+/** Puts what has arrived in the place of its draft, whose address is about to be given back. */
+export function takeArrived(body: ChatBody) {
+  const viewer = viewerIn(body)
+  const album = viewer.get()
+  if (!album) return
+  const photos = album.photos.map(photo => {
+    if (!hasArrived(body, photo)) return photo
+    const { message, at } = findPhoto(body, photo)
+    return { ...(photosOf(message)[at] ?? photo), message, draft: keyOf(photo) }
+  })
+  viewer.set({ ...album, photos })
 }
 
 /** What can be done with a page of the viewer, beside saving. Each row leaves the viewer. */

@@ -14,7 +14,7 @@ import { messageNow } from '@/ui/chat/message-now'
 import { perChat } from '@/ui/chat/parts'
 import { type ChatPhoto, findPhoto, viewerIn } from './chat-album'
 import type { PhotoDraft } from './editor/photo-draft'
-import { keyOf } from './viewer/album'
+import { editKeyOf, keyOf } from './viewer/album'
 
 /** Whether an edited photo can take the place of one of this message. */
 export function canReplace(body: ChatBody, message: MessageView | undefined) {
@@ -55,7 +55,7 @@ export async function deliverEdit(body: ChatBody, photo: ChatPhoto, edited: Phot
     return body.now().session.messages.some(isUnsent) ? '' : viewer.sentEdited
   }
   try {
-    await session.replacePhoto(message.id, keyOf(photo), { ...small, preview })
+    await session.replacePhoto(message.id, keyOf(photosOf(message)[at]!), { ...small, preview })
   } catch (error) {
     URL.revokeObjectURL(small.uri)
     throw error
@@ -71,7 +71,9 @@ function showReplaced(body: ChatBody, old: ChatPhoto, at: number) {
   const message = messageNow(body, old.message.id)
   const fresh = message && photosOf(message)[at]
   if (!album || !fresh) return
-  const photos = album.photos.map(each => (each === old ? { ...fresh, message } : each))
+  // It may have arrived while it was edited.
+  const isOld = (each: ChatPhoto) => each === old || (each.draft && each.draft === editKeyOf(old))
+  const photos = album.photos.map(each => (isOld(each) ? { ...fresh, message } : each))
   viewer.set({ ...album, photos })
 }
 

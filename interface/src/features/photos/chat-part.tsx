@@ -6,7 +6,7 @@ import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
 import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
-import { openPhotos, photoMenu, viewerIn } from './chat-album'
+import { countArrived, openPhotos, photoMenu, takeArrived, viewerIn } from './chat-album'
 import {
   canReplace,
   closeEditor,
@@ -42,6 +42,10 @@ function ChatPhotos() {
   const album = useStore(viewer)
   const isOpen = album !== null
   const locked = body.use(({ privacy }) => privacy?.protected ?? false)
+  const arrived = body.use(() => (album ? countArrived(body, album) : 0))
+  useEffect(() => {
+    if (arrived) takeArrived(body)
+  }, [arrived, body])
   const wanted = useEver(isOpen)
   useEffect(() => later(WARM_MS, PhotoViewer.warm), [])
   useEffect(() => (isOpen ? body.open('photos', () => viewer.set(null)) : undefined), [body, isOpen, viewer])

@@ -58,5 +58,5 @@ function Line() {
   const share = useStore(playbackClock, ({ position, duration }) =>
     duration > 0 ? Math.min(100, Math.round((100 * position) / duration)) : 0,
   )
-  return <span className={css.line} style={{ width: `${share}%` }} />
+  return <span className={css.line} style={{ width: `${share}%` }} data-contrast="colours" />
 }

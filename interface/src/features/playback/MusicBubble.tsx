@@ -23,7 +23,7 @@ function Progress({ size }: { size: string }) {
   const at = duration > 0 ? Math.min(position, duration) : position
   return (
     <>
-      <div className={css.track}>
+      <div className={css.track} data-contrast="share">
         <span style={{ width: `${duration > 0 ? (100 * at) / duration : 0}%` }} />
       </div>
       <Txt variant="caption" tone="muted" numberOfLines={1}>

@@ -36,6 +36,7 @@ function Wave({ seed, heard = 0 }: { seed: string; heard?: number }) {
       width={WAVE_WIDTH}
       height={WAVE_HEIGHT}
       strokeWidth={WAVE_BAR_WIDTH}
+      data-contrast="share"
       aria-hidden
     >
       <path d={lines(heights)} />

@@ -146,7 +146,7 @@ function Result({ words, share, some, mark }: ResultProps) {
       {mark && (
         <Icon className={css.mark} name={mark === 'wrong' ? 'close-circle' : 'checkmark-circle'} size={18} />
       )}
-      <span className={css.bar}>
+      <span className={css.bar} data-contrast="share">
         <span style={{ width: `${Math.max(share, some ? 2 : 0)}%` }} />
       </span>
     </span>

@@ -151,7 +151,7 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
             />
           )}
         </div>
-        <span className={css.line}>
+        <span className={css.line} data-contrast="share">
           <span style={{ width: `${recording ? (100 * elapsed) / LONGEST_MS : 100}%` }} />
         </span>
         <div className={css.controls} inert={held}>

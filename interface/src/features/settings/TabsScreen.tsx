@@ -116,8 +116,12 @@ function Preview() {
       contentClassName={css.bar}
     >
       {tabs.map(tab => (
-        <span key={tab} className={css.tab} style={tab === 'chats' ? { color: PLANET } : undefined}>
-          <Icon name={tab === 'chats' ? faces[tab].icon : faces[tab].outline} size={22} />
+        <span key={tab} className={css.tab}>
+          {tab === 'chats' ? (
+            <Icon name={faces[tab].icon} size={22} color={PLANET} />
+          ) : (
+            <Icon name={faces[tab].outline} size={22} />
+          )}
           <span className={css.name}>{text.tabs[tab]}</span>
         </span>
       ))}

@@ -92,6 +92,7 @@ function Daily({ daily }: { daily: ChannelStats['daily'] }) {
             <div key={day} className={css.day} role="img" aria-label={`${day}: ${views}`}>
               <span
                 className={`${css.bar} ${views ? css.read : ''}`}
+                data-contrast="colours"
                 style={{ height: Math.max(LOWEST, Math.round((views / top) * HIGHEST)) }}
               />
               {day.slice(-2)}

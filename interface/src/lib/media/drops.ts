@@ -62,22 +62,20 @@ function paste(event: ClipboardEvent) {
   receiver(files, words ? 'besideText' : 'files')
 }
 
-/** From the page's beginning: a file that nobody takes would open in the app's place. */
-export function listenForFiles() {
-  addEventListener('dragover', event => {
-    if (!hasFiles(event.dataTransfer)) return
-    event.preventDefault()
-    const taken = receiverNow() !== undefined
-    event.dataTransfer!.dropEffect = taken ? 'copy' : 'none'
-    if (taken) hover(true)
-  })
-  addEventListener('drop', event => {
-    const data = event.dataTransfer
-    if (!hasFiles(data)) return
-    event.preventDefault()
-    hover(false)
-    const files = filesOf(data!)
-    if (files.length) receiverNow()?.(files, 'files')
-  })
-  addEventListener('paste', paste)
-}
+// Once this is loaded: a file that nobody takes would open in the app's place.
+globalThis.addEventListener?.('dragover', event => {
+  if (!hasFiles(event.dataTransfer)) return
+  event.preventDefault()
+  const taken = receiverNow() !== undefined
+  event.dataTransfer!.dropEffect = taken ? 'copy' : 'none'
+  if (taken) hover(true)
+})
+globalThis.addEventListener?.('drop', event => {
+  const data = event.dataTransfer
+  if (!hasFiles(data)) return
+  event.preventDefault()
+  hover(false)
+  const files = filesOf(data!)
+  if (files.length) receiverNow()?.(files, 'files')
+})
+globalThis.addEventListener?.('paste', paste)

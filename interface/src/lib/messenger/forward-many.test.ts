@@ -1,7 +1,8 @@
-import { beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { MessengerApi } from './api'
 import { type Forwarding, forwardMany } from './forward-many'
 import type { MessageView } from './records/message'
+import { inOrderFor } from './send-queue'
 
 /** What each chat got. A comment that is laid by goes out with the next copy. */
 let chats: Record<string, string[]>
@@ -49,6 +50,11 @@ const order = (part: Partial<Forwarding> = {}): Forwarding => ({
 })
 const whole = ['Look', '1', '2', '3']
 
+beforeAll(() => {
+  vi.useFakeTimers()
+  vi.setTimerTickMode('nextTimerAsync')
+})
+afterAll(() => void vi.useRealTimers())
 beforeEach(() => {
   chats = { a: [], b: [], c: [] }
   links = []
@@ -92,4 +98,28 @@ it.each([
 ])('links to its source %s', async (_, part, expected) => {
   await forwardMany(connect(true), order({ ...part, targets: [{ id: 'a' }] }))
   expect(links).toEqual(expected)
+})
+
+it('forwards more than the server takes at once, and a text that is written meanwhile gets through', async () => {
+  const api = connect(true)
+  const many = Array.from({ length: 70 }, (_, n) => ({ id: `${n}` }) as MessageView)
+  const times: number[] = []
+  let others = 25
+  /** Another device has just written, too. */
+  fails = operation => {
+    if (operation === 'stage') return false
+    const last = times.filter(time => time > Date.now() - 10_000)
+    if (last.length + others >= 30) {
+      others = 0
+      throw { code: 'VE030' }
+    }
+    times.push(Date.now())
+    return false
+  }
+  const forwarded = forwardMany(api, order({ messages: many, targets: [{ id: 'a' }] }))
+  const written = inOrderFor('a', () => api.sendMessage('a', 'Wait, more is coming'))
+  await Promise.all([forwarded, written])
+  expect(chats.a!.filter(body => /^\d/.test(body))).toEqual(many.map(({ id }) => id))
+  expect(chats.a).toHaveLength(72)
+  expect(chats.a!.indexOf('Wait, more is coming')).toBeLessThan(25)
 })

@@ -2,7 +2,7 @@ import { accountScope, onAccountLeft } from './account-scope'
 import type { MessengerApi } from './api'
 import { newUuid } from './ids'
 import type { MessageView } from './records/message'
-import { inOrderFor } from './send-queue'
+import { sendInTime } from './send-in-time'
 
 /** What has reached a chat: another try sends the rest. */
 type Reached = {
@@ -43,17 +43,19 @@ async function layBy(api: MessengerApi, chatId: string, comment: string) {
   return done
 }
 
-async function forwardTo(held: () => MessengerApi, chatId: string, order: Forwarding, reached: Reached) {
+function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, reached: Reached) {
   const { comment, hideAuthor, sourceOf, fromChannel } = order
   const missing = order.messages.filter(({ id }) => !reached.copies.has(id))
-  if (!missing.length) return
-  if (laidBy.has(chatId)) await withdraw(held(), chatId)
-  if (comment && reached.comment !== comment && !(await layBy(held(), chatId, comment))) {
-    if (reached.sending?.text !== comment) reached.sending = { text: comment, id: newUuid() }
-    await held().sendMessage(chatId, comment, null, null, null, null, reached.sending.id)
-    reached.comment = comment
+
+  async function begin() {
+    if (laidBy.has(chatId)) await withdraw(held(), chatId)
+    if (comment && reached.comment !== comment && !(await layBy(held(), chatId, comment))) {
+      if (reached.sending?.text !== comment) reached.sending = { text: comment, id: newUuid() }
+      await held().sendMessage(chatId, comment, null, null, null, null, reached.sending.id)
+      reached.comment = comment
+    }
   }
-  for (const message of missing) {
+  async function forward(message: MessageView) {
     const copy = await held().forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
     if (laidBy.delete(chatId)) reached.comment = comment
     reached.copies.add(message.id)
@@ -62,6 +64,8 @@ async function forwardTo(held: () => MessengerApi, chatId: string, order: Forwar
         .setForwardLink(copy.id, message.id)
         .catch(() => {})
   }
+  const steps = missing.map(message => () => forward(message))
+  return steps.length && (comment || laidBy.has(chatId)) ? [begin, ...steps] : steps
 }
 
 /** Forwards messages to one chat after another. It ends with the first failure. */
@@ -77,7 +81,7 @@ export async function forwardMany(api: MessengerApi, order: Forwarding) {
     reached.set(id, there)
     try {
       // After the texts that still wait to be sent there.
-      await inOrderFor(id, () => forwardTo(held, id, order, there))
+      await sendInTime(id, stepsTo(id, held, order, there))
     } catch (error) {
       if (stillMine() && laidBy.has(id)) await withdraw(api, id).catch(() => {})
       throw error

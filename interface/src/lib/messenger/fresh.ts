@@ -10,8 +10,11 @@ export function createFresh() {
   let fresh = new Set<string>()
   let since = 0
   return {
-    /** Call it with each new list. `readsOn`: what follows the known ones is as old as they are. */
-    see(messages: readonly MessageView[], readsOn = false) {
+    /**
+     * Call it with each new list; it answers what others have just written. `readsOn`: what follows the known ones is as
+     * old as they are.
+     */
+    see(messages: readonly MessageView[], readsOn = false): MessageView[] {
       // Older pages come before all that is known, and the first page before anything is.
       const known = messages.findIndex(({ id }) => seen.has(id))
       const came = known < 0 || readsOn ? [] : messages.slice(known).filter(({ id }) => !seen.has(id))
@@ -19,6 +22,7 @@ export function createFresh() {
       // My own made theirs as drafts.
       fresh = new Set(came.filter(({ id, mine }) => !mine || isDraft(id)).map(({ id }) => id))
       since = Date.now()
+      return came.filter(({ mine, system, imported }) => !mine && !system && !imported)
     },
     take: (id: string) => fresh.delete(id) && Date.now() - since < FRESH_MS,
   }

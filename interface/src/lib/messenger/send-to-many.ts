@@ -1,7 +1,7 @@
 import { accountScope } from './account-scope'
 import type { MessengerApi } from './api'
 import { newUuid } from './ids'
-import { inOrderFor } from './send-queue'
+import { sendInTime } from './send-in-time'
 
 /** What has gone to which chat, by chat and text: sent again under its id, a text is there once. */
 export type SentTexts = Map<string, { id: string; arrived: boolean }>
@@ -32,7 +32,8 @@ export async function sendToMany(
     message.arrived = true
   }
   for (const { id } of targets)
-    await inOrderFor(id, async () => {
-      for (const text of texts) await send(id, text)
-    })
+    await sendInTime(
+      id,
+      texts.map(text => () => send(id, text)),
+    )
 }

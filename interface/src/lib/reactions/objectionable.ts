@@ -46,9 +46,21 @@ export const hasObjectionable = words.has
 
 const OPENS: readonly SpanKind[] = ['link', 'mention']
 
+const CLEAN_KEPT = 500
+const clean = new Set<string>()
+
+/** A bubble asks for its words more than once, and nearly all are clean. */
+function isClean(text: string): boolean {
+  if (clean.has(text)) return true
+  if (words.has(text)) return false
+  clean.add(text)
+  if (clean.size > CLEAN_KEPT) clean.delete(clean.keys().next().value!)
+  return true
+}
+
 /** Links and mentions stay: cut, they would open something else. */
 export function maskObjectionable(text: string): string {
-  if (!words.has(text)) return text
+  if (isClean(text)) return text
   let shown = ''
   let done = 0
   for (const { start, end, kind } of linkSpans(text)) {

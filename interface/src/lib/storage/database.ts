@@ -8,8 +8,8 @@ export type Database = <T>(
 export function openDatabase(name: string, table: string): Database {
   let opening: Promise<IDBDatabase | null> | null = null
 
-  function open(): Promise<IDBDatabase | null> {
-    opening ??= new Promise(done => {
+  const ask = () =>
+    new Promise<IDBDatabase | null>(done => {
       try {
         const asked = indexedDB.open(name, 1)
         asked.onupgradeneeded = () => {
@@ -26,6 +26,13 @@ export function openDatabase(name: string, table: string): Database {
       } catch {
         done(null)
       }
+    })
+
+  function open(): Promise<IDBDatabase | null> {
+    opening ??= ask().then(database => {
+      // The next one who needs it asks again.
+      if (!database) opening = null
+      return database
     })
     return opening
   }

@@ -12,15 +12,10 @@ import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
 import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
 import { dropPending } from '@/lib/links/pending'
-import { forgetPosters } from '@/lib/media/notes'
-import { forgetPhotos } from '@/lib/media/photos'
-import { forgetVoices } from '@/lib/media/voices'
 import { passArea } from '@/lib/messenger/account-scope'
 import { forgetChats } from '@/lib/messenger/cache/chats'
 import { storage } from '@/lib/storage/storage'
 import { later, pause } from '@/lib/timers'
-import { forgetTranscripts } from '@/lib/translate/transcripts'
-import { forgetMessageTranslations } from '@/lib/translate/translations'
 import { forgetContactNames } from '@/providers/messenger/contact-names'
 
 // The page's storage holds the chats and drafts of one person at a time, for all tabs.
@@ -40,11 +35,6 @@ type Wipe = {
 function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   if (!keepInvite) dropPending()
   forgetAllLinks()
-  forgetPosters()
-  forgetPhotos()
-  forgetVoices()
-  forgetTranscripts()
-  forgetMessageTranslations()
   forgetChats()
   forgetDrafts()
   const small = [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]

@@ -16,7 +16,8 @@ export function useDirectory(query: string) {
   const people = useMemo(() => {
     // Of what an older text found, only what fits this one too.
     const words = searchForm(query.trim()).replace(/^@/, '')
-    const fits = ({ displayName, velmoId }: Person) => hasWords(`${displayName} ${velmoId}`, words)
+    const fits = ({ id, displayName, velmoId }: Person) =>
+      hasWords(`${displayName} ${velmoId} ${names[id] ?? ''}`, words)
     return withPeopleNames(listOf === query ? list : list.filter(fits), names)
   }, [list, listOf, names, query])
   return { people, loading: waiting, error: useErrorText(error, text.people.loadFailed), reload }

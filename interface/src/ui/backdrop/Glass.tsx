@@ -39,6 +39,7 @@ export function Glass({
   if (intensity !== undefined) own['--blur'] = `${intensity / 5}px`
   return (
     <div
+      data-contrast="edge"
       {...rest}
       className={`${styles.glass} ${strong ? styles.strong : ''} ${soft ? styles.soft : ''} ${className}`}
       style={{ ...own, ...style }}

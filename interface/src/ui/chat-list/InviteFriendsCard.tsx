@@ -2,6 +2,7 @@ import { useStartI18n } from '@/i18n/start'
 import { router } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { passFocus } from '@/ui/kit/pass-focus'
 import { Txt } from '@/ui/kit/Txt'
 import { useParagraphStyle } from '@/ui/kit/text-direction'
 import css from './cards.module.css'
@@ -13,7 +14,7 @@ export function InviteFriendsCard({ velmoId, onHide }: { velmoId: string; onHide
   const { title, copy, send, qr, hide } = text.chats.inviteCard
   const paragraph = useParagraphStyle()
   return (
-    <section className={css.card}>
+    <section ref={passFocus} className={css.card}>
       <div className={css.top}>
         <span className={css.icon}>
           <Icon name="people" size={20} />

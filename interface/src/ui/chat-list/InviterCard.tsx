@@ -5,6 +5,7 @@ import { showToast } from '@/lib/toast'
 import { useMessenger } from '@/providers/messenger/context'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { passFocus } from '@/ui/kit/pass-focus'
 import { Spinner } from '@/ui/kit/Spinner'
 import { FieldBox, TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
@@ -33,7 +34,7 @@ export function InviterCard({ onClose }: { onClose: () => void }) {
 
   const wrong = state === 'wrong'
   return (
-    <section className={css.card}>
+    <section ref={passFocus} className={css.card}>
       <div className={css.top}>
         <div className={css.texts}>
           <Txt variant="calloutStrong" style={paragraph}>

@@ -1,5 +1,6 @@
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { passFocus } from '@/ui/kit/pass-focus'
 import css from './cards.module.css'
 
 type Props = {
@@ -12,7 +13,7 @@ type Props = {
 
 /** One quiet line: notifications are off. */
 export const PushOffRow = ({ label, action, hideLabel, onTurnOn, onHide }: Props) => (
-  <div className={css.line}>
+  <div ref={passFocus} className={css.line}>
     <Icon name="notifications-off-outline" size={15} />
     <Pressable className={css.turnOn} accessibilityLabel={`${label}. ${action}`} onPress={() => onTurnOn()}>
       <span className={css.label}>{label}</span>

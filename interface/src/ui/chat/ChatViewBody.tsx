@@ -9,6 +9,7 @@ import { useEscapeSteps } from '@/router/back'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { NavHeader } from '@/ui/kit/NavHeader'
 import { Spinner } from '@/ui/kit/Spinner'
+import { Arrivals } from './Arrivals'
 import css from './Chat.module.css'
 import { ChatBackground } from './ChatBackground'
 import { ChatFoot } from './ChatFoot'
@@ -89,6 +90,7 @@ function Chat(props: BodyProps & { body: OwnBody }) {
         <ChatFoot />
       </div>
       <Over />
+      <Arrivals body={body} />
     </main>
   )
 }

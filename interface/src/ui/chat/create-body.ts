@@ -4,6 +4,7 @@ import { haptics } from '@/lib/haptics'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { createFresh } from '@/lib/messenger/fresh'
 import type { HistoryRow, MessageRow } from '@/lib/messenger/history-rows'
+import type { MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { entryId } from '@/lib/messenger/send-queue'
@@ -42,6 +43,8 @@ export type OwnBody = ChatBody & {
   readonly swiping: Readable<boolean>
   readonly inView: Store<readonly HistoryRow[]>
   readonly fresh: ReturnType<typeof createFresh>
+  /** What others have just written here. */
+  readonly arrived: Store<readonly MessageView[]>
   /** Away from where one has jumped to. */
   toLatest(): void
   /** After each drawing of the chat's frame. */
@@ -89,6 +92,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
   const closers = new Map<Layer, () => void>()
   const swiping = createStore(false)
   const fresh = createFresh()
+  const arrived = createStore<readonly MessageView[]>([])
   fresh.see(given.session.messages)
   let around = outside
   let left = false
@@ -172,11 +176,13 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
 
     swiping,
     fresh,
+    arrived,
     tell(given, outside) {
       around = outside
       const { messages, hasNewer } = state.get().session
-      if (given.session.messages !== messages) fresh.see(given.session.messages, hasNewer)
+      const came = given.session.messages === messages ? [] : fresh.see(given.session.messages, hasNewer)
       change(given)
+      if (came.length) arrived.set(came)
     },
     measure: part => change({ space: { ...state.get().space, ...part } }),
     stop: () => stopFlash(),

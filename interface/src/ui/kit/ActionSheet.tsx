@@ -48,7 +48,7 @@ export function ActionSheet({ visible, title, copy, actions, onClose, top, lock 
               </Txt>
             )}
             {copy && (
-              <Txt variant="caption" tone="faint" style={paragraph}>
+              <Txt variant="caption" tone="muted" style={paragraph}>
                 {copy}
               </Txt>
             )}

@@ -44,7 +44,11 @@ export function Avatar({
   } as CSSProperties
   return (
     <span className={styles.avatar} style={measures}>
-      <span className={`${styles.shape} ${ring ? styles.ring : ''}`} style={{ background: color }}>
+      <span
+        className={`${styles.shape} ${ring ? styles.ring : ''}`}
+        style={{ background: color }}
+        data-contrast="colours"
+      >
         {(!photo || pending) && (
           <span className={styles.placeholder} data-initials={icon ? undefined : label} aria-hidden>
             {icon && <Icon name={icon} size={0.46 * size} />}

@@ -180,7 +180,12 @@ function RowInside(row: RowProps) {
       )}
       {accessory && <span className={styles.accessory}>{accessory}</span>}
       {row.checked !== undefined && <Check on={row.checked} look={row.checkStyle ?? 'mark'} />}
-      {row.onFlip && <span className={`${styles.switch} ${row.on ? styles.on : ''}`} />}
+      {row.onFlip && (
+        <span
+          className={`${styles.switch} ${row.on ? styles.on : ''}`}
+          data-contrast={row.on ? 'on' : 'off'}
+        />
+      )}
       {chevron && !loading && (
         <span className={styles.faint}>
           <Icon name="chevron-forward" size={17} />

@@ -1,5 +1,6 @@
 import type { CSSProperties, HTMLAttributes, KeyboardEvent, MouseEvent, PointerEvent, Ref } from 'react'
 import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
+import './contrast.css'
 import { dropHold, moveHold, startHold } from './hold'
 import './names-on-hover'
 import styles from './Pressable.module.css'

@@ -21,6 +21,7 @@ export function PrimaryButton({ label, onPress, disabled, loading, progress, ton
   return (
     <ScalePressable
       className={`${styles.button} ${styles[tone]}`}
+      data-contrast="edge"
       scale={0.985}
       disabled={disabled || loading}
       accessibilityLabel={label}

@@ -14,7 +14,7 @@ const Drawing = lazyView<QrProps>(async () => (await import('./QrDrawing')).QrDr
 
 /** A text for other phones to scan: dark on white in every scheme, or many scanners fail. */
 export const QrCode = (props: QrProps) => (
-  <div className={styles.paper} style={{ width: props.size, height: props.size }}>
+  <div className={styles.paper} style={{ width: props.size, height: props.size }} data-contrast="colours">
     <Drawing {...props} />
   </div>
 )

@@ -31,7 +31,12 @@ export function SwatchGrid({ children }: { children: ReactNode }) {
     return () => watch.disconnect()
   }, [])
   return (
-    <TabStop ref={grid} className={styles.grid} style={{ '--gap': `${gap}px` } as CSSProperties}>
+    <TabStop
+      ref={grid}
+      className={styles.grid}
+      style={{ '--gap': `${gap}px` } as CSSProperties}
+      data-contrast="colours"
+    >
       {children}
     </TabStop>
   )

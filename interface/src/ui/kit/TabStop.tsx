@@ -48,15 +48,25 @@ export function focusFirst(area: HTMLElement | null) {
 
 const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
 
+/** The message or post that a control stands in: left and right lead through all of its controls, and back to it. */
+const wholeOf = (item: HTMLElement): HTMLElement =>
+  item.parentElement!.closest<HTMLElement>('[data-item]') ?? item
+
 /** Where a key leads from a control of the area, or from the area itself; in a menu from one end to the other. */
 function itemFor(key: string, area: HTMLElement, from: HTMLElement, turns?: boolean) {
   const items = itemsOf(area)
   if (key === 'Home') return items[0]
   if (key === 'End') return items.at(-1)
   const rtl = getComputedStyle(area).direction === 'rtl'
+  const at = items.indexOf(from)
+  const whole = wholeOf(from)
+  const beside = items[at + ({ ArrowRight: rtl ? -1 : 1, ArrowLeft: rtl ? 1 : -1 }[key] ?? 0)]
+  if (beside !== from && beside && whole.contains(beside)) return beside
   const boxes = items.map(item => item.getBoundingClientRect())
-  const to = arrowTarget(boxes, items.indexOf(from), key, rtl)
-  if (to >= 0 || !turns) return items[to]
+  const to = arrowTarget(boxes, at, key, rtl)
+  const next = items[to]
+  if (next) return whole.contains(next) ? next : wholeOf(next)
+  if (!turns) return undefined
   return { ArrowDown: items[0], ArrowUp: items.at(-1) }[key]
 }
 
@@ -69,7 +79,7 @@ type Props = HTMLAttributes<HTMLDivElement> & {
   takesFocus?: boolean
   /** A stop also without controls, so that keys can scroll it. */
   scrolls?: boolean
-  /** Where the keyboard comes in for the first time, when nothing in it is chosen. */
+  /** Where the keyboard comes in for the first time, when nothing in it is chosen, or at what has `data-begins`. */
   start?: End
 }
 
@@ -98,8 +108,9 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     // Not a control inside a message, but the message.
     const outer = items.filter(item => !item.parentElement!.closest('[data-item]'))
     const inOrder = start === 'first' ? outer : outer.toReversed()
-    const seen = [known, chosen, ...inOrder].find(item => item && isSeen(item))
-    focusItem(seen ?? known ?? chosen ?? inOrder[0] ?? box.current!)
+    const begun = outer.find(item => item.closest('[data-begins]'))
+    const seen = [known, chosen, begun, ...inOrder].find(item => item && isSeen(item))
+    focusItem(seen ?? known ?? chosen ?? begun ?? inOrder[0] ?? box.current!)
   })
   const [note] = useState(() => (item: HTMLElement) => {
     const items = itemsOf(box.current!)

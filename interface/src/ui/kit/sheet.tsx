@@ -19,7 +19,7 @@ export function SheetBackdrop({ onPress, light }: { onPress: () => void; light?:
   const { text } = useStartI18n()
   return (
     <Pressable
-      className={styles.backdrop}
+      className={`${styles.backdrop} ${light ? '' : styles.dark}`}
       style={{ background: light ? MENU_SCRIM : SHEET_SCRIM }}
       focusable={false}
       accessibilityLabel={text.common.cancel}

@@ -78,6 +78,7 @@ export const Bubble = memo(function Bubble(props: BubbleProps) {
               message.status === 'pending' && css.pending,
               flash && css.flash,
             )}
+            data-contrast={bare ? undefined : 'edge'}
             onPress={press}
           >
             <Content {...props} kind={kind} sizes={sizes} own={own} />

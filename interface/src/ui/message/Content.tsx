@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { previewable } from '@/lib/messenger/link-previews'
@@ -91,16 +92,18 @@ function TranslationNote({ showOriginal, onToggleOriginal }: BubbleProps) {
 }
 
 function CommentsBar({ count, onPress }: { count: number; onPress: () => void }) {
+  const id = useId()
   const { text, fill } = useI18n()
   const { open, count: some, none } = text.comments
   return (
     <Pressable
       className={`${measures.commentsBar} ${css.comments}`}
       accessibilityLabel={open}
+      aria-describedby={count > 0 ? id : undefined}
       onPress={onPress}
     >
       <Icon name="chatbubble-outline" size={16} />
-      {count > 0 ? fill(some, { count }) : none}
+      <span id={id}>{count > 0 ? fill(some, { count }) : none}</span>
     </Pressable>
   )
 }

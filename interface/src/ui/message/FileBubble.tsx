@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { fileTint } from '@/lib/media-kinds/file-tint'
@@ -61,12 +62,14 @@ type Props = {
 export function FileBubble({ file, mine, width, progress, downloading, onOpen, onCancel }: Props) {
   const { chat, chats } = useI18n().text
   const { line, extension, uploading, busy } = useFileStatus(file, progress, downloading)
+  const status = useId()
 
   return (
     <div className={css.file} style={{ width }}>
       <Pressable
         className={css.open}
         accessibilityLabel={file.name || chats.previewFile}
+        aria-describedby={status}
         onPress={() => {
           if (!busy) onOpen?.()
         }}
@@ -79,7 +82,7 @@ export function FileBubble({ file, mine, width, progress, downloading, onOpen, o
         </span>
         <span className={css.words}>
           <FileName name={file.name || chats.previewFile} />
-          <Txt variant="caption" tone="muted" numberOfLines={1}>
+          <Txt id={status} variant="caption" tone="muted" numberOfLines={1}>
             {line}
           </Txt>
         </span>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { knownLinkCard, loadLinkCard } from '@/lib/link-cards/link-cards'
 import { shownHost } from '@/lib/links/links'
 import type { LinkPreview } from '@/lib/messenger/areas/messages'
@@ -42,6 +42,7 @@ type Props = {
 export function LinkCard({ url, onOpen, onPlay }: Props) {
   const card = useLinkCard(url)
   const [broken, setBroken] = useState<string>()
+  const about = useId()
   const embed = safeEmbed(card?.embedUrl) ?? embedFor(url)
   if (!embed && !card?.title && !card?.imageUrl) return null
   const { title, description, imageUrl, siteName = playerName(url) } = card ?? {}
@@ -52,6 +53,7 @@ export function LinkCard({ url, onOpen, onPlay }: Props) {
       className={css.card}
       accessibilityRole={play ? 'button' : 'link'}
       accessibilityLabel={title || url}
+      aria-describedby={description ? about : undefined}
       onPress={() => (play ? onPlay(embed) : onOpen())}
     >
       {picture && (
@@ -72,7 +74,7 @@ export function LinkCard({ url, onOpen, onPlay }: Props) {
             </Txt>
           )}
           {description && (
-            <Txt variant="caption" tone="muted" numberOfLines={2}>
+            <Txt id={about} variant="caption" tone="muted" numberOfLines={2}>
               {stripBidi(description)}
             </Txt>
           )}

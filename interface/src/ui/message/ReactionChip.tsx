@@ -49,6 +49,7 @@ export function ReactionChip({ reaction, owner, onPress, pill }: Props) {
       className={`${measures.reaction} ${css.reaction} ${pill ? css.pill : ''} ${mine ? css.mine : ''}`}
       accessibilityLabel={`${emoji} ${count}`}
       aria-pressed={mine}
+      data-contrast="edge"
       onPress={onPress}
     >
       <Pops key={state} chip={`${owner} ${reactionKey(reaction)}`} state={state}>

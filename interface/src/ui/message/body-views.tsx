@@ -19,7 +19,13 @@ const Words: View = ({ words, room, filled, searchHighlight, onLink, onTag, onMe
     body={words}
     onFill={filled}
     highlight={searchHighlight}
-    trailer={room && <span className={measures.metaSpacer}>{room}</span>}
+    trailer={
+      room && (
+        <span className={measures.metaSpacer} data-contrast="room">
+          {room}
+        </span>
+      )
+    }
     {...{ onLink, onTag, onMention }}
   />
 )

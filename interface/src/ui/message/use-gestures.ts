@@ -13,6 +13,7 @@ import header from './Header.module.css'
 import { markedPhoto } from './PhotoAlbum'
 import type { Shot } from './QuickBurst'
 import { quickReactionMove, useQuickTap } from './quick-tap'
+import { useSpoken } from './spoken'
 import { followTouch } from './touch'
 
 /** So many reactions of one's own a message takes. */
@@ -34,6 +35,7 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
   const [shot, setShot] = useState<Shot | null>(null)
   /** How far down the row its menu was asked for. */
   const pressedAt = useRef(0)
+  const spoken = useSpoken(props)
 
   const sent = status !== 'pending' && status !== 'failed'
   const react = (emoji: string) => {
@@ -59,6 +61,8 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
     pressedAt,
     // Arrow keys lead from message to message.
     'data-item': '',
+    role: 'group',
+    'aria-label': spoken,
     tabIndex: -1,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (!hasMenu || event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return

@@ -24,7 +24,7 @@ export function TttBoard({ state, size, picture, onMove }: Props<TttState>) {
     onMove?.(next, tttResult(next))
   }
   return (
-    <Board className={css.ttt} style={{ width: size, height: size }}>
+    <Board className={css.ttt} style={{ width: size, height: size }} data-contrast="colours">
       {state.cells.map((holder, cell) => {
         const Mark = holder === 0 ? CrossMark : RingMark
         return (
@@ -62,7 +62,11 @@ export function FourBoard({ state, size, picture, onMove }: Props<FourState>) {
     onMove?.(next, fourResult(next))
   }
   return (
-    <Board className={css.four} style={{ width: size, height: FOUR_ROWS * side, fontSize: side }}>
+    <Board
+      className={css.four}
+      style={{ width: size, height: FOUR_ROWS * side, fontSize: side }}
+      data-contrast="colours"
+    >
       {COLUMNS.map(column => (
         <Cell
           key={column}

@@ -36,7 +36,11 @@ export function Squares({ size, squares, picture }: Props) {
   const side = Math.round((size - 2 * FRAME) / 8)
   const whole = 8 * side + 2 * FRAME
   return (
-    <Board className={css.squares} style={{ width: whole, height: whole, fontSize: side }}>
+    <Board
+      className={css.squares}
+      style={{ width: whole, height: whole, fontSize: side }}
+      data-contrast="colours"
+    >
       {squares.map(({ key, label, tone, unused, onPress, ...rest }) => (
         <Cell
           key={key}

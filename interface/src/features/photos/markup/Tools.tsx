@@ -75,7 +75,7 @@ export const ColorRow = ({ color, onColor, colorLabel, steps }: ColorProps) => (
           aria-checked={each === color}
           onPress={() => onColor(each)}
         >
-          <span className={css.dot} style={{ background: each }} />
+          <span className={css.dot} style={{ background: each }} data-contrast="colours" />
         </Pressable>
       ))}
     </TabStop>

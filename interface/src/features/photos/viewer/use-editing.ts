@@ -6,7 +6,7 @@ import { haptics } from '@/lib/haptics'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { showToast } from '@/lib/toast'
 import type { PhotoDraft } from '../editor/photo-draft'
-import { keyOf, type ViewerAlbum, type ViewerPhoto } from './album'
+import { editKeyOf, type ViewerAlbum, type ViewerPhoto } from './album'
 
 /** Edits that haven't arrived, by their photo. */
 const kept = new Map<string, PhotoDraft>()
@@ -49,13 +49,15 @@ export function useEditing({ album, onEdited }: Wish) {
     const photo = album?.photos[index]
     if (!photo || busy) return
     haptics.select()
-    const earlier = kept.get(keyOf(photo))
+    const earlier = kept.get(editKeyOf(photo))
     if (earlier) return setOpen({ index, photo, draft: earlier, deliver: onEdited })
     setBusy(true)
     const prepare = async () => {
       const uri = await readableCopy(photo.url)
       const draft = { uri, width: 0, height: 0 }
-      if (shown.current === album) setOpen({ index, photo, draft, deliver: onEdited })
+      // Still this one: another photo of the album may have arrived meanwhile.
+      if (shown.current?.photos.some(each => editKeyOf(each) === editKeyOf(photo)))
+        setOpen({ index, photo, draft, deliver: onEdited })
       else if (uri !== photo.url) URL.revokeObjectURL(uri)
     }
     await attempt(prepare, { title: photoEdit.failed, otherwise: common.retry })
@@ -72,8 +74,8 @@ export function useEditing({ album, onEdited }: Wish) {
     const { index, photo, deliver } = open
     close()
     // Until it has arrived, this is all there is of it.
-    if (kept.get(keyOf(photo))?.uri !== result.uri) forget(keyOf(photo))
-    kept.set(keyOf(photo), { ...result, unsent: true })
+    if (kept.get(editKeyOf(photo))?.uri !== result.uri) forget(editKeyOf(photo))
+    kept.set(editKeyOf(photo), { ...result, unsent: true })
     setBusy(true)
     const pass = async () => {
       if (deliver) {
@@ -83,7 +85,7 @@ export function useEditing({ album, onEdited }: Wish) {
       await saveFile({ url: result.uri, name: `${datedName()}.jpg` })
       showToast({ text: viewer.saved })
     }
-    if (await attempt(pass, { title: viewer.editFailed, otherwise: common.retry })) forget(keyOf(photo))
+    if (await attempt(pass, { title: viewer.editFailed, otherwise: common.retry })) forget(editKeyOf(photo))
     setBusy(false)
   }
 

@@ -42,6 +42,7 @@ export function Colors() {
           <Pressable
             key={id}
             className={css.swatch}
+            data-contrast="colours"
             style={{ '--bubble': bubble, '--ring': ring[scheme] } as CSSProperties}
             accessibilityLabel={`${appearance.accent}: ${names[id]}`}
             aria-pressed={id === present.id}
@@ -87,7 +88,11 @@ function ThemeTile({ id, name, chosen, onPress }: TileProps) {
   const { bg, line, bubbleTheirs, bubbleMine } = palette
   return (
     <Pressable ref={ref} className={css.theme} aria-pressed={chosen} onPress={onPress}>
-      <span className={css.tile} style={{ background: bg, borderColor: chosen ? undefined : line }}>
+      <span
+        className={css.tile}
+        style={{ background: bg, borderColor: chosen ? undefined : line }}
+        data-contrast="colours"
+      >
         <SceneStillContext value={true}>
           {seen && <Backdrop palette={palette} scale={0.28} />}
         </SceneStillContext>

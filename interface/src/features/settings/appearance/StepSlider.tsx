@@ -24,7 +24,7 @@ export function StepSlider({ steps, value, onChange, label, describe }: Props) {
   }
   return (
     <div className={css.slider} style={{ '--at': at / last } as CSSProperties}>
-      <span className={css.track} />
+      <span className={css.track} data-contrast="share" />
       {steps.map((step, i) => (
         <span
           key={step}

@@ -100,6 +100,7 @@ const Tile = ({ name, label, ground, chosen, onPress, children }: TileProps) => 
     style={{ background: ground } as CSSProperties}
     accessibilityLabel={label}
     aria-pressed={chosen}
+    data-contrast="colours"
     onPress={onPress}
   >
     {children}

@@ -78,7 +78,7 @@ function TextTools({ edit, disabled, onWrite, id }: Props & { id: string }) {
             disabled={disabled}
             onPress={() => edit.paint(id, each)}
           >
-            <i style={{ background: each }} />
+            <i style={{ background: each }} data-contrast="colours" />
           </Pressable>
         ))}
       </TabStop>

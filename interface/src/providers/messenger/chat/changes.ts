@@ -1,5 +1,6 @@
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
+import { fewAtOnce } from '@/lib/few-at-once'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
@@ -23,6 +24,9 @@ const OWN_REACTIONS = 3
 const keyOf = ({ path, url }: Attachment) => path || url
 const withAttachments = (attachments: Attachment[]) => ({ attachments, attachment: attachments[0] })
 const allOf = ({ attachment, attachments }: MessageView) => attachments ?? (attachment ? [attachment] : [])
+
+/** Hundreds may be chosen: the last ones would run out of time while they wait for the server. */
+const inFew = fewAtOnce(5)
 
 type Fields = Partial<MessageView>
 
@@ -209,7 +213,15 @@ export function createChanges(room: Room) {
     hear,
     onChanged: room.changed.on,
     edit,
-    remove: (messageId: string) => takeAway([messageId], api => api.deleteMessage(messageId)),
+    remove(messageId: string) {
+      const stillMine = accountScope(room.around.api)
+      return takeAway([messageId], api =>
+        inFew(async () => {
+          if (!stillMine()) throw new Error('account_left')
+          await api.deleteMessage(messageId)
+        }),
+      )
+    },
     hide: (messageIds: string[]) => takeAway(messageIds, api => api.hideMessages(messageIds)),
     replacePhoto,
     removePhoto,

@@ -278,6 +278,20 @@ describe('a change', () => {
     expect(texts(chat)).toEqual(['one sent', 'two sent', 'three'])
   })
 
+  it('of hundreds of messages goes to the server a few at a time, and shows at once', async () => {
+    const { chat } = await open()
+    for (let n = 0; n < 28; n++) now.server.write('c', 'ann', `${n}`)
+    await pass(100)
+    now.server.link.fateOf = () => ({ there: 100 })
+    const removals = chat.now().messages.map(({ id }) => chat.remove(id))
+    expect(texts(chat)).toEqual([])
+    await pass(50)
+    expect(requests('deleteMessage')).toHaveLength(5)
+    await pass(1000)
+    await Promise.all(removals)
+    expect(requests('deleteMessage')).toHaveLength(30)
+  })
+
   it('that the server has told of stays when only its answer is lost', async () => {
     const { chat, id } = await open()
     now.server.link.fateOf = () => ({ back: 3000, lost: 'back' })

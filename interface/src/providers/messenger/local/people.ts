@@ -62,7 +62,9 @@ export function people({ profile, state, galleries, persist, personOf }: DemoSer
       const words = searchForm(query.trim()).replace(/^@/, '')
       return state.people
         .filter(person => !isBlocked(person))
-        .filter(({ displayName, velmoId }) => hasWords(`${displayName} ${velmoId}`, words))
+        .filter(({ id, displayName, velmoId }) =>
+          hasWords(`${displayName} ${velmoId} ${names.get(id) ?? ''}`, words),
+        )
         .map(person => ({ ...withPicture(person), lastSeenAt: lastSeenOf(person.id) }))
     },
     async hidePerson(userId) {

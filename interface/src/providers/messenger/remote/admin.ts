@@ -1,3 +1,4 @@
+import { LIMIT_HEADER } from '@/lib/backend/limits'
 import type { AdminApi, BannedMember, Member } from '@/lib/messenger/areas/admin'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
@@ -6,6 +7,9 @@ import type { Row } from './core/live'
 import { missingFunction, rpcFailure } from './core/refusals'
 import type { Remote } from './core/remote'
 import { setColumns } from './core/settings'
+
+/** A channel may have a hundred thousand. */
+const MEMBERS_MS = 60_000
 
 export function admin({ db }: Remote) {
   const call = (name: string, given: object) => answerOf(db.rpc(name, given))
@@ -56,7 +60,10 @@ export function admin({ db }: Remote) {
       const changes = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
       if (Object.keys(changes).length) await setColumns(db, id, changes)
     },
-    listMembers: async id => (await call('list_members', { p_conversation: id })).map(memberOf),
+    async listMembers(id) {
+      const all = db.rpc('list_members', { p_conversation: id }).setHeader(LIMIT_HEADER, String(MEMBERS_MS))
+      return (await answerOf(all)).map(memberOf)
+    },
     setMemberRole: (id, userId, role) =>
       change('set_member_role', { p_conversation: id, p_user: userId, p_role: role }),
     transferOwnership: (id, userId) => change('transfer_ownership', { p_conversation: id, p_user: userId }),

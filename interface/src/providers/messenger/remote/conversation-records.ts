@@ -67,7 +67,7 @@ export function viewOf(db: BackendClient, myId: string, row: Row, muted: boolean
     avatarUrl: avatarUrl(db, row.avatar_path || peer?.avatar_path),
     decoration: isDm ? (peer?.decoration ?? null) : row.decoration,
     updatedAt: row.updated_at,
-    membersCount: members.length || 2,
+    membersCount: row.membership?.count ?? (members.length || 2),
     adminsCount: isDm ? undefined : members.filter(member => member.role !== 'member').length,
     handle: row.handle ?? undefined,
     description: row.description ?? undefined,
@@ -87,7 +87,7 @@ export function viewOf(db: BackendClient, myId: string, row: Row, muted: boolean
     peerIsBot: peer?.is_bot ?? undefined,
     peerReadAt: others.reduce<string | null>(
       (newest, { last_read_at }) => laterOf(newest, last_read_at ?? null),
-      null,
+      row.membership?.read_at ?? null,
     ),
     myReadAt: mine?.last_read_at ?? null,
   }

@@ -62,6 +62,32 @@ it('opens a channel with the number of all its followers, and says who may post'
   expect(theirs).toMatchObject({ myRole: 'member', canPost: false, canManage: false, membersCount: 3 })
 })
 
+it('opens a group and a channel of which an answer holds only a part', async () => {
+  const { server, ann, bob } = here
+  const group = (await ann.api.createGroup('Crowd', [])).id
+  const news = await server.makeChannel('News', ann, [bob])
+  const [seen] = await server.own(async query => {
+    await query(
+      `with crowd as (
+        insert into app.people (velmo_id, display_name) select 'crowd' || n, 'Crowd' from generate_series(1, 100) n returning id
+      ) insert into conversation_members (conversation_id, user_id, last_read_at)
+      select place, id, app.now() from crowd, unnest($1::uuid[]) place`,
+      [[group, news]],
+    )
+    return query(
+      'select max(last_read_at)::text as at from conversation_members where conversation_id = $1',
+      [group],
+    )
+  })
+  await server.limit('answer_bytes', 2000)
+  const open = (person: RemotePerson, id: string) => person.api.getConversation(id, { strict: true })
+  expect(await open(ann, group)).toMatchObject({ myRole: 'owner', membersCount: 101, adminsCount: 1 })
+  expect(Date.parse((await open(ann, group))!.peerReadAt!)).toBe(Date.parse(seen!.at))
+  expect(await open(ann, news)).toMatchObject({ myRole: 'owner', canPost: true, membersCount: 102 })
+  expect(await open(bob, news)).toMatchObject({ myRole: 'member', canPost: false, membersCount: 102 })
+  await server.limit('answer_bytes', 4_194_304)
+})
+
 it('tells a chat that is gone from one that can’t be read', async () => {
   const { server, ann, chat } = here
   const eve = await server.join('evelyn')
@@ -81,7 +107,7 @@ it.each([
 ])('opens a group on a backend without %s, and learns from it', async (hidden, view) => {
   const { server, ann } = here
   const { id } = await ann.api.createGroup('Trip', [])
-  server.hide(...hidden)
+  server.hide('membership of conversations', ...hidden)
   expect(await ann.api.getConversation(id, { strict: true })).toMatchObject(view)
   if (hidden[0]!.startsWith('in_feed')) return
   const sent = vi.spyOn(globalThis, 'fetch')
@@ -104,7 +130,7 @@ it('knows a bot by what it tells where the backend doesn’t say who is one', as
   const { server, ann } = here
   const { id } = await ann.api.createBot('Weather', 'weather_bot')
   const chats = [await ann.api.openDm(id), await ann.api.openDm((await server.join('abbot')).id)]
-  server.hide('is_bot of profiles')
+  server.hide('membership of conversations', 'is_bot of profiles')
   const views = await Promise.all(chats.map(chat => ann.api.getConversation(chat)))
   expect(views.map(view => view?.peerIsBot)).toEqual([true, undefined])
 })

@@ -36,17 +36,26 @@ const column = (flag: Extra['flag'], columns: string, name: RegExp): Extra => ({
 })
 
 /** What a younger backend tells besides. */
-const extras = [
+const extras: Extra[] = [
   column('conversationDecor', 'decoration, language', /decoration|language/),
   column('suggestColumn', 'suggestions_on', /suggestions_on/),
   column('translateColumn', 'translate', /translate/),
   column('topicColumn', 'topics_on', /topics_on/),
+  {
+    // A large group has more members than an answer holds.
+    flag: 'membership',
+    add: select => select.replace(/conversation_members\(.*?\)\)/, 'membership'),
+    unknown: error => schemaError(error) && /membership/.test(error!.message),
+  },
 ]
 
 const events = ['INSERT', 'UPDATE', 'DELETE'] as const
 
 /** Each message and each look into a chat changes its rows as well. */
 const PASSING = ['updated_at', 'last_read_at']
+
+/** Of most members an answer says nothing. */
+const plainMember = { role: 'member', rights: null }
 
 /** Whether a row says something else than the last answer did. */
 const isNews = (row: Row, answer: Row = {}) =>
@@ -178,13 +187,7 @@ export function conversations({ db, me }: Remote) {
           filter,
           hear(row) {
             const members: Row[] = answers.get(conversationId)?.conversation_members ?? []
-            if (
-              isNews(
-                row,
-                members.find(({ user_id }) => user_id === row.user_id),
-              )
-            )
-              listener()
+            if (isNews(row, members.find(({ user_id }) => user_id === row.user_id) ?? plainMember)) listener()
           },
         },
         {
@@ -203,11 +206,12 @@ export function conversations({ db, me }: Remote) {
       try {
         const row = await answerOf(climbDown(rungs, read, extras))
         if (!row) return null
+        row.conversation_members ??= row.membership?.members
         answers.set(conversationId, row)
         const view = viewOf(db, me.id, row, await muted)
         if (view.kind === 'dm' && !view.peerId) return { ...view, selfChat: await isOwnChat(view.id) }
         if (view.kind === 'dm') return { ...view, peerIsBot: await isBot(view) }
-        if (view.kind !== 'channel' || view.canManage) return view
+        if (view.kind !== 'channel' || view.canManage || row.membership) return view
         // Plain members see a channel's admins alone.
         const { data: count } = await db.rpc('member_count', { p_conversation: conversationId })
         return typeof count === 'number' ? { ...view, membersCount: count } : view

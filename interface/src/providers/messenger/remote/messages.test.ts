@@ -67,6 +67,36 @@ it('never ends a page between messages of one time, and has them all once and in
   expect(await bob.api.listChanges(group, since, all[0]!.createdAt)).toHaveLength(400)
 })
 
+it('opens a post with more reactions than an answer holds, and counts them itself on an older backend', async () => {
+  const group = (await ann.api.createGroup('Lively', [bob.id])).id
+  const { id } = await ann.api.sendMessage(group, 'Look')
+  for (const [person, emoji, sticker] of [
+    [ann, '🔥', null],
+    [bob, '👍', null],
+    [bob, '🦊', 'fox/1'],
+  ] as const)
+    await person.api.toggleReaction(id, emoji, true, sticker)
+  await server.own(query =>
+    query(
+      `with crowd as (
+        insert into app.people (velmo_id, display_name) select 'fan' || n, 'Fan' from generate_series(1, 100) n returning id
+      ) insert into message_reactions (message_id, user_id, emoji, conversation_id) select $1, id, '👍', $2 from crowd`,
+      [id, group],
+    ),
+  )
+  const read = async () => (await bob.api.listMessages(group)).at(-1)!.reactions
+  await server.limit('answer_bytes', 4000)
+  const counted = await read()
+  expect(counted).toEqual([
+    { emoji: '🔥', sticker: null, count: 1, mine: false },
+    { emoji: '👍', sticker: null, count: 101, mine: true },
+    { emoji: '🦊', sticker: 'fox/1', count: 1, mine: true },
+  ])
+  await server.limit('answer_bytes', 4_194_304)
+  server.hide('reaction_counts of messages')
+  expect(new Set(await read())).toEqual(new Set(counted))
+})
+
 it('stores a message once, whatever becomes of the answers', async () => {
   server.fail({ on: 'POST /sb/rest/v1/messages', every: 2, loseAnswer: true })
   const sent = []

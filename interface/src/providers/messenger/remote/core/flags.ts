@@ -22,6 +22,8 @@ export const flags = {
   botColumns: true,
   pollStates: true,
   storedPreviews: true,
+  reactionCounts: true,
+  membership: true,
 }
 
 export type Flag = keyof typeof flags

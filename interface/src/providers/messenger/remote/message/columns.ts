@@ -38,6 +38,12 @@ export const extras: readonly Extra[] = [
     add: select => `${withNameColors(select)}, effect`,
     unknown: names(/name_color|effect/),
   },
+  {
+    // The reactions themselves may be more than an answer holds.
+    flag: 'reactionCounts',
+    add: select => select.replace(/message_reactions\([^)]*\)/, 'reaction_counts'),
+    unknown: names(/reaction_counts/),
+  },
 ]
 
 const author = 'profiles:sender_id(display_name, avatar_color, avatar_path)'

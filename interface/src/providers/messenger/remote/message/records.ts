@@ -14,7 +14,7 @@ export const only = (embedded: Row | Row[] | null | undefined): Row | undefined 
 
 export const isMedia = (row: Row) => ['image', 'audio', 'video', 'file'].includes(row.message_type)
 
-/** In the order of each one's first row. */
+/** Where the backend doesn't count them: in the order of each one's first row. */
 function groupReactions(rows: Row[] | null | undefined, myId: string): Reaction[] | undefined {
   const groups = new Map<string, Reaction>()
   for (const { emoji, sticker = null, user_id } of rows ?? []) {
@@ -82,7 +82,7 @@ export function toMessageView(remote: Remote, row: Row, attachments?: Attachment
     attachment: attachments?.[0],
     attachments,
     mediaMissing: (isMedia(row) && !attachments?.length && !row.deleted_at) || undefined,
-    reactions: groupReactions(row.message_reactions, remote.me.id),
+    reactions: row.reaction_counts ?? groupReactions(row.message_reactions, remote.me.id),
     ...(imported && { imported: imported.mark }),
     // Whoever did the import sent the row, but didn't write it.
     ...(imported?.mark.byMe &&
