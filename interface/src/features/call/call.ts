@@ -63,8 +63,6 @@ type Surroundings = {
 }
 
 const PEER_GONE_MS = 20_000
-/** For somebody who loads the page anew. */
-const PEER_LEFT_MS = 8000
 const NO_ANSWER_MS = 45_000
 const LEAVE_MS = 1800
 const SILENT_MS = 3000
@@ -149,8 +147,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const runs = state === 'live' && !isOver()
     const alone = runs && remote.count === 0
     wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
-    const comesBackMs = remote.left ? PEER_LEFT_MS : PEER_GONE_MS
-    wait('peer gone', alone && peerSeen && !isGroup(), comesBackMs, () => end('ended', true))
+    wait('peer gone', alone && peerSeen && !isGroup(), PEER_GONE_MS, () => end('ended', true))
     const isSilent = remote.count > 0 && remote.audio === 'none' && !silentPeer
     wait('silent peer', isSilent, SILENT_MS, () => change({ silentPeer: true }))
     wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
@@ -202,10 +199,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         return true
       }),
       setRunningCall(call),
-      // From a talk of two the room takes this device away: whoever reloads comes back to it.
-      onPageLeft(() => {
-        if (isGroup() || !now.get().peerSeen) end('ended', true)
-      }),
+      onPageLeft(() => end('ended', true)),
     ]
     setCallAudioBusy(true)
     release = () => {
@@ -320,8 +314,6 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       loaded = load()
       stopTalk = countTalk(seconds, isTalking)
       if (wish.agreed) begin()
-      // Whether to join is asked for as long as it runs.
-      else if (wish.joining && wish.callId) know(wish.callId)
     },
     begin,
     hangUp,

@@ -1,5 +1,5 @@
-import { DisconnectReason, type Participant, ParticipantEvent, RoomEvent, Track } from 'livekit-client'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { type Participant, ParticipantEvent, RoomEvent, Track } from 'livekit-client'
+import { useEffect, useEffectEvent } from 'react'
 import { every } from '@/lib/timers'
 import { useCallRoom, useRoomEvents } from './room'
 
@@ -16,8 +16,6 @@ export type RemoteState = {
   audio: 'none' | 'muted' | 'live'
   /** Somebody shows their camera or screen. */
   video: boolean
-  /** Whoever went last has closed their page, or loads it anew; their line didn't break. */
-  left?: boolean
 }
 export type BatteryState = { percent: number | null; charging: boolean }
 
@@ -56,15 +54,7 @@ export function RemoteWatcher({ onState }: { onState: (state: RemoteState) => vo
   const room = useRoomEvents(TRACK_EVENTS)
   const { count, audio, video } = stateOf([...(room?.remoteParticipants.values() ?? [])])
   const tell = useEffectEvent(onState)
-  const left = useRef(false)
-  useEffect(() => {
-    const note = (_: Participant, why?: DisconnectReason) => {
-      left.current = why === DisconnectReason.CLIENT_INITIATED
-    }
-    room?.on(RoomEvent.ParticipantDisconnected, note)
-    return () => void room?.off(RoomEvent.ParticipantDisconnected, note)
-  }, [room])
-  useEffect(() => tell({ count, audio, video, left: left.current }), [count, audio, video])
+  useEffect(() => tell({ count, audio, video }), [count, audio, video])
   return null
 }
 
