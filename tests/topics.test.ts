@@ -135,7 +135,7 @@ test('whatever was begun in a group goes along when it gets topics, and when it 
   const allIsHere = async () => {
     // The screen that one was sent away from takes a moment to go.
     await expect.poll(() => writingIn(page).count()).toBe(1)
-    await page.getByText('Editing message').waitFor()
+    await expect.poll(() => page.getByText('Editing message').count()).toBe(1)
     await expect.poll(() => writingIn(page).inputValue()).toBe('New words')
     await main.getByText('not sent').last().waitFor()
     await main.getByRole('button', { name: 'Cancel' }).click()

@@ -12,6 +12,7 @@ import {
 import { switchSession } from '@/lib/accounts/switch'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
 import { forgetStoredSession, readStoredSession } from '@/lib/backend/session'
+import { forgetDeviceKey } from '@/lib/calls/device-key'
 import { commitDrafts } from '@/lib/drafts/texts'
 import { isLocked, resetAppLock } from '@/lib/lock/lock'
 import type { Profile } from '@/lib/messenger/records/person'
@@ -37,8 +38,6 @@ async function clientFor(refreshToken: string): Promise<BackendClient | null> {
 
 /** Ends a session where this page doesn't hold it any more. */
 async function endOnServer(userId: string, signedIn: Promise<BackendClient | null>) {
-  // Loaded long ago by whoever has such a key.
-  const { forgetDeviceKey } = await import('@/lib/calls/device-key')
   await boundedWait(forgetDeviceKey(signedIn, userId))
   const side = await signedIn
   if (side) await boundedWait(side.auth.signOut({ scope: 'local' }))
