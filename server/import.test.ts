@@ -171,3 +171,57 @@ test('photos count for the hour, stay when nobody else uses them, and are told t
   await server.advance(3_700_000)
   expect(await word(bringPhoto(ann, 'p4'))).toBe('VE002')
 })
+
+test('imported words stay their author’s, wherever they go', async () => {
+  const { id: group } = await good(ann.db.rpc('create_group', { p_title: 'Lake', p_member_ids: [] }))
+  const own = { m: true, a: 'Ann of old' }
+  const places = [
+    { to: chat, rows: [row('w1', { b: 'Whose Boris' }), row('w2', { b: 'Whose Ann', ...own })] },
+    { to: group, rows: [row('w3', { b: 'Whose Vera', a: 'Vera of old' })] },
+  ]
+  for (const { to, rows } of places) await good(bring(ann, rows, to))
+  const list = (await good(ann.db.rpc('list_conversations'))) as Row[]
+  expect(list.find(({ id }) => id === group)).toMatchObject({ preview_author: 'Vera', preview_mine: false })
+
+  const hits = (await good(ann.db.rpc('search_messages', { p_query: 'Whose' }))) as Row[]
+  const authors = hits.map(({ body, sender_id, sender_name }) => [body, sender_id, sender_name])
+  expect(authors.toSorted()).toEqual([
+    ['Whose Ann', ann.id, 'Annie'],
+    ['Whose Boris', bob.id, 'Bobby'],
+    ['Whose Vera', null, 'Vera of old'],
+  ])
+
+  const forward = async ({ db }: Somebody, p_message: string, p_to: string) => {
+    const id = await good(db.rpc('forward_text', { p_message, p_to }))
+    const columns = 'id, forwarded_from, forwarded_name, imported_from'
+    return good(db.from('messages').select(columns).eq('id', id).single())
+  }
+  const cat = await server.join('cat_low')
+  const toCat = await good(ann.db.rpc('open_dm', { p_other: cat.id }))
+  const saved = await good(cat.db.rpc('saved_chat'))
+  for (const { id, sender_id, sender_name } of hits) {
+    const first = await forward(ann, id, toCat)
+    const author = {
+      forwarded_from: sender_id,
+      forwarded_name: sender_id ? null : sender_name,
+      imported_from: null,
+    }
+    expect(first).toMatchObject(author)
+    expect(await forward(cat, first.id, saved)).toMatchObject(author)
+  }
+})
+
+test('whoever is banned takes their own words along, not those that they imported', async () => {
+  const { id: group } = await good(ann.db.rpc('create_group', { p_title: 'Cliff', p_member_ids: [] }))
+  await server.own(query =>
+    query("insert into conversation_members (conversation_id, user_id, role) values ($1, $2, 'admin')", [
+      group,
+      bob.id,
+    ]),
+  )
+  await good(bring(bob, [row('c1', { b: 'Vera’s' }), row('c2', { b: 'Bob’s', m: true })], group))
+  const about = { p_conversation: group, p_user: bob.id }
+  expect(await word(ann.db.rpc('ban_member', { ...about, p_wipe: true }))).toBeNull()
+  const left = ann.db.from('messages').select('body').eq('conversation_id', group).is('deleted_at', null)
+  expect((await good(left)).map(({ body }) => body).filter(body => /’s$/.test(body))).toEqual(['Vera’s'])
+})

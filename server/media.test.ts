@@ -286,6 +286,7 @@ test('forwarding keeps the first author, unless they are to be hidden', async ()
   expect((await bucket(eve).copy(path, newPath(await good(eve.db.rpc('saved_chat'))))).error).not.toBeNull()
   expect((await bucket(bob).copy(path, copy)).error).toBeNull()
   const items = [{ path: copy, mime: 'image/jpeg', size: 1, width: 4, height: 3 }]
+  expect(await word(forward(bob, picture, saved))).toBe('message_gone')
   const album = await good(bob.db.rpc('forward_album', { p_message: picture, p_to: saved, p_items: items }))
   await ann.db.rpc('delete_message', { p_message: picture })
   await server.advance(0)

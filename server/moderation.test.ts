@@ -198,6 +198,54 @@ test('a poll comes back with its votes, and a post with its comments', async () 
   expect(await read()).toEqual(before)
 })
 
+test('staff read all that a message says, not its harmless body alone', async () => {
+  const { data: harmless } = await ann.db
+    .from('messages')
+    .insert({ conversation_id: group, body: 'Good morning' })
+    .select('id')
+    .single()
+  await good(bob.db.rpc('stage_forward_comment', { p_to: group, p_comment: 'You fool' })).catch(() => {})
+  const insult = await good(bob.db.rpc('forward_text', { p_message: harmless!.id, p_to: group }))
+  const asked = { p_conversation: group, p_question: 'Tea?', p_options: ['Yes', 'You fool'], p_correct: null }
+  const poll = await good(bob.db.rpc('create_poll', { ...asked, p_anonymous: true, p_multiple: false }))
+  const inline_keyboard = [[{ text: 'Prize', url: 'https://fraud.example' }]]
+  const advert = await say(bob, 'Hello')
+  await server.own(query =>
+    query('update messages set reply_markup = $2 where id = $1', [advert, { inline_keyboard }]),
+  )
+  const sticker = 'velmi-cloud/facepalm'
+  const { data: picture } = await bob.db
+    .from('messages')
+    .insert({ conversation_id: group, body: sticker, message_type: 'sticker' })
+    .select('id')
+    .single()
+  const said = [
+    [insult, 'You fool\nGood morning', null],
+    [poll, '📊 Tea?\n• Yes\n• You fool', null],
+    [advert, 'Hello\n[Prize] https://fraud.example', null],
+    [picture!.id, null, [sticker]],
+  ]
+  for (const [message] of said) await report(ann, { message })
+  const read = async () => {
+    const cards = new Map((await queue()).map(card => [card.message_id, card]))
+    return said.map(([id]) => [id, cards.get(id)!.message_body, cards.get(id)!.message_stickers])
+  }
+  expect(await read()).toEqual(said)
+  const posts = (await good(mod('peek', { p_conversation: group, p_limit: 4 }))) as {
+    [key: string]: unknown
+  }[]
+  expect(posts.map(({ id, body, stickers }) => [id, body, stickers])).toEqual(said.toReversed())
+  await report(ann, { user: bob.id, conversation: group })
+  const [card] = (await about('conversation_id', group)).filter(({ message_id }) => !message_id)
+  const context = (await good(mod('report_context', { p_report: card!.id }))) as { [key: string]: unknown }[]
+  expect(context.slice(0, 4).map(({ message_id, body }) => [message_id, body])).toEqual(
+    said.toReversed().map(([id, words]) => [id, words]),
+  )
+  for (const [p_message] of said) await mod('delete_message', { p_message })
+  expect(await read()).toEqual(said)
+  for (const { id } of await queue()) await mod('resolve', { p_report: id, p_verdict: 'resolved' })
+})
+
 test('nobody is reported for what others wrote', async () => {
   const given = { p_message: await say(ann, 'Vile'), p_reason: 'fraud', p_details: '' }
   const blame = (p_user: string | null, p_conversation: string | null) =>

@@ -112,6 +112,8 @@ test('a history comes in once, however it was broken off, and stands in both cha
   await first.getByText(/Importing… (?:[1-3]\d\d) of 450/).waitFor()
   await first.close()
   slow()
+  // Their chat has the first part by now, so the rest comes in between it and what they read.
+  await theirs.getByRole('article').filter({ hasText: 'old' }).first().waitFor({ state: 'attached' })
 
   const again = await openOnline(server, ann, { path: `/import/${chat}` })
   await begin(again, file)

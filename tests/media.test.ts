@@ -244,15 +244,16 @@ test('what was sent in the demo is there after a reload, and files open nowhere 
   expect(places).toContainEqual([1, 2])
 
   await page.goto(page.url().replace(/\/chat.*/, '/settings'))
-  const event = await page.evaluate(() => {
-    const dataTransfer = new DataTransfer()
-    dataTransfer.items.add(new File(['x'], 'x.txt'))
-    return document.body.dispatchEvent(
-      new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }),
-    )
-  })
-  // The browser would open the file in the app's place.
-  expect(event).toBe(false)
+  const isLeftToBrowser = () =>
+    page.evaluate(() => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File(['x'], 'x.txt'))
+      return document.body.dispatchEvent(
+        new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }),
+      )
+    })
+  // It would open the file in the app's place.
+  await expect.poll(isLeftToBrowser).toBe(false)
 })
 
 async function openCamera(page: Page) {

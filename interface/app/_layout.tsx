@@ -46,6 +46,7 @@ provideChatParts(() => import('./chat-parts'))
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
 const watchDrops = () => void import('@/lib/media/drops')
+const watchWheel = () => void import('@/theme/wheel').then(wheel => wheel.turnWheelSideways())
 const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
 const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
 
@@ -57,6 +58,7 @@ function warmStart() {
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(250, watchDrops), [])
+  useEffect(() => later(250, watchWheel), [])
   useEffect(() => later(2500, warmSounds), [])
   useEffect(() => later(2500, watchRest), [])
   useEffect(() => later(2500, watchBuilds), [])

@@ -8,10 +8,10 @@ create function list_conversations() returns table (
 ) language sql stable security definer as $$
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
     preview.type,
-    case when c.kind = 'group' and last.sender_id is distinct from app.me()
-      then (select split_part(p.display_name, ' ', 1) from app.people p where p.id = last.sender_id) end,
-    coalesce(last.sender_id = app.me(), false),
-    case when last.sender_id = app.me() then exists (
+    case when c.kind = 'group' and writer.id is distinct from app.me()
+      then split_part(coalesce((select p.display_name from app.people p where p.id = writer.id), last.imported_author), ' ', 1) end,
+    coalesce(writer.id = app.me(), false),
+    case when writer.id = app.me() then exists (
       select from conversation_members m
       where m.conversation_id = c.id and m.user_id <> app.me() and m.last_read_at >= last.created_at) end,
     peer.avatar_color, coalesce(c.avatar_path, peer.avatar_path),
@@ -41,8 +41,12 @@ create function list_conversations() returns table (
       order by m.created_at desc limit 1)
     limit 1
   ) last on true
-  -- A direct chat without a message is hidden; one whose messages have all run out stays.
-  cross join lateral (select coalesce(last.message_type, (select 'gone' from messages m
+  -- Whoever imported a message didn't write it.
+  cross join lateral (
+    select case when last.imported_from is null then last.sender_id else last.imported_as end as id) writer
+  -- A direct chat without a message is hidden; one whose messages have all run out stays, and so does one that ends with
+  -- an empty text.
+  cross join lateral (select coalesce(case when last.message_type = 'text' and last.body = '' then 'gone' else last.message_type end, (select 'gone' from messages m
     where m.conversation_id = c.id and m.expires_at <= coalesce(m.deleted_at, app.now()) limit 1)) as type) preview
   where s.user_id = app.me() and s.hidden_at is null
   order by s.pinned_at desc nulls last, 16 desc

@@ -87,7 +87,9 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
     perform from messages where conversation_id = p_conversation and sender_id = p_user and deleted_at is null for no key update;
     perform from conversations where id = p_conversation for no key update;
     perform app.erase(array(select id from messages
-      where conversation_id = p_conversation and sender_id = p_user and deleted_at is null and message_type <> 'system'));
+      where conversation_id = p_conversation and sender_id = p_user and deleted_at is null and message_type <> 'system'
+        -- Of a history that they brought along only their own words are theirs.
+        and (imported_from is null or imported_as = p_user)));
     delete from post_comments c using messages m
     where m.id = c.message_id and m.conversation_id = p_conversation and c.author_id = p_user;
   end if;

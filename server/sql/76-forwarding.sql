@@ -18,23 +18,35 @@ begin
 end $$;
 
 -- Keeps the first author, unless they are to be hidden.
+-- Whose words a message has: an account, a mere name, or neither where an import knew nobody.
+create function app.author_of(source messages, out account uuid, out name text) language sql stable as $$
+  select case when source.forwarded_from is null and source.forwarded_name is null then
+      case when source.imported_from is null then source.sender_id else source.imported_as end
+    else source.forwarded_from end,
+    coalesce(source.forwarded_name, case when source.imported_as is null then source.imported_author end)
+$$;
+
 create function app.forward(message uuid, target uuid, kind text, topic uuid, hide_author boolean) returns uuid
 language plpgsql as $$
 declare
   source messages;
+  author record;
   copy uuid;
 begin
   select * into source from messages where id = message;
   perform app.need(found and source.deleted_at is null and (source.expires_at is null or source.expires_at > app.now()), 'message_gone');
   perform app.need(source.conversation_id in (select app.my_conversations()) and source.message_type <> 'system', 'message_not_yours');
   perform app.need_free(source.id);
+  -- Without its media nothing would be left of it.
+  perform app.need(kind is not null or source.message_type not in ('image', 'audio', 'video', 'file'), 'message_gone');
+  author := app.author_of(source);
   insert into messages (conversation_id, message_type, body, topic_id, sticker_emoji, sticker_sound, stickers,
     forwarded_from, forwarded_name, forward_comment)
   values (target, coalesce(kind, case source.message_type when 'sticker' then 'sticker' else 'text' end),
     case when kind = 'audio' then '' else source.body end, topic,
     source.sticker_emoji, source.sticker_sound, source.stickers,
-    case when not hide_author then coalesce(source.forwarded_from, source.sender_id) end,
-    case when not hide_author then source.forwarded_name end,
+    case when not hide_author then author.account end,
+    case when not hide_author then author.name end,
     (select comment from app.forward_comments where user_id = app.me() and conversation_id = target))
   returning id into copy;
   delete from app.forward_comments where user_id = app.me() and conversation_id = target;

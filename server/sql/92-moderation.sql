@@ -170,6 +170,25 @@ $$;
 
 -- Evidence ----------------------------------------------------------------------------------------------
 
+-- All that a message says, also once it was taken down: its body may be harmless, and a forwarder's words, an answer of
+-- its poll or a button's address not. A sticker's body is its id.
+create function app.content_of(message uuid, out words text, out stickers text[]) language sql stable as $$
+  select nullif(concat_ws(E'\n', nullif(m.forward_comment, ''),
+      nullif(case when m.message_type <> 'sticker' then m.body end, ''),
+      (select string_agg('• ' || o, E'\n' order by n) from unnest(coalesce(
+        (select options from app.questions where message_id = m.id),
+        (select (jsonb_populate_record(null::app.questions, content)).options
+          from app.kept_rows where message_id = m.id and name = 'app.questions'))) with ordinality q(o, n)),
+      (select string_agg(concat_ws(' ', '[' || (b ->> 'text') || ']', coalesce(b ->> 'url', b #>> '{web_app,url}')), E'\n')
+        from jsonb_path_query(m.reply_markup, '$.inline_keyboard[*][*]') b)), ''),
+    case m.message_type when 'sticker' then array[m.body] else m.stickers end
+  from (
+    select (jsonb_populate_record(null::messages, coalesce(
+      (select content from app.kept_rows where message_id = s.id and name = 'messages'), to_jsonb(s)))).*
+    from messages s where s.id = message
+  ) m
+$$;
+
 -- A report of a person in a chat names no message: these are their latest there.
 create function app.latest_of_reported(report reports, most int) returns setof messages language sql stable as $$
   select * from messages m
@@ -206,7 +225,8 @@ $$;
 create function mod_open_reports(p_limit int default 100) returns table (
   id uuid, reason text, created_at timestamptz, reported_user_id uuid, reported_name text, reported_velmo_id text,
   conversation_id uuid, conversation_kind text, conversation_title text, message_id uuid, message_type text,
-  message_body text, details text, same_subject int, removed boolean, banned_until timestamptz, frozen boolean
+  message_body text, details text, same_subject int, removed boolean, banned_until timestamptz, frozen boolean,
+  message_stickers text[]
 ) language plpgsql stable security definer as $$ begin
   perform app.need_staff();
   return query
@@ -221,14 +241,14 @@ create function mod_open_reports(p_limit int default 100) returns table (
     select w.*, count(*) filter (where not marked) over (order by w.created_at, w.id) as place from waiting w
   )
   select r.id, r.reason, r.created_at, r.reported_user_id, p.display_name, p.velmo_id, r.conversation_id, c.kind, c.title,
-    r.message_id, m.message_type, nullif(coalesce(k.content ->> 'body', m.body), ''), nullif(r.details, ''), r.same,
+    r.message_id, m.message_type, said.words, nullif(r.details, ''), r.same,
     m.deleted_at is not null, (select until from app.account_bans b where b.user_id = p.id and until > app.now()),
-    app.is_frozen(c.id)
+    app.is_frozen(c.id), said.stickers
   from placed r
   left join app.people p on p.id = r.reported_user_id
   left join conversations c on c.id = r.conversation_id
   left join messages m on m.id = r.message_id
-  left join app.kept_rows k on k.message_id = m.id and k.name = 'messages'
+  left join lateral app.content_of(m.id) said on true
   where r.marked or r.place <= least(greatest(p_limit, 0), 500)
   order by r.created_at, r.id;
 end $$;
@@ -254,13 +274,13 @@ end $$;
 
 create function mod_report_context(p_report uuid, p_limit int default 15) returns table (
   message_id uuid, message_type text, body text, created_at timestamptz, storage_path text, poster_path text, mime text,
-  file_name text
+  file_name text, stickers text[]
 ) language plpgsql stable security definer as $$
 declare report constant reports := app.open_report(p_report);
 begin
   return query
-  select m.id, m.message_type, m.body, m.created_at, a.storage_path, a.poster_path, a.mime_type, a.file_name
-  from app.latest_of_reported(report, p_limit) m left join message_attachments a on a.message_id = m.id
+  select m.id, m.message_type, said.words, m.created_at, a.storage_path, a.poster_path, a.mime_type, a.file_name, said.stickers
+  from app.latest_of_reported(report, p_limit) m cross join lateral app.content_of(m.id) said left join message_attachments a on a.message_id = m.id
   order by m.created_at desc, a.position;
 end $$;
 
@@ -550,14 +570,15 @@ create function mod_removals(p_days int default 30) returns table (
 end $$;
 
 create function mod_peek(p_conversation uuid, p_limit int default 30) returns table (
-  id uuid, sender_name text, sender_velmo_id text, created_at timestamptz, body text, message_type text
+  id uuid, sender_name text, sender_velmo_id text, created_at timestamptz, body text, message_type text,
+  stickers text[]
 ) language plpgsql stable security definer as $$ begin
   perform app.need_staff();
   perform app.need(exists (select from conversations c where c.id = p_conversation and (c.kind = 'channel'
     or (c.kind = 'group' and (app.open_reports_of(c.id) > 0 or app.removed_staff(c.id))))), 'not_allowed');
   return query
-  select m.id, s.display_name, s.velmo_id, m.created_at, m.body, m.message_type
-  from messages m left join app.people s on s.id = m.sender_id
+  select m.id, s.display_name, s.velmo_id, m.created_at, said.words, m.message_type, said.stickers
+  from messages m cross join lateral app.content_of(m.id) said left join app.people s on s.id = m.sender_id
   where m.conversation_id = p_conversation and m.deleted_at is null and m.message_type <> 'system'
   order by m.created_at desc limit least(greatest(p_limit, 0), 100);
 end $$;

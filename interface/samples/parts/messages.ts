@@ -113,7 +113,7 @@ export const kinds: Record<string, Sample> = {
     forwardedFrom: 'gone',
     forwardComment: 'Have you **seen** this?',
   },
-  imported: { body: 'An old one', imported: { source: 'whatsapp', author: 'Anna', byMe: true } },
+  imported: { body: 'An old one', imported: { source: 'whatsapp', author: 'Anna', as: null, byMe: true } },
   'a photo': { attachments: [photo(medeu)] },
   'an upright photo with words': {
     body: 'The bazaar on a Saturday morning, before everybody else was up',

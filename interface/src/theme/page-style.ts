@@ -2,7 +2,6 @@ import { hearNoLoops } from './css-loop'
 import rules from './page.css?inline'
 import { tokenProperties } from './properties'
 import { channels, fonts } from './tokens'
-import { turnWheelSideways } from './wheel'
 
 /** Scrollers always show their bars here. */
 export const BARS_ON_WEB = true
@@ -86,7 +85,7 @@ function watchScrollbars() {
   })
 }
 
-/** What the whole page needs before its first view: tokens, selection, scrollbars, the wheel. */
+/** What the whole page needs before its first view: tokens, selection, scrollbars. */
 export function applyWebStyle() {
   if (typeof document === 'undefined' || document.getElementById(STYLE_ID)) return
   const tokens = Object.entries(tokenProperties()).map(([name, value]) => `${name}: ${value};`)
@@ -96,7 +95,6 @@ export function applyWebStyle() {
   document.head.append(sheet)
   probeScrollbars()
   watchScrollbars()
-  turnWheelSideways()
   // Screens live in the first, dialogs and sheets in the second.
   for (const mount of [document.getElementById('root'), document.body]) if (mount) hearNoLoops(mount)
 }

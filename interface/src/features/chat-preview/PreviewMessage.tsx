@@ -8,9 +8,8 @@ import { plainText } from '@/lib/text/rich'
 import { usePalette } from '@/theme/provider'
 import { nameTone } from '@/theme/tokens'
 import { noticeWords } from '@/ui/chat-list/preview'
-import { Icon } from '@/ui/kit/Icon'
-import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
+import { FilmStill } from '@/ui/message/FilmStill'
 import { PhotoAlbum } from '@/ui/message/PhotoAlbum'
 import { PhotoImage } from '@/ui/message/PhotoImage'
 import { StickerBubble } from '@/ui/message/StickerBubble'
@@ -48,7 +47,7 @@ export function PreviewMessage({ message, before, kind, isProtected, sizes, onPh
         {media.kind === 'sticker' ? (
           <StickerBubble id={body} emoji={message.stickerEmoji} size={STICKER} />
         ) : (
-          <Film {...media} width={NOTE} height={NOTE} />
+          <FilmStill video={media.video} width={NOTE} height={NOTE} />
         )}
         <span className={css.pill}>{time}</span>
       </div>
@@ -91,7 +90,8 @@ type MediaProps = Pick<Props, 'sizes' | 'onPhoto'> & { media: Exclude<PeekMedia,
 function Media({ media, sizes, onPhoto }: MediaProps) {
   const { chat } = useI18n().text
   const { width, heightOf } = sizes
-  if (media.kind === 'video') return <Film {...media} width={width} height={heightOf(media.video)} />
+  if (media.kind === 'video')
+    return <FilmStill video={media.video} width={width} height={heightOf(media.video)} />
   const { photos } = media
   if (photos.length > 1)
     return (
@@ -108,30 +108,5 @@ function Media({ media, sizes, onPhoto }: MediaProps) {
     >
       <PhotoImage {...{ path, url, previewPath }} preview={previewUrl} />
     </Pressable>
-  )
-}
-
-type FilmProps = { video: Attachment; round: boolean; gif: boolean; width: number; height: number }
-
-/** Nothing plays here: a still picture says what it is. */
-function Film({ video, round, gif, width, height }: FilmProps) {
-  const { chat } = useI18n().text
-  const label = round ? chat.videoNote : gif ? chat.gif : chat.videoTitle
-  return (
-    <span
-      className={`${css.film} ${round ? css.round : ''}`}
-      style={{ width, height }}
-      role="img"
-      aria-label={label}
-    >
-      {video.posterUrl && <Picture className={css.poster} src={video.posterUrl} />}
-      {gif ? (
-        <span className={css.gif}>{chat.gif}</span>
-      ) : (
-        <span className={css.play}>
-          <Icon name="play" size={22} />
-        </span>
-      )}
-    </span>
   )
 }

@@ -1,6 +1,6 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import type { Formatter } from '@/i18n/format'
-import { isGif, isVideoNote, mediaLabel } from '@/lib/media-kinds/media-kinds'
+import { isVideoNote, mediaLabel } from '@/lib/media-kinds/media-kinds'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
@@ -11,7 +11,7 @@ import { textWords } from '@/ui/chat-list/preview'
 export type PeekMedia =
   | { kind: 'sticker' }
   | { kind: 'photos'; photos: Attachment[] }
-  | { kind: 'video'; video: Attachment; round: boolean; gif: boolean }
+  | { kind: 'video'; video: Attachment; round: boolean }
 
 /** What a message shows beside its words: nothing until the chat is known to be unprotected. */
 export function peekMedia(message: MessageView, isProtected: boolean | null): PeekMedia | null {
@@ -21,7 +21,7 @@ export function peekMedia(message: MessageView, isProtected: boolean | null): Pe
   const photos = photosOf(message)
   if (photos.length) return { kind: 'photos', photos }
   if (attachment?.kind !== 'video') return null
-  return { kind: 'video', video: attachment, round: isVideoNote(attachment), gif: isGif(attachment) }
+  return { kind: 'video', video: attachment, round: isVideoNote(attachment) }
 }
 
 /** A message without its media, in words. */
@@ -29,7 +29,7 @@ export function peekWords(message: MessageView, text: UiDictionary, format: Form
   const { body, mine, sticker, viewOnce } = message
   if (sticker) return stickerEmoji(body) || message.stickerEmoji || text.chats.previewSticker
   const label = mediaLabel(message, text, format)
-  if (!label) return textWords(message, text)
+  if (!label) return textWords(message, text) || (message.mediaMissing ? text.chat.mediaLoading : '')
   const more = viewOnce ? text.vanish.viewOnce : shownText(plainText(body), mine)
   return [label, more].filter(Boolean).join(' · ')
 }

@@ -17,6 +17,8 @@ import { begunAt } from './writing'
 const EDITABLE_MS = 600_000
 
 const isEditable = ({ createdAt }: Comment) => Date.now() - Date.parse(createdAt) < EDITABLE_MS
+/** Nobody would see the words of a sticker. */
+const isMyText = ({ mine, sticker }: Comment) => mine && !sticker
 
 /** What a menu is open for. */
 export type Opened = { comment: Comment } | { post: MessageView }
@@ -88,7 +90,7 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         icon: 'language-outline',
         onPress: () => translation.turn(comment),
       },
-      mine && { key: 'edit', label: words.edit, icon: 'create-outline', onPress: edit },
+      isMyText(comment) && { key: 'edit', label: words.edit, icon: 'create-outline', onPress: edit },
       (mine || may(conversation, 'delete')) && remove,
       !mine &&
         conversationId !== undefined &&
@@ -120,7 +122,7 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
       <ActionSheet
         visible={opened !== null}
         title={comment ? shownAuthor(comment, profile.noName) : undefined}
-        copy={comment?.mine && isEditable(comment) ? words.editHint : undefined}
+        copy={comment && isMyText(comment) && isEditable(comment) ? words.editHint : undefined}
         actions={comment ? commentActions(comment) : post ? [quotes(post), copies(post)] : []}
         onClose={onClose}
       />

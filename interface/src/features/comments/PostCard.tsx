@@ -1,18 +1,26 @@
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { photosOf } from '@/lib/media-kinds/photos'
+import { isVideoNote, mediaLabel } from '@/lib/media-kinds/media-kinds'
+import { attachmentsOf, photosOf } from '@/lib/media-kinds/photos'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { openLink, openTag } from '@/router/open-link'
+import { cardWords } from '@/ui/chat-list/preview'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
+import { Txt } from '@/ui/kit/Txt'
+import { FilmStill } from '@/ui/message/FilmStill'
 import { PhotoImage } from '@/ui/message/PhotoImage'
+import { StickerBubble } from '@/ui/message/StickerBubble'
 import { RichText } from '@/ui/text/RichText'
 import css from './PostCard.module.css'
 
 const HOLD_MS = 320
 const SQUAREST = 4 / 3
 const TALLEST = 1 / 2
+const STICKER = 112
+const NOTE = 140
+const FILM = { width: 260, height: 180 }
 
 type Props = { post: MessageView; count: number; onOpenPhoto: (index: number) => void; onMenu?: () => void }
 
@@ -21,6 +29,7 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
   const { text, fill } = useI18n()
   const { clock } = useFormat()
   const { body, mine, sticker, views, createdAt } = post
+  const card = cardWords(body, text)
   const photos = photosOf(post)
   const [first] = photos
   const shape = first?.width && first.height ? Math.max(TALLEST, first.width / first.height) : SQUAREST
@@ -51,7 +60,9 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
           {photos.length > 1 && <span className={css.number}>1/{photos.length}</span>}
         </Pressable>
       )}
-      {!sticker && body && (
+      {!first && <Still post={post} />}
+      {card && <Txt>{card}</Txt>}
+      {!sticker && !card && body && (
         <RichText className={css.words} body={shownText(body, mine)} onLink={openLink} onTag={openTag} />
       )}
       <div className={css.meta}>
@@ -65,5 +76,23 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
         {count > 0 && <span className={css.count}>{fill(text.comments.count, { count })}</span>}
       </div>
     </Pressable>
+  )
+}
+
+/** What a post without photos shows besides its words. Nothing plays here. */
+function Still({ post }: { post: MessageView }) {
+  const { text } = useI18n()
+  const format = useFormat()
+  const { body, sticker, stickerEmoji, mediaMissing } = post
+  if (sticker) return <StickerBubble id={body} emoji={stickerEmoji} size={STICKER} />
+  const [media] = attachmentsOf(post)
+  if (!media) return mediaMissing && <Txt tone="muted">{text.chat.mediaLoading}</Txt>
+  if (media.kind === 'video')
+    return <FilmStill video={media} {...(isVideoNote(media) ? { width: NOTE, height: NOTE } : FILM)} />
+  return (
+    <span className={css.file}>
+      <Icon name={media.kind === 'audio' ? 'mic' : 'document'} size={18} />
+      <Txt>{mediaLabel(post, text, format)}</Txt>
+    </span>
   )
 }

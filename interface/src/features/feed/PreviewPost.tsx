@@ -3,6 +3,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { FeedPost } from '@/lib/messenger/areas/channels'
 import { openLink, openTag } from '@/router/open-link'
+import { cardWords } from '@/ui/chat-list/preview'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import { RichText } from '@/ui/text/RichText'
@@ -14,17 +15,17 @@ type Props = { post: FeedPost; onPhotos: (post: FeedPost) => void }
 
 /** A post as members see it in the channel, without what only they can do. */
 export const PreviewPost = memo(function PreviewPost({ post, onPhotos }: Props) {
-  const { browse } = useI18n().text
+  const { text } = useI18n()
   const { clock } = useFormat()
   const { photos, views, createdAt, translation, body } = post
   const video = videoOf(post)
-  const words = translation || body
+  const words = cardWords(body, text) ?? (translation || body)
   return (
     <article className={css.post}>
       {photos.length ? (
         <Pressable
           className={`${css.media} ${css.photos}`}
-          accessibilityLabel={browse.photo}
+          accessibilityLabel={text.browse.photo}
           onPress={() => onPhotos(post)}
         >
           <PostMedia post={post} />

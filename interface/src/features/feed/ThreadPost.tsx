@@ -116,7 +116,7 @@ function Content({ post }: { post: FeedPost }) {
   const { kind, body, forwardComment, forwardedName, stickers = [], translation } = post
   const isSticker = kind === 'sticker' && stickerSource(body) !== undefined
   const shown = shownText(post, text)
-  const words = writtenText(post) || (hasMedia(post) ? '' : shown)
+  const words = writtenText(post, text) || (hasMedia(post) ? '' : shown)
   const cut = !whole && isLong(shown, LONG.letters, LONG.lines)
   return (
     <>

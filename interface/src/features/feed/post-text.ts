@@ -1,6 +1,7 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import type { FeedPost, FeedVideo } from '@/lib/messenger/areas/channels'
 import { plainText } from '@/lib/text/rich'
+import { cardWords } from '@/ui/chat-list/preview'
 
 const KINDS = {
   sticker: 'previewSticker',
@@ -13,12 +14,13 @@ const KINDS = {
 const isKind = (kind: string): kind is keyof typeof KINDS => Object.hasOwn(KINDS, kind)
 
 /** What its author wrote, in the reader's language if somebody has translated it. */
-export const writtenText = ({ translation, body }: FeedPost) => plainText(translation || body)
+export const writtenText = ({ translation, body }: FeedPost, text: UiDictionary) =>
+  cardWords(body, text) ?? plainText(translation || body)
 
 /** What stands for a post where only a text has room. */
-export function shownText(post: FeedPost, { chats }: UiDictionary): string {
-  const kind = isKind(post.kind) ? chats[KINDS[post.kind]] : ''
-  return post.kind === 'sticker' ? kind : writtenText(post) || kind
+export function shownText(post: FeedPost, text: UiDictionary): string {
+  const kind = isKind(post.kind) ? text.chats[KINDS[post.kind]] : ''
+  return post.kind === 'sticker' ? kind : writtenText(post, text) || kind
 }
 
 const NO_DETAILS: FeedVideo = {}

@@ -1,13 +1,14 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { fill } from '@/i18n/fill'
-import { isPlayableVideoFile, isVideoNote } from '@/lib/media-kinds/media-kinds'
+import { isPlayableVideoFile, isPoll, isVideoNote } from '@/lib/media-kinds/media-kinds'
+import { isForwarded } from '@/lib/media-kinds/origin'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { type SaveKind, saveKindOf } from '@/lib/media-kinds/save-kind'
 import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import type { IconName } from '@/ui/kit/glyphs'
-import { bubbleKind, isCard } from '@/ui/message/bubble-kind'
+import { bubbleKind, hasWords, isCard } from '@/ui/message/bubble-kind'
 
 type Handler = (message: MessageView) => void
 
@@ -32,12 +33,14 @@ type Row = [
   shown: boolean | undefined,
 ]
 
+export const isForwardable = (message: MessageView) => !message.viewOnce && !isPoll(message)
+
 const mayEditBody = ({ message, card, canCompose = true, canEdit }: Facts) => {
-  const { body, imported, sticker, poll, forwardedFrom, viewOnce, mine } = message
+  const { body, imported, sticker, viewOnce, mine } = message
   const [first] = attachmentsOf(message)
   const editable =
     first && (['image', 'file'].includes(first.kind) || (first.kind === 'video' && !isVideoNote(first)))
-  if (card || imported || sticker || poll || forwardedFrom || viewOnce) return false
+  if (card || imported || sticker || isPoll(message) || isForwarded(message) || viewOnce) return false
   return canCompose && Boolean(mine || canEdit) && Boolean(body || editable)
 }
 
@@ -67,9 +70,15 @@ function mainRows(facts: Facts, text: UiDictionary): Row[] {
       'chatbox-ellipses-outline',
       chat.quoteAction,
       facts.onQuote,
-      sent && canCompose && Boolean(body.trim()) && !sticker && !poll && !card && free,
+      sent && canCompose && hasWords(message) && free,
     ],
-    ['forward', 'arrow-redo-outline', chat.forwardAction, facts.onForward, sent && !poll && free],
+    [
+      'forward',
+      'arrow-redo-outline',
+      chat.forwardAction,
+      facts.onForward,
+      sent && isForwardable(message) && free,
+    ],
     ['share-link', 'share-outline', chat.shareLink, facts.onShareLink, sent && free],
     [
       'retract-vote',

@@ -13,6 +13,7 @@ import { hasArrived, type SentTexts, sendToMany } from '@/lib/messenger/send-to-
 import { createStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { latestOf } from '@/ui/chat/message-now'
+import { isForwardable } from './action-rows'
 import type { Begun, ForwardSubject } from './ForwardPicker'
 
 type Choice = { targets: readonly ConversationRow[]; hideAuthor: boolean; comment: string }
@@ -46,8 +47,6 @@ let turns = 0
 const add = (forward: Omit<Forward, 'turn'>) =>
   forwards.set([...forwards.get(), { ...forward, turn: ++turns }])
 export const dropForward = () => forwards.set(forwards.get().slice(1))
-
-export const isForwardable = ({ viewOnce, poll }: MessageView) => !viewOnce && !poll
 
 /** Messages of an open chat. */
 export function startForward(body: ChatBody, asked: readonly MessageView[]) {

@@ -1,15 +1,18 @@
 import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { mediaName } from '@/ui/chat-list/preview'
 import { Txt } from '@/ui/kit/Txt'
 import { useDeed } from './desk'
 import { handleOf, joined, Pill, Pills } from './parts'
 import css from './parts.module.css'
+import { Said } from './Said'
 import { type Post, read } from './staff'
 
 /** The latest posts of a chat, read without going in. */
 export function Peek({ conversationId }: { conversationId: string }) {
-  const { mod } = useI18n().text
+  const { text } = useI18n()
+  const { mod } = text
   const { listTime } = useFormat()
   const [posts, setPosts] = useState<readonly Post[]>()
   const { deed, busy } = useDeed()
@@ -28,16 +31,21 @@ export function Peek({ conversationId }: { conversationId: string }) {
       {posts?.length === 0 && <Txt tone="muted">{mod.peekEmpty}</Txt>}
       {posts && posts.length > 0 && (
         <ul className={css.posts}>
-          {posts.map(({ id, sender_name, sender_velmo_id, created_at, body, message_type }) => (
-            <li key={id} className={css.names}>
-              <Txt variant="caption" tone="muted">
-                {joined(sender_name, handleOf(sender_velmo_id), listTime(created_at))}
-              </Txt>
-              <Txt variant="callout" className={css.words} numberOfLines={10}>
-                {body || `[${message_type ?? '—'}]`}
-              </Txt>
-            </li>
-          ))}
+          {posts.map(
+            ({ id, sender_name, sender_velmo_id, created_at, body, message_type: type, stickers }) => (
+              <li key={id} className={css.names}>
+                <Txt variant="caption" tone="muted">
+                  {joined(sender_name, handleOf(sender_velmo_id), listTime(created_at))}
+                </Txt>
+                <Said
+                  type={type}
+                  body={body || (stickers ? '' : (mediaName(type ?? '', text) ?? '—'))}
+                  stickers={stickers}
+                  lines={10}
+                />
+              </li>
+            ),
+          )}
         </ul>
       )}
     </>

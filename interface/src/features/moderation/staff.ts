@@ -14,7 +14,9 @@ export type Report = {
   conversation_title?: string | null
   message_id?: string | null
   message_type?: string | null
+  /** All that it says. */
   message_body?: string | null
+  message_stickers?: string[] | null
   details?: string | null
   same_subject: number
   /** What holds at present, whoever did it. */
@@ -64,6 +66,7 @@ export type Post = {
   created_at: string
   body?: string | null
   message_type?: string | null
+  stickers?: string[] | null
 }
 
 type Answers = {
@@ -87,6 +90,7 @@ export type ContextRow = EvidenceRow & {
   message_id: string
   message_type?: string | null
   body?: string | null
+  stickers?: string[] | null
   created_at: string
 }
 

@@ -1,6 +1,7 @@
 import { datedName, readableCopy, saveFile } from '@/features/files/entry'
 import { attempt } from '@/lib/attempt'
 import { makePreview, shrinkPhoto } from '@/lib/media/shrink'
+import { isForwarded } from '@/lib/media-kinds/origin'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { isDraft } from '@/lib/messenger/ids'
@@ -19,10 +20,10 @@ import { editKeyOf, keyOf } from './viewer/album'
 /** Whether an edited photo can take the place of one of this message. */
 export function canReplace(body: ChatBody, message: MessageView | undefined) {
   if (!message || !canDo(body.api(), 'replaceMessagePhoto')) return false
-  const { id, status, viewOnce, forwardedFrom, imported, sticker, mine } = message
+  const { id, status, viewOnce, imported, sticker, mine } = message
   const { conversation, canCompose } = body.now()
   if (!canCompose || isDraft(id) || status === 'pending' || status === 'failed') return false
-  if (viewOnce || forwardedFrom || imported || sticker) return false
+  if (viewOnce || isForwarded(message) || imported || sticker) return false
   return mine || (conversation?.kind === 'channel' && may(conversation, 'edit'))
 }
 

@@ -1,9 +1,6 @@
-import type { UiDictionary } from '@/i18n/dictionary'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
-import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { ChannelStats } from '@/lib/messenger/areas/channels'
-import { plainText } from '@/lib/text/rich'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
@@ -16,6 +13,7 @@ import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { PhotoImage } from '@/ui/message/PhotoImage'
+import { type TopPost, titleOf } from './post-title'
 import css from './statistics.module.css'
 
 const STATS_DAYS = 14
@@ -107,21 +105,7 @@ function Daily({ daily }: { daily: ChannelStats['daily'] }) {
   )
 }
 
-type Post = ChannelStats['top'][number]
-
-function titleOf({ kind, text, body }: Post, { chats }: UiDictionary): string {
-  if (kind === 'sticker') return `${stickerEmoji(text) ?? ''} ${chats.previewSticker}`.trim()
-  const lines = plainText(body || text).split('\n')
-  const kinds: Record<string, string> = {
-    image: chats.previewPhoto,
-    audio: chats.previewVoice,
-    video: chats.previewVideo,
-    file: chats.previewFile,
-  }
-  return lines.map(line => line.trim()).find(Boolean) ?? kinds[kind] ?? '—'
-}
-
-function MostRead({ id, posts }: { id: string; posts: readonly Post[] }) {
+function MostRead({ id, posts }: { id: string; posts: readonly TopPost[] }) {
   const { text } = useI18n()
   if (!posts.length) return null
   return (

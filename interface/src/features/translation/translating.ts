@@ -1,4 +1,5 @@
 import { type I18nValue, shownTexts } from '@/i18n/start'
+import { isPoll } from '@/lib/media-kinds/media-kinds'
 import { translationKey } from '@/lib/messenger/cache/translations'
 import { isDraft } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
@@ -36,8 +37,8 @@ const storedOf = (body: ChatBody, message: MessageView) =>
 
 /** What may be translated on demand. */
 export const isCandidate = (body: ChatBody, message: MessageView) => {
-  const { id, sticker, system, poll, viewOnce } = message
-  if (!message.body || sticker || system || poll || viewOnce || isDraft(id)) return false
+  const { id, body: words, sticker, system, viewOnce } = message
+  if (!words || sticker || system || isPoll(message) || viewOnce || isDraft(id)) return false
   return storedOf(body, message) === undefined
 }
 

@@ -5,6 +5,7 @@ import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
 import { createPlayer } from '@/lib/audio/player'
 import { titleBarInset } from '@/lib/desktop/desktop'
 import { every } from '@/lib/timers'
+import { useRestInTray } from '@/ui/films/use-film'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -57,6 +58,7 @@ const Photo = ({ address, onShown, onFailed }: MediaProps) => (
 /** Plays once, with nothing to press. */
 function Film({ address, onShown, onFailed }: MediaProps) {
   const film = useRef<HTMLVideoElement>(null)
+  useRestInTray(film)
   useEffect(() => {
     const player = createPlayer(address, film.current!)
     const owner = playbackOwner('video')

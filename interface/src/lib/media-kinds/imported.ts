@@ -18,10 +18,11 @@ export function importedView(
   const source = row.imported_from
   if (source !== 'telegram' && source !== 'whatsapp') return undefined
   // Imported rows are stored as sent by whoever did the import.
-  const byMe = row.sender_id === viewerId
+  const { sender_id: importer, imported_as, imported_mine, imported_author } = row
+  const as = imported_as ?? (imported_mine ? importer : null)
   return {
-    mine: row.imported_as ? row.imported_as === viewerId : byMe && row.imported_mine === true,
-    mark: { source, author: row.imported_author?.trim() || null, byMe },
+    mine: as === viewerId,
+    mark: { source, author: imported_author?.trim() || null, as, byMe: importer === viewerId },
   }
 }
 

@@ -91,7 +91,7 @@ test('A channel can’t be written in Kyrgyz', () => {
 test('Imported messages belong to those who wrote them', () => {
   const row = { sender_id: 'me', imported_from: 'whatsapp', imported_mine: false }
   const anna = importedView({ ...row, imported_author: ' Anna ' }, 'me')
-  expect(anna).toEqual({ mine: false, mark: { source: 'whatsapp', author: 'Anna', byMe: true } })
+  expect(anna).toEqual({ mine: false, mark: { source: 'whatsapp', author: 'Anna', as: null, byMe: true } })
   expect(importedView({ ...row, imported_mine: true }, 'me')?.mine).toBe(true)
   expect(importedView({ ...row, imported_mine: true }, 'other')?.mine).toBe(false)
   expect(importedView({ ...row, imported_as: 'other' }, 'other')?.mine).toBe(true)

@@ -57,6 +57,9 @@ export function musicExt(name: string): string {
 
 export const musicMime = (name: string, mime = ''): string => (isAudio(mime) ? mime : MUSIC[musicExt(name)]!)
 
+/** Also before its answers are read. */
+export const isPoll = ({ poll }: Pick<MessageView, 'poll'>) => poll !== undefined
+
 /** The few texts that a label needs, so that this layer knows no dictionary. */
 type MediaTexts = {
   chat: { voiceMessage: string; videoNote: string; gif: string; photo: string }

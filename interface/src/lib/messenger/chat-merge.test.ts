@@ -183,7 +183,7 @@ it('takes a page for older than what changed here while it was on its way', () =
 it('leaves what I sent where its draft stood, and puts it right once the server tells of it', () => {
   const mine = (ms: number) => message('x', ms, { mine: true, status: 'sent' })
   const shown = [message('a', 1), message('b', 4), draft('x', 9), draft('y', 9)]
-  const sent = replaceDraft(shown, 'draft-x', mine(900), false)
+  const sent = replaceDraft(shown, 'draft-x', mine(900), { hasOlder: false })
   expect(ids(sent)).toBe('a b x draft-y')
   const copy = { ...mine(3), expiresAt: at(5000) }
   const settled = addMessages(sent, [copy])
@@ -193,11 +193,20 @@ it('leaves what I sent where its draft stood, and puts it right once the server 
   expect(addSent(settled, mine(900), false)).toBe(settled)
 })
 
+it('puts a text that had arrived long before its answer where it belongs', () => {
+  const shown = [message('a', 10), message('b', 40), draft('x', 9), draft('y', 9)]
+  const replace = (ms: number) =>
+    ids(replaceDraft(shown, 'draft-x', message('x', ms, { mine: true }), { hasOlder: true, isTimed: true }))
+  expect([50, 20, 5].map(replace)).toEqual(['a b x draft-y', 'a x b draft-y', 'a b draft-y'])
+})
+
 it('gives a message its media when they can be had at last', () => {
   const attachment = { kind: 'image', url: 'x', mime: 'image/jpeg' } as const
   const shown = [message('a', 1, { mediaMissing: true }), message('b', 2)]
   const copy = message('a', 1, { attachments: [attachment] })
-  expect(addMessages(shown, [{ ...copy, mediaMissing: true }])).toBe(shown)
+  expect(addMessages(shown, [message('a', 1, { mediaMissing: true })])).toBe(shown)
+  const [first] = addMessages(shown, [{ ...copy, mediaMissing: true }])
+  expect(first).toMatchObject({ attachments: [attachment], mediaMissing: true })
   const [filled] = addMessages(shown, [copy])
   expect(filled).toEqual({ ...message('a', 1), attachment, attachments: [attachment] })
 })

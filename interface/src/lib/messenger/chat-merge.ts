@@ -1,3 +1,4 @@
+import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { sameValue } from '@/lib/same-value'
 import type { MessageChange, MessagePatch } from './areas/messages'
 import { isDraft } from './ids'
@@ -54,10 +55,11 @@ export function withoutMessages(shown: List, ids: Iterable<string>): List {
 
 /** The media that could not be reached before. */
 function withMedia(message: MessageView, copy: MessageView): MessageView {
-  const attachment = copy.attachment ?? copy.attachments?.[0]
-  if (!attachment || copy.mediaMissing || (message.attachment && !message.mediaMissing)) return message
+  const { attachment = copy.attachments?.[0], attachments, mediaMissing } = copy
+  const isFuller = !mediaMissing || attachmentsOf(copy).length > attachmentsOf(message).length
+  if (!attachment || !isFuller || (message.attachment && !message.mediaMissing)) return message
   const { mediaMissing: _, ...rest } = message
-  return { ...rest, attachment, attachments: copy.attachments }
+  return { ...rest, attachment, attachments, ...(mediaMissing && { mediaMissing }) }
 }
 
 export function fillMedia(shown: List, copies: List): List {
@@ -144,12 +146,23 @@ export function addMessages(
 export const addSent = (shown: List, sent: MessageView, hasOlder: boolean): List =>
   shown.some(({ id }) => id === sent.id) ? fillMedia(shown, [sent]) : addMessages(shown, [sent], { hasOlder })
 
-/** A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. */
-export function replaceDraft(shown: List, draftId: string, sent: MessageView, hasOlder: boolean): List {
+/**
+ * A sent message takes its draft's place. In front of other drafts it stays there: they are still to come. `isTimed`: it
+ * has the server's time. Only its first answer may have been lost, and others have written since it arrived.
+ */
+export function replaceDraft(
+  shown: List,
+  draftId: string,
+  sent: MessageView,
+  { hasOlder, isTimed = false }: { hasOlder: boolean; isTimed?: boolean },
+): List {
   const place = shown.findIndex(({ id }) => id === draftId)
   const others = withoutMessages(shown, [draftId])
   const isNext = place >= 0 && others.slice(place).every(({ id }) => isDraft(id))
-  if (!isNext || others.some(({ id }) => id === sent.id)) return addSent(others, sent, hasOlder)
+  // My media may still have the time of this page's clock.
+  const last = others.findLast(({ id, attachment }, i) => i < place && !isDraft(id) && !attachment)
+  const isLate = isTimed && last !== undefined && compareMessages(sent, last) < 0
+  if (!isNext || isLate || others.some(({ id }) => id === sent.id)) return addSent(others, sent, hasOlder)
   return others.toSpliced(place, 0, sent)
 }
 
@@ -235,6 +248,7 @@ export function patchedFields(patch: MessagePatch): Partial<MessageView> {
   if (patch.attachments) {
     fields.attachments = patch.attachments
     fields.attachment = patch.attachments[0]
+    fields.mediaMissing = patch.mediaMissing
   }
   return fields
 }

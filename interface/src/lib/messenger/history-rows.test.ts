@@ -79,7 +79,7 @@ it.each<[string, string | null | undefined, number | undefined, boolean, string]
 })
 
 it('puts no unread divider over an imported message', () => {
-  const imported = { source: 'telegram', author: 'Anna', byMe: false } as const
+  const imported = { source: 'telegram', author: 'Anna', as: null, byMe: false } as const
   const messages = [message('a', first), message('b', second, { imported }), message('c', third)]
   expect(written(buildRows(messages, false, label, first))).toBe('[1] a$ b$ --- c$')
 })

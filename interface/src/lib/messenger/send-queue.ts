@@ -61,6 +61,9 @@ export const entryId = (messageId: string) => drafts.get(messageId) ?? messageId
 
 const lines = new Map<string, Promise<unknown>>()
 
+/** Whether something asked about it still waits for its answer. */
+export const isWaitedFor = (about: string) => lines.has(about)
+
 /** Runs the task once all earlier ones of the chat have ended, well or not. */
 export function inOrderFor<T>(chatId: string, task: () => Promise<T>): Promise<T> {
   const run = (lines.get(chatId) ?? Promise.resolve()).then(task)

@@ -91,7 +91,7 @@ it('names who wrote and who was forwarded, but neither me nor imported authors',
   const messages = [
     message({}),
     message({ senderId: 'me', senderName: 'Me', mine: true, forwardedFrom: 'ann', forwardedName: 'Ann' }),
-    message({ imported: { source: 'whatsapp', author: 'Ann', byMe: false } }),
+    message({ imported: { source: 'whatsapp', author: 'Ann', as: null, byMe: false } }),
     message({ senderId: 'bob', senderName: 'Bob' }),
   ]
   const named = withMessageNames(messages)

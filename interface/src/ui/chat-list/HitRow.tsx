@@ -5,12 +5,12 @@ import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
-import { snippetOf } from '@/lib/text/snippet'
 import { useByClock } from '@/lib/today'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
 import { Txt } from '@/ui/kit/Txt'
 import { Searched } from '@/ui/text/Found'
+import { hitWords } from './hit-words'
 import { AVATAR } from './metrics'
 import css from './rows.module.css'
 import { SwipeRow } from './SwipeRow'
@@ -55,7 +55,7 @@ export const HitRow = memo(
           </span>
           <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
             {author && <span className={css.author}>{author}: </span>}
-            <Searched text={snippetOf(hit.body, query)} query={query} />
+            <Searched text={hitWords(hit.body, query, text)} query={query} />
           </Txt>
         </span>
       </SwipeRow>

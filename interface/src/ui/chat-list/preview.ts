@@ -31,14 +31,18 @@ export function noticeWords({ body, mine, senderName }: Words, { chat, vanish }:
   return senderName ? fill(chat.joinedGroup, { name: senderName }) : chat.joinedGroupSomeone
 }
 
-/** A message without media, in a few words. */
-export function textWords({ body, mine }: Words, text: StartTexts) {
+/** What a place or a game says instead of its link; undefined for any other text. */
+export function cardWords(body: string, text: StartTexts): string | undefined {
   if (parseLocation(body)) return text.location.preview
   const game = parseGameLink(body)
-  if (!game) return shownText(plainText(body), mine)
+  if (!game) return undefined
   const title = gameTitle(text, game.game)
   return game.score === undefined ? fill(text.games.previewGame, { game: title }) : `${title}: ${game.score}`
 }
+
+/** A message without media, in a few words. */
+export const textWords = ({ body, mine }: Words, text: StartTexts) =>
+  cardWords(body, text) ?? shownText(plainText(body), mine)
 
 function wordsOf(row: ConversationRow, text: StartTexts) {
   const { preview, previewType = 'text', previewMine } = row

@@ -21,7 +21,7 @@ import { HeldRow, HoldContext, useHeldRow } from '@/ui/kit/held-row'
 import { rowsInView } from '@/ui/kit/rows-in-view'
 import { TabStop } from '@/ui/kit/TabStop'
 import { FEED_LANE_MAX, isWideLane, LaneWidth } from './lane'
-import { createPlace, type Room } from './list-place'
+import { createPlace, type Place, type Room } from './list-place'
 import { nextStage } from './list-stages'
 import css from './MessageList.module.css'
 
@@ -117,16 +117,16 @@ function useLane(box: RefObject<HTMLElement | null>, feed: boolean) {
 type Shown<Row> = { rows: readonly Row[]; shift: boolean; age: number }
 
 /** The rows in the page, brought to those wanted in stages, all within one picture. */
-function useStages<Row>(wanted: readonly Row[], keyOf: (row: Row) => string, firstVisible: () => number) {
+function useStages<Row>(wanted: readonly Row[], keyOf: (row: Row) => string, place: Place) {
   const [shown, show] = useState<Shown<Row>>({ rows: wanted, shift: false, age: 0 })
   useLayoutEffect(() => {
     if (shown.rows === wanted) return
     const stage = shown.shift
       ? { rows: wanted, shift: false }
-      : nextStage(shown.rows, wanted, keyOf, firstVisible())
+      : nextStage(shown.rows, wanted, keyOf, place.expect(wanted.map(keyOf)))
     // With nothing left of them, their sizes are worth nothing either.
     show(stage ? { ...stage, age: shown.age } : { rows: wanted, shift: false, age: shown.age + 1 })
-  }, [shown, wanted, keyOf, firstVisible])
+  }, [shown, wanted, keyOf, place])
   return shown
 }
 
@@ -148,7 +148,7 @@ export function MessageList<Row>({
   const shown = useStages(
     useMemo(() => rows.toReversed(), [rows]),
     keyOf,
-    place.firstVisible,
+    place,
   )
   const keys = useMemo(() => shown.rows.map(keyOf), [shown, keyOf])
   const start = room.top + PADDING + (older ? OLDER_HEIGHT : 0)

@@ -5,17 +5,12 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { plainText, quotePlain } from '@/lib/text/rich'
 import { ComposerContext } from '@/ui/composer/bars'
-import { bubbleKind, isCard } from '@/ui/message/bubble-kind'
+import { hasWords } from '@/ui/message/bubble-kind'
 import { quoteLine, quoteThumb } from '@/ui/message/quotes'
 import type { ChatBody } from './chat-body'
 import { QuotePicker } from './QuotePicker'
 import { useCloseWhenGone } from './useCloseWhenGone'
 import { replyTo } from './writing'
-
-const hasWords = (message: MessageView) => {
-  const { body, sticker, poll } = message
-  return Boolean(body.trim()) && !sticker && !poll && !isCard(bubbleKind(message))
-}
 
 /** The message that is being answered or edited, over the composer. */
 export function ReplyBar({ body, edge }: { body: ChatBody; edge: number }) {

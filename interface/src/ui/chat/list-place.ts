@@ -1,6 +1,7 @@
 import type { VirtualizerHandle } from 'virtua'
 import { later } from '@/lib/timers'
 import { reduceMotion } from '@/theme/motion'
+import { largestRest } from './list-stages'
 
 /** Up to here from the newest end the distance to it is kept, further up the place. */
 const KEEP_POSITION_AFTER = 160
@@ -148,7 +149,16 @@ export function createPlace() {
       view = next
       keep()
     },
-    firstVisible: () => (view ? firstVisible(view) : 0),
+    /** Call it before other rows are drawn. Answers which of the present ones they are to be held by. */
+    expect(keys: readonly string[]): number {
+      if (!view) return 0
+      const { box, room } = view
+      const rest = 'tops' in hold && largestRest(hold.tops, keys, room.top, box.clientHeight - room.bottom)
+      if (!rest) return firstVisible(view)
+      const { tops } = hold as { tops: Tops }
+      hold = { tops: new Map([...rest.map(key => [key, tops.get(key)!] as const), ...tops]) }
+      return view.keys.indexOf(rest[0]!)
+    },
     /** Call it on each scroll event: what wasn't done here was the person. */
     scrolled() {
       if (!view || Math.abs(view.box.scrollTop - left) < 1) return
@@ -198,3 +208,5 @@ export function createPlace() {
     },
   }
 }
+
+export type Place = ReturnType<typeof createPlace>

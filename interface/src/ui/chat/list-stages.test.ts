@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { nextStage } from './list-stages'
+import { largestRest, nextStage } from './list-stages'
 
 const written = (shown: string, wanted: string, firstVisible: number) => {
   const stage = nextStage([...shown], [...wanted], row => row, firstVisible)
@@ -17,4 +17,20 @@ it.each([
   ['nothing left', 'abcd', 'xyz', 1, null],
 ])('%s', (_, shown, wanted, firstVisible, expected) =>
   expect(written(shown, wanted, firstVisible)).toBe(expected),
+)
+
+// A tall row that ends at 300, and three lines below it.
+const tops = new Map([
+  ['b', 300],
+  ['a', -500],
+  ['c', 350],
+  ['d', 400],
+])
+it.each([
+  ['older rows come', 'xxabcd', 1000, null],
+  ['one of them goes', 'abd', 1000, null],
+  ['others come in between, and most of the view is below', 'axxbcd', 1000, 'bcd'],
+  ['others come in between, and most of the view is above', 'axxbcd', 500, 'a'],
+])('of the rows in view stay, when %s', (_, keys, to, expected) =>
+  expect(largestRest(tops, [...keys], 50, to)?.join('') ?? null).toBe(expected),
 )

@@ -26,3 +26,28 @@ export function nextStage<Row>(
   const stays = (row: Row) => !((places.get(keyOf(row)) ?? place) < place)
   return { rows: [...wanted.slice(0, place), ...shown.slice(anchor).filter(stays)], shift: true }
 }
+
+/**
+ * Others may come in between the rows in view, as by an import: then those stay that are still together and fill the
+ * most of it. Null: all are. `tops` tells where each stands, `keys` are the rows to come.
+ */
+export function largestRest(
+  tops: ReadonlyMap<string, number>,
+  keys: readonly string[],
+  from: number,
+  to: number,
+): readonly string[] | null {
+  const places = new Map(keys.map((key, place) => [key, place]))
+  const left = [...tops].filter(([key]) => places.has(key)).sort(([, a], [, b]) => a - b)
+  const parts: { top: number; keys: string[] }[] = []
+  let next = -1
+  for (const [key, top] of left) {
+    const place = places.get(key)!
+    if (place === next) parts.at(-1)!.keys.push(key)
+    else parts.push({ top: Math.max(top, from), keys: [key] })
+    next = place + 1
+  }
+  if (parts.length < 2) return null
+  const heights = parts.map(({ top }, index) => (parts[index + 1]?.top ?? to) - top)
+  return parts[heights.indexOf(Math.max(...heights))]!.keys
+}

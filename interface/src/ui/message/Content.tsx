@@ -1,6 +1,5 @@
 import { useId } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { previewable } from '@/lib/messenger/link-previews'
 import { shownText, useObjectionableFilter } from '@/lib/reactions/objectionable'
 import { firstLinkOf } from '@/lib/text/rich'
@@ -37,7 +36,7 @@ export function Content({ kind, sizes, own, ...props }: Props) {
   const filled = own && !isBare(kind)
   const words = shownText((!showOriginal && translated) || message.body, message.mine)
   const link = cardLink(kind, words)
-  const waits = message.mediaMissing && attachmentsOf(message).length === 0
+  const waits = message.mediaMissing || message.poll === null
   const wordy = kind.body === 'text'
   const closed = isBare(kind) || waits || link || translated || message.suggestedName || onComments
   const inline = wordy && !closed && richTimeFits(words)

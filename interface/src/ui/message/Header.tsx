@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isForwarded } from '@/lib/media-kinds/origin'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { usePalette } from '@/theme/provider'
@@ -13,24 +14,17 @@ import css from './Header.module.css'
 import { ReplyQuote } from './ReplyQuote'
 import { StickerBubble } from './StickerBubble'
 
-const PROVENANCE: (keyof MessageView)[] = [
-  'stickers',
-  'forwardComment',
-  'forwardedFrom',
-  'imported',
-  'viaBot',
-  'replyToId',
-]
+const PROVENANCE: (keyof MessageView)[] = ['stickers', 'forwardComment', 'imported', 'viaBot', 'replyToId']
 
 /** Whether anything stands above a message's photo or words. */
 export const hasHeader = ({ headed, message }: BubbleProps) =>
-  headed || PROVENANCE.some(field => message[field] != null)
+  headed || isForwarded(message) || PROVENANCE.some(field => message[field] != null)
 
 /** Who wrote a message, where it came from and what it answers. `filled`: in one's own bubble. */
 export function Header({ filled, ...props }: BubbleProps & { filled: boolean }) {
   const { message, headed, onOpenAuthor, onOpenForward, onLink, onTag, onMention } = props
   const { text, fill } = useI18n()
-  const { stickers, forwardComment, forwardedFrom, imported, viaBot, replyToId } = message
+  const { stickers, forwardComment, imported, viaBot, replyToId } = message
   return (
     <>
       {headed && <SenderName message={message} onPress={onOpenAuthor} />}
@@ -45,7 +39,7 @@ export function Header({ filled, ...props }: BubbleProps & { filled: boolean }) 
           />
         </div>
       )}
-      {forwardedFrom && <ForwardedFrom message={message} filled={filled} onPress={onOpenForward} />}
+      {isForwarded(message) && <ForwardedFrom message={message} filled={filled} onPress={onOpenForward} />}
       {imported && (
         <Note>
           {fill(text.chatImport.note, { name: imported.source === 'telegram' ? 'Telegram' : 'WhatsApp' })}

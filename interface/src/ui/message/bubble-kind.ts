@@ -1,6 +1,6 @@
 import { parseGameLink } from '@/lib/links/game-link'
 import { parseLocation } from '@/lib/location'
-import { isGif, isMusicFile, isPlayableVideoFile, isVideoNote } from '@/lib/media-kinds/media-kinds'
+import { isGif, isMusicFile, isPlayableVideoFile, isPoll, isVideoNote } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf, photoCount } from '@/lib/media-kinds/photos'
 import type { MessageView } from '@/lib/messenger/records/message'
 
@@ -30,8 +30,9 @@ function bodyKind(message: MessageView): BodyKind | undefined {
   const { body, sticker, poll } = message
   if (sticker) return 'sticker'
   const bare = attachmentsOf(message).length === 0
-  if (bare && !poll && parseLocation(body)) return 'location'
-  if (poll) return 'poll'
+  // Of one that isn't read yet there is only the question.
+  if (isPoll(message)) return poll ? 'poll' : 'text'
+  if (bare && parseLocation(body)) return 'location'
   if (bare && parseGameLink(body)) return 'game'
   return body ? 'text' : undefined
 }
@@ -43,6 +44,10 @@ export const bubbleKind = (message: MessageView, plays = false): BubbleKind => (
 
 /** Of a place or a game one sees a card, and not the link that it was sent as. */
 export const isCard = ({ body }: BubbleKind) => body === 'location' || body === 'game'
+
+/** Whether it has words of its own to quote: a sticker's body is its id, and a poll's its question. */
+export const hasWords = (message: MessageView) =>
+  bodyKind(message) === 'text' && Boolean(message.body.trim()) && !isPoll(message)
 
 /** Stickers and video notes stand on the wall itself. */
 export const isBare = ({ media, body }: BubbleKind) => media === 'videoNote' || body === 'sticker'

@@ -38,7 +38,7 @@ export function quoteLine(message: MessageView, text: UiDictionary, photos: Phot
     if (isCard(bubbleKind(message))) return textWords(message, text)
     if (body.trim()) return plainText(body)
   }
-  return mediaLabel(message, text, photos) ?? ''
+  return mediaLabel(message, text, photos) ?? (message.mediaMissing ? text.chat.mediaLoading : '')
 }
 
 export type QuoteThumb =

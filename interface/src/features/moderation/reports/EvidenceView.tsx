@@ -6,6 +6,7 @@ import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import parts from '../parts.module.css'
+import { Said } from '../Said'
 import css from './EvidenceView.module.css'
 import type { ContextMessage, Evidence } from './evidence'
 
@@ -55,16 +56,12 @@ export function Context({ messages }: { messages: readonly ContextMessage[] }) {
         {mod.recentMessages}
       </Txt>
       <ul className={parts.posts}>
-        {messages.map(({ id, at, body, media }) => (
+        {messages.map(({ id, at, media, ...said }) => (
           <li key={id} className={parts.names}>
             <Txt variant="caption" tone="muted">
               {listTime(at)}
             </Txt>
-            {body && (
-              <Txt variant="callout" className={parts.words} numberOfLines={8}>
-                {body}
-              </Txt>
-            )}
+            <Said {...said} lines={8} />
             {media.length > 0 && <Media items={media} />}
           </li>
         ))}

@@ -10,6 +10,7 @@ import { Txt } from '@/ui/kit/Txt'
 import type { Card } from '../desk'
 import { handleOf, joined, Mark, StaffCard } from '../parts'
 import parts from '../parts.module.css'
+import { Said } from '../Said'
 import { Actions } from './Actions'
 import { Context, Media } from './EvidenceView'
 import css from './ReportCard.module.css'
@@ -63,11 +64,14 @@ export const ReportCard = memo(function ReportCard({ card }: { card: Card }) {
           </div>
         )}
         {card.details && <Txt className={parts.words}>{card.details}</Txt>}
-        {card.message_body && (
+        {(card.message_body || card.message_stickers) && (
           <blockquote className={css.quote}>
-            <Txt variant="callout" className={parts.words} numberOfLines={12}>
-              {card.message_body}
-            </Txt>
+            <Said
+              type={card.message_type}
+              body={card.message_body}
+              stickers={card.message_stickers}
+              lines={12}
+            />
           </blockquote>
         )}
         {media && media.length > 0 && <Media items={media} />}

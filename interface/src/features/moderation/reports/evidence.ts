@@ -58,7 +58,13 @@ function evidenceOf(row: EvidenceRow, linkOf: LinkOf, type?: string | null): Evi
 
 const pathsOf = (rows: EvidenceRow[]): Paths => rows.flatMap(row => [row.storage_path, row.poster_path])
 
-export type ContextMessage = { id: string; type: string; body: string; at: string; media: Evidence[] }
+export type ContextMessage = Pick<ContextRow, 'stickers'> & {
+  id: string
+  type: string
+  body: string
+  at: string
+  media: Evidence[]
+}
 
 /** What a reported message shows; null: it had nothing. */
 export async function readMedia(report: string, type?: string | null): Promise<Evidence[] | null> {
@@ -71,8 +77,15 @@ export async function readMedia(report: string, type?: string | null): Promise<E
 function groupByMessage(rows: ContextRow[], linkOf: LinkOf): ContextMessage[] {
   const messages = new Map<string, ContextMessage>()
   for (const row of rows) {
-    const { message_id: id, message_type: type, body, created_at: at } = row
-    const message = messages.get(id) ?? { id, type: type ?? 'text', body: body ?? '', at, media: [] }
+    const { message_id: id, message_type: type, body, stickers, created_at: at } = row
+    const message = messages.get(id) ?? {
+      id,
+      type: type ?? 'text',
+      body: body ?? '',
+      stickers,
+      at,
+      media: [],
+    }
     message.media.push(...evidenceOf(row, linkOf, type))
     messages.set(id, message)
   }

@@ -31,6 +31,8 @@ export type MessagePatch = MessageChange & {
   /** Null: the keyboard is gone. */
   replyMarkup?: ReplyMarkup | null
   attachments?: Attachment[]
+  /** Of those some could not be reached. */
+  mediaMissing?: boolean
 }
 
 export type ReactionEvent = {

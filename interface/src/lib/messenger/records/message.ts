@@ -80,6 +80,8 @@ export type ReplyMarkup = {
 export type ImportedMark = {
   source: ImportOrigin
   author: string | null
+  /** The account of whoever wrote it, if they have one here. */
+  as: string | null
   /** The signed-in person did the import. */
   byMe: boolean
 }
@@ -136,7 +138,7 @@ export type MessageView = {
   /** The media could not be reached and may come later. Only from the backend. */
   mediaMissing?: boolean
   reactions?: Reaction[]
-  /** Null: the poll's state could not be read. */
+  /** Null: its answers are not read yet. Absent: the message is no poll. */
   poll?: Poll | null
   imported?: ImportedMark
   /** Only from the backend, as the next two: posts of a channel. */

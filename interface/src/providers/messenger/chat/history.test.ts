@@ -166,12 +166,42 @@ describe('history', () => {
     expect(chat.now().messages).toHaveLength(own + old)
   })
 
+  it('has all of an import whose last part comes while the first is still being read', async () => {
+    const write = (body: string, at: number) =>
+      now.server.write('c', 'bob', body, { createdAt: new Date(Date.now() - 1e6 + at).toISOString() })
+    write('first', 0)
+    write('last', 1000)
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    const { listMessages } = now.page.api
+    const late = (ms: number) => {
+      now.page.api.listMessages = async (...asked) => {
+        const page = await listMessages(...asked)
+        await new Promise(done => setTimeout(done, ms))
+        return page
+      }
+    }
+    write('imported', 100)
+    late(50)
+    now.server.link.arrivalsOf = () => [0]
+    now.server.resync('ann', 'imported')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    write('imported later', 200)
+    late(200)
+    now.server.link.arrivalsOf = () => [0]
+    now.server.resync('ann', 'imported')
+    await pass(1000)
+    expect(texts(chat)).toEqual(['first', 'imported', 'imported later', 'last'])
+  })
+
   it('takes in an imported message later than all others without a sound', async () => {
     await write(1)
     const chat = now.page.open('c')
     await pass(10)
     now.server.link.arrivalsOf = () => []
-    const imported = { source: 'telegram', author: 'Bob', byMe: false } as const
+    const imported = { source: 'telegram', author: 'Bob', as: null, byMe: false } as const
     now.server.write('c', 'bob', 'Elsewhere', { imported })
     now.server.link.arrivalsOf = () => [0]
     now.server.resync()

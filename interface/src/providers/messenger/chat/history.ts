@@ -12,6 +12,7 @@ import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
 import { createSecondLook } from './second-look'
 import { leaveStretch, showNewest, showOldStretch } from './stretch'
+import { keepingMine } from './turns'
 
 /** So many after the wanted message: there are more. */
 const FULL_SIDE = 150
@@ -62,6 +63,7 @@ export function createHistory(
     const wanted = () => current && stillMine()
     const askedAt = Date.now()
     const { messages: asked, conversation: held } = room.now()
+    const keepMine = keepingMine(room)
     const isFirst = !held && topic === undefined && !focusId
     const marksLater = !reads.isOn()
     const around = focusId === standsAround ? null : focusId
@@ -84,7 +86,7 @@ export function createHistory(
       if (!loaded) return fail()
       const [messages, myReadAt] = loaded
       const known = isFirst ? await answer : room.now().conversation
-      if (messages) apply(messages, { asked, askedAt, around }, known?.peerReadAt)
+      if (messages) apply(keepMine(messages), { asked, askedAt, around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
       const conversation = await answer

@@ -39,14 +39,17 @@ export function outboxOf(chatKey: string) {
       keepUnsent(chatKey, draft)
       changeSent(chatKey, draft.id, shown => [...shown, draft])
     },
-    replace(draft: MessageView, sent: MessageView, api: MessengerApi) {
+    /** `isTimed`: what was sent has the server's time. */
+    replace(draft: MessageView, sent: MessageView, api: MessengerApi, isTimed = false) {
       const place = placeOf(draft.id)
       releaseDraftMedia(latest(draft), sent)
       if (isWithdrawn(draft.id, sent.id)) return void takeBack(place, sent.id, api)
       // It may have come by itself before the answer: a row of the list can't take another one's name.
       if (isShown(place, draft.id, sent.id)) forgetUnsent(draft.id)
       else noteSent(draft.id, sent.id)
-      changeSent(place, draft.id, (shown, hasOlder) => replaceDraft(shown, draft.id, sent, hasOlder))
+      changeSent(place, draft.id, (shown, hasOlder) =>
+        replaceDraft(shown, draft.id, sent, { hasOlder, isTimed }),
+      )
     },
     giveUp(draft: MessageView) {
       releaseDraftMedia(latest(draft))

@@ -18,7 +18,9 @@ export async function readAnew(room: Room): Promise<void> {
   const { messages: asked, hasNewer } = room.now()
   const sent = asked.filter(message => !isUnsent(message))
   const [oldest] = sent
-  const isOver = () => !stillMine() || !room.isOpen() || room.stretch !== stretch
+  const isOver = () => !stillMine() || !room.isOpen()
+  // Another reading that ended first may not have had the import's last part.
+  const isOld = () => room.stretch !== stretch
 
   const read: MessageView[] = []
   try {
@@ -26,6 +28,7 @@ export async function readAnew(room: Room): Promise<void> {
     for (let n = 0; n < PAGES; n++) {
       const page = await api.listMessages(chatId, { before, topic })
       if (isOver()) return
+      if (isOld()) return readAnew(room)
       read.unshift(...page)
       if (!page[0] || !oldest || compareMessages(page[0], oldest) <= 0) break
       before = page[0].createdAt

@@ -3,6 +3,7 @@ import { refreshMessages } from '@/lib/messenger/chat-merge'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
 import type { Room } from './room'
+import { keepingMine } from './turns'
 
 /** A chat has several channels, and they join one after the other. */
 const JOINING_MS = 300
@@ -36,11 +37,13 @@ export function createSecondLook(room: Room, firstPicture: Promise<boolean>) {
   async function look() {
     if (!(await firstPicture) || isOver()) return
     const { messages: asked } = room.now()
-    const page = await api.listMessages(chatId, { topic, quiet: true }).catch(() => null)
+    const keepMine = keepingMine(room)
+    const answer = await api.listMessages(chatId, { topic, quiet: true }).catch(() => null)
     if (isOver()) return
-    if (!page) return wait(RETRY_MS)
+    if (!answer) return wait(RETRY_MS)
+    const page = keepMine(answer)
     // A count that was heard meanwhile stays, and may lack what the page knows.
-    const unsure = wasCounted(asked, room.now().messages)
+    const unsure = page !== answer || wasCounted(asked, room.now().messages)
     // What came or went is the catch-up's.
     room.change(shown => refreshMessages(shown, page, asked))
     looks -= 1

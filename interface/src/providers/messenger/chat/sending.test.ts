@@ -345,6 +345,23 @@ describe('a change', () => {
     expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
   })
 
+  it.each(['a second look', 'a reload'])('on its way stays through %s, which lacks it', async reading => {
+    const { chat, id } = await open()
+    if (reading === 'a reload') await pass(2000)
+    now.server.link.fateOf = ({ operation }) =>
+      ['toggleReaction', 'editMessage'].includes(operation) ? { there: 900 } : {}
+    const changes = [chat.toggleReaction(id, '❤️'), chat.edit(chat.now().messages[1]!.id, 'new')]
+    if (reading === 'a reload') chat.reloadMessages()
+    const seen = new Set<string>()
+    for (let n = 0; n < 15; n++) {
+      await pass(100)
+      const { messages } = chat.now()
+      seen.add(`${messages[0]!.reactions?.length} ${messages[1]!.body}`)
+    }
+    await Promise.all(changes)
+    expect([...seen]).toEqual(['1 new'])
+  })
+
   it('of reactions that is refused counts no other person’s away', async () => {
     const { chat, id } = await open()
     await now.server.connect('bob').toggleReaction(id, '❤️', true)
@@ -546,6 +563,20 @@ describe('media', () => {
     expect(chat.now().messages[0]).toMatchObject({ attachment })
     expect(chat.now().messages[0]).not.toHaveProperty('mediaMissing')
   })
+})
+
+it('a poll that could not be read is asked for again', async () => {
+  const poll = { question: 'Tea?', options: ['Yes', 'No'], counts: [0, 0] } as Poll
+  now.server.write('c', 'bob', '📊 Tea?', { poll: null })
+  const states = vi.fn().mockRejectedValueOnce(new Error('busy'))
+  now.page.api.pollStates = states.mockImplementation(async ([id]) => new Map([[id, { ...poll, id }]]))
+  const chat = now.page.open('c')
+  await pass(3000)
+  expect(chat.now().messages[0]!.poll).toBeNull()
+  await pass(27_000)
+  expect(chat.now().messages[0]).toMatchObject({ poll })
+  await pass(60_000)
+  expect(states).toHaveBeenCalledTimes(2)
 })
 
 it('tells the others of typing every three seconds, and of its end', async () => {

@@ -66,7 +66,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
     )
     if (!stillMine()) return
     if (effect) markEffectSeen([sent.id])
-    outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api)
+    outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api, true)
     DRAFT_SEND_IDS.delete(draftId)
   } catch (error) {
     if (!stillMine()) return
@@ -129,7 +129,7 @@ export function followTexts(api: MessengerApi): () => void {
   async function findSent(chatKey: string, clientId: string, message: MessageView) {
     const { conversationId } = readChatKey(chatKey)
     const [sent] = await api.messagesByIds(conversationId, [clientId]).catch(() => [])
-    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api)
+    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api, true)
   }
   const takeUpAll = () => {
     if (stillMine()) for (const text of readUnsentTexts()) takeUp(text)

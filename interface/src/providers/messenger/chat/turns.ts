@@ -1,6 +1,7 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { inOrderFor } from '@/lib/messenger/send-queue'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { inOrderFor, isWaitedFor } from '@/lib/messenger/send-queue'
 import type { Room } from './room'
 
 /** Of what was written for an account that the person has left by now. */
@@ -25,4 +26,17 @@ export async function askInTurn<T>(
   const answer = await inOrderFor(about, async () => ask(api()))
   api()
   return answer
+}
+
+/**
+ * Called as a page is asked for: the server may read it before it has my newest edits and reactions. What it answers
+ * leaves those messages of the page as they are shown.
+ */
+export function keepingMine(room: Room) {
+  const changing = new Set(room.now().messages.flatMap(({ id }) => (isWaitedFor(id) ? id : [])))
+  return (page: readonly MessageView[]) => {
+    if (!changing.size) return page
+    const shown = new Map(room.now().messages.map(message => [message.id, message]))
+    return page.map(message => (changing.has(message.id) && shown.get(message.id)) || message)
+  }
 }

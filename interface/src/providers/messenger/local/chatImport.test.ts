@@ -43,3 +43,31 @@ it('takes no more than the page keeps, and leaves room for what is written next'
   expect((await again.listMessages(chat)).at(-1)?.body).toBe('Later')
   again.dispose()
 })
+
+it('keeps the author of what is forwarded and found', async () => {
+  const api = createLocalApi(me)
+  const { id: chat, title } = (await api.listConversations()).find(({ kind }) => kind === 'dm')!
+  const { id: group } = await api.createGroup('Lake', [])
+  const row = (key: string, author: string): ImportRow => ({
+    key,
+    at: '2019-01-01T00:00:00.000Z',
+    author,
+    mine: false,
+    body: `Owls ${key}`,
+  })
+  await api.importMessages(chat, 'whatsapp', [row('one', 'A. of old')])
+  await api.importMessages(group, 'whatsapp', [row('two', 'Vera')])
+  const saved = await api.savedChat()
+  for (const [where, name] of [
+    [chat, title],
+    [group, 'Vera'],
+  ] as const) {
+    const [message] = await api.listMessages(where)
+    const copy = await api.forwardMessage(message!, saved)
+    const again = await api.forwardMessage(copy, saved)
+    expect([copy.forwardedName, again.forwardedName]).toEqual([name, name])
+    const hit = (await api.searchMessages('owls')).find(({ id }) => id === message!.id)
+    expect(hit).toMatchObject({ mine: false, authorName: name.split(' ')[0] })
+  }
+  api.dispose()
+})

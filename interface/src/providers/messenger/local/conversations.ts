@@ -31,8 +31,8 @@ export function conversations(services: DemoServices) {
       const previewType = ranOut ? 'gone' : 'text'
       return { preview: '', previewType, previewMine: false, updatedAt: conversation.updatedAt }
     }
-    const mine = last.senderId === ME
-    const author = conversation.kind === 'group' && !mine ? personOf(last.senderId)?.displayName : undefined
+    const { mine, name } = services.writerOf(last)
+    const author = conversation.kind === 'group' && !mine ? name : undefined
     return {
       preview: last.body,
       previewType: previewTypeOf(last),

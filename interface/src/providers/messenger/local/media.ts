@@ -1,3 +1,4 @@
+import { firstAuthor } from '@/lib/media-kinds/origin'
 import type { MediaApi } from '@/lib/messenger/areas/media'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { Attachment } from '@/lib/messenger/records/message'
@@ -129,7 +130,8 @@ export function media(services: DemoServices) {
       services.topicGate(conversationId, topicId)
       const conversation = services.conversationOf(conversationId)
       if (conversation?.kind === 'channel') services.adminConversation(conversationId)
-      const { body, attachment, attachments, sticker, stickerEmoji = null } = message
+      const { body, attachment, attachments, sticker, stickerEmoji = null, imported } = message
+      const name = authorName ?? message.forwardedName ?? message.senderName ?? null
       return send({
         conversationId,
         body,
@@ -138,10 +140,9 @@ export function media(services: DemoServices) {
         attachments,
         sticker,
         stickerEmoji,
-        forwardedFrom: hideAuthor ? null : (message.forwardedFrom ?? message.senderId),
-        forwardedName: hideAuthor
-          ? null
-          : (authorName ?? message.forwardedName ?? message.senderName ?? null),
+        forwardedFrom: hideAuthor ? null : firstAuthor(message),
+        // An export may call its people otherwise.
+        forwardedName: hideAuthor || imported?.as ? null : name,
       })
     },
     async sendVoice(conversationId, { uri, mime, durationMs }, replyToId = null, topicId = null) {

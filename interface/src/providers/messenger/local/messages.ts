@@ -14,7 +14,7 @@ import { colorForId } from '@/theme/tokens'
 import { DEMO_BOT } from './core/demo-bot'
 import { reviveMedia } from './core/kept-media'
 import { simulatePeerReply } from './core/peer'
-import { type DemoMessage, ME, type StoredMessage } from './core/records'
+import type { DemoMessage, StoredMessage } from './core/records'
 import { type DemoServices, isoOf, isUnexpired, myMessage, quoteOf } from './core/services'
 
 const FIRST_PAGE = 60
@@ -60,11 +60,12 @@ export function messages(services: DemoServices) {
       )
   }
 
-  function hitOf({ id, conversationId, senderId, body, createdAt }: StoredMessage): MessageHit {
+  function hitOf(message: StoredMessage): MessageHit {
+    const { id, conversationId, body, createdAt } = message
     const conversation = services.conversationOf(conversationId)
     const title = conversation ? services.titleOf(conversation) : 'Диалог'
     const peer = conversation?.kind === 'dm' ? services.personOf(services.peerOf(conversation)) : undefined
-    const mine = senderId === ME
+    const { mine, name } = services.writerOf(message)
     return {
       id,
       conversationId,
@@ -74,7 +75,7 @@ export function messages(services: DemoServices) {
       body,
       createdAt,
       mine,
-      authorName: mine ? undefined : services.personOf(senderId)?.displayName.split(' ')[0],
+      authorName: mine ? undefined : name?.split(' ')[0],
     }
   }
 

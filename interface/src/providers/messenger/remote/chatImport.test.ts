@@ -52,6 +52,44 @@ it('brings texts and photos, each to its own side, and tells an open chat once t
   stop()
 })
 
+it('shows everybody whose words they are, also where they are forwarded and found', async () => {
+  const { ann, bob, chat, server } = here
+  const { id: group } = await ann.api.createGroup('Lake', [])
+  const cat = await server.join('cat_low', 'Cat Low')
+  await cat.api.joinByInvite((await ann.api.primaryInvite(group)).token)
+  await ann.api.importMessages(chat, 'telegram', [row('Owls of Bob')])
+  const hers = row('Owls of Ann', { mine: true, author: 'Ann L.' })
+  await ann.api.importMessages(group, 'telegram', [row('Owls of Vera', { author: 'Vera Old' }), hers])
+
+  const find = async ({ api }: typeof ann, where: string, body: string) =>
+    (await api.listMessages(where)).find(each => each.body === body)!
+  const names = await Promise.all(
+    ['Owls of Vera', 'Owls of Ann'].map(async body => (await find(cat, group, body)).senderName),
+  )
+  expect(names).toEqual(['Vera Old', 'Ann Lee'])
+  expect(await find(bob, chat, 'Owls of Bob')).toMatchObject({ mine: true, senderName: 'Bob Ray' })
+
+  // As an open chat does.
+  await ann.api.getPeople([bob.id])
+  const saved = await ann.api.savedChat()
+  for (const [where, body, forwardedName] of [
+    [chat, 'Owls of Bob', 'Bob Ray'],
+    [group, 'Owls of Vera', 'Vera Old'],
+  ] as const) {
+    const author = { forwardedName, forwardedFrom: where === chat ? bob.id : null }
+    expect(await ann.api.forwardMessage(await find(ann, where, body), saved)).toMatchObject(author)
+    const copy = await find(ann, saved, body)
+    expect(copy).toMatchObject(author)
+    expect(await ann.api.forwardMessage(copy, saved)).toMatchObject(author)
+  }
+  const hits = (await ann.api.searchMessages('owls')).filter(({ conversationId }) => conversationId !== saved)
+  expect(hits.map(({ body, mine, authorName }) => [body, mine, authorName]).toSorted()).toEqual([
+    ['Owls of Ann', true, undefined],
+    ['Owls of Bob', false, 'Bob'],
+    ['Owls of Vera', false, 'Vera'],
+  ])
+})
+
 it('keeps the photo whose answer was lost, and removes a refused one', async () => {
   const { ann, chat, server } = here
   const before = (await files()).length

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { beforeAll, expect, it, vi } from 'vitest'
 import { forgetAllFileLinks } from '@/lib/backend/files'
+import { forgetLink } from '@/lib/backend/signed-links'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { PageRequest } from '@/lib/net/testing'
 import { createPhotoQueue } from './core/photo-queue'
@@ -179,6 +180,25 @@ it('forwards all kinds, with the first author or without', async () => {
   }
   const again = await bob.api.forwardMessage(await last(bob.api, saved), chat, null, null, true)
   expect([again.forwardedFrom, (await last(ann.api)).forwardedFrom]).toEqual([null, null])
+})
+
+it('forwards photos that have no link yet, and says which of an album are missing', async () => {
+  const { ann, bob, chat } = here
+  const saved = await bob.api.savedChat()
+  const { id } = await ann.api.sendAlbum(chat, album('uv'), '')
+  const { attachments: _, attachment: __, ...bare } = await last()
+  await bob.api.forwardMessage({ ...bare, mediaMissing: true }, saved)
+  const copy = await last(bob.api, saved)
+  expect([await lettersOf(copy), copy.mediaMissing]).toEqual(['uv', undefined])
+
+  const [first] = (await last()).attachments!
+  const sign = vi.spyOn(Object.getPrototypeOf(bob.db.storage.from('attachments')), 'createSignedUrls')
+  sign.mockResolvedValue({ data: null, error: new Error('busy') })
+  forgetLink(first!.path!)
+  const [part] = await bob.api.messagesByIds(chat, [id])
+  expect([await lettersOf(part!), part!.mediaMissing]).toEqual(['v', true])
+  sign.mockRestore()
+  expect((await bob.api.messagesByIds(chat, [id]))[0]).toMatchObject({ mediaMissing: undefined })
 })
 
 it('changes the photos of an album that was sent', async () => {

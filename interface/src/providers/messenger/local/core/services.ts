@@ -59,6 +59,8 @@ export type DemoServices = {
   topicGate(conversationId: string, topicId?: string | null): void
 
   viewOf(message: StoredMessage): MessageView
+  /** Who wrote it, and not who imported it. */
+  writerOf(message: StoredMessage): { mine: boolean; name: string | undefined }
   /** How many comments a post has, by its id. */
   commentCounts: Map<string, number>
   /** Those of the object's own area, which loads with this. */
@@ -217,6 +219,10 @@ export function createServices(profile: Profile): DemoServices {
     },
 
     viewOf,
+    writerOf({ senderId, imported }) {
+      const id = imported ? imported.as : senderId
+      return { mine: id === ME, name: personOf(id)?.displayName ?? imported?.author ?? undefined }
+    },
     commentCounts,
     listComments: async () => [],
     postExists: messageId => messages.find(messageId) !== undefined,

@@ -1,7 +1,9 @@
 import { forwardObject, serviceObject } from '@/lib/backend/files'
+import { firstAuthor } from '@/lib/media-kinds/origin'
 import type { MediaApi } from '@/lib/messenger/areas/media'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { answerOf, where } from '@/providers/messenger/remote/core/answer'
+import { knownAuthorName } from '@/providers/messenger/remote/core/authors'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { newPath, removeStored } from '@/providers/messenger/remote/core/photo-queue'
 import { missingFunction, type Refusal } from '@/providers/messenger/remote/core/refusals'
@@ -23,12 +25,11 @@ const measuresOf = ({ mime_type, width, height, duration_ms }: Row) => ({
 
 function authorOf(message: MessageView, given: string | null | undefined, hidden?: boolean) {
   if (hidden) return { forwardedFrom: null }
-  const { forwardedName, senderName } = message
-  const name = (given ?? forwardedName ?? senderName ?? '').trim()
-  return {
-    forwardedFrom: message.forwardedFrom ?? (message.senderId || null),
-    forwardedName: name || (forwardedName ?? senderName),
-  }
+  const { forwardedName, senderName, imported } = message
+  // An export may call them otherwise.
+  const known = imported?.as ? knownAuthorName(imported.as) : undefined
+  const name = (known ?? given ?? forwardedName ?? senderName ?? '').trim()
+  return { forwardedFrom: firstAuthor(message), forwardedName: name || (forwardedName ?? senderName) }
 }
 
 export function forwarding(remote: Remote) {
@@ -76,7 +77,8 @@ export function forwarding(remote: Remote) {
         })
 
       const { body = '', attachment, attachments, sticker, stickerEmoji } = message
-      if (!attachment) {
+      // They may be there without a link.
+      if (!attachment && !message.mediaMissing) {
         const id: string = await answerOf(ask('forward_text')).catch(explain)
         return viewOf(id, [], body, { sticker, stickerEmoji })
       }
@@ -104,7 +106,7 @@ export function forwarding(remote: Remote) {
             }),
           find: () => holderOf(remote, `srv/${copy.object}`),
         }).catch(explain)
-        const { url, posterUrl, downloadUrl } = attachment
+        const { url = '', posterUrl, downloadUrl } = attachment ?? {}
         const shown: Attachment = {
           kind: isFilm ? 'video' : 'file',
           url,
@@ -145,7 +147,7 @@ export function forwarding(remote: Remote) {
       const shown = rows.map(
         (row, at): Attachment => ({
           kind: isAudio(row) ? 'audio' : 'image',
-          url: links.get(paths[at]!) ?? attachments?.[at]?.url ?? attachment.url,
+          url: links.get(paths[at]!) ?? attachments?.[at]?.url ?? attachment?.url ?? '',
           path: paths[at]!,
           ...measuresOf(row),
         }),

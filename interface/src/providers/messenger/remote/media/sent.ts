@@ -3,27 +3,31 @@ import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { signPaths } from '@/providers/messenger/remote/message/attachments'
 
-/** My message as the chat shows it from now on. */
+/** My message as the chat shows it from now on, with those of its files that have a link. */
 export const sentView = (
   { me }: Remote,
   id: string,
   attachments: Attachment[],
   more: Partial<MessageView>,
-): MessageView => ({
-  id,
-  body: '',
-  senderId: me.id,
-  senderName: me.displayName,
-  senderColor: me.avatarColor,
-  senderNameColor: me.nameColor ?? null,
-  createdAt: new Date().toISOString(),
-  mine: true,
-  status: 'sent',
-  replyToId: null,
-  editedAt: null,
-  ...(attachments.length && { attachment: attachments[0], attachments }),
-  ...more,
-})
+): MessageView => {
+  const linked = attachments.filter(({ url }) => url)
+  return {
+    id,
+    body: '',
+    senderId: me.id,
+    senderName: me.displayName,
+    senderColor: me.avatarColor,
+    senderNameColor: me.nameColor ?? null,
+    createdAt: new Date().toISOString(),
+    mine: true,
+    status: 'sent',
+    replyToId: null,
+    editedAt: null,
+    ...(linked.length && { attachment: linked[0], attachments: linked }),
+    ...(linked.length < attachments.length && { mediaMissing: true }),
+    ...more,
+  }
+}
 
 /** An upload takes its time: the person may have gone on as somebody else, and must not send under that name. */
 export async function needMe({ db, me }: Remote) {

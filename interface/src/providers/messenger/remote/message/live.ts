@@ -30,9 +30,13 @@ function patchOf(row: Row): MessagePatch {
 export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
   const { db, me } = remote
 
-  async function mediaOf(row: Row) {
+  /** Nothing when it can't be read. */
+  async function mediaOf(row: Row): Promise<Partial<MessagePatch> | undefined> {
     const message_attachments = await heardMedia(remote, row.id)
-    return (await pageAttachments(remote, [{ ...row, message_attachments }])).get(row.id)
+    if (!message_attachments.length) return undefined
+    const found = await pageAttachments(remote, [{ ...row, message_attachments }])
+    const attachments = found.get(row.id) ?? []
+    return { attachments, mediaMissing: attachments.length < message_attachments.length || undefined }
   }
 
   return {
@@ -65,8 +69,8 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
         const revision = row.media_rev ?? 0
         if (!revision || row.deleted_at || revisions.get(row.id) === revision) return
         revisions.set(row.id, revision)
-        const attachments = await mediaOf(row)
-        if (attachments) onUpdate?.({ ...changeOf(row), attachments })
+        const media = await mediaOf(row)
+        if (media) onUpdate?.({ ...changeOf(row), ...media })
       }
 
       const hearReaction = (row: Row, added: boolean) => {

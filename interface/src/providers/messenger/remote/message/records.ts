@@ -49,11 +49,12 @@ export function toMessageView(remote: Remote, row: Row, attachments?: Attachment
   const imported = importedView(row as Parameters<typeof importedView>[0], remote.me.id)
   const mine = imported?.mine ?? sentByMe
   const forwarded = only(row.forwarded)
+  const files = [row.message_attachments ?? []].flat().length
   return {
     id: row.id,
     body: row.body,
     senderId: row.sender_id ?? '',
-    ...authorOf(remote, sentByMe, only(row.profiles)),
+    ...authorOf(remote, mine, only(row.profiles)),
     effect: validEffect(row.effect),
     createdAt: row.created_at,
     commentsCount: row.comments_count,
@@ -81,12 +82,14 @@ export function toMessageView(remote: Remote, row: Row, attachments?: Attachment
     viewOnce: row.view_once === true || undefined,
     attachment: attachments?.[0],
     attachments,
-    mediaMissing: (isMedia(row) && !attachments?.length && !row.deleted_at) || undefined,
+    mediaMissing:
+      (isMedia(row) && (attachments?.length ?? 0) < Math.max(1, files) && !row.deleted_at) || undefined,
     reactions: row.reaction_counts ?? groupReactions(row.message_reactions, remote.me.id),
     ...(imported && { imported: imported.mark }),
-    // Whoever did the import sent the row, but didn't write it.
-    ...(imported?.mark.byMe &&
-      !mine && {
+    // Whoever did the import sent the row, and wrote only their own.
+    ...(imported &&
+      !mine &&
+      (imported.mark.as === null || imported.mark.as !== row.sender_id) && {
         senderName: imported.mark.author ?? undefined,
         senderColor: colorForId(`imp:${imported.mark.author ?? ''}`),
         senderNameColor: null,

@@ -9,7 +9,7 @@ import { isMedia, only, toMessageView } from './records'
 
 const isPoll = ({ message_type }: Row) => message_type === 'poll'
 
-/** Stored messages as the chat's views draw them, from their rows with all that these bring along. */
+/** Stored messages as the chat's views draw them, from their rows with all that these bring along; polls when asked. */
 export async function messageViews(remote: Remote, rows: Row[], polls?: 'polls'): Promise<MessageView[]> {
   const pollIds = rows.flatMap(row => (polls && isPoll(row) ? row.id : []))
   const [states, attachments] = await Promise.all([
@@ -20,7 +20,7 @@ export async function messageViews(remote: Remote, rows: Row[], polls?: 'polls')
     const profile = only(row.profiles)
     if (profile && row.sender_id) rememberAuthor({ ...profile, id: row.sender_id })
     const view = toMessageView(remote, row, attachments.get(row.id))
-    return polls && isPoll(row) ? { ...view, poll: states.get(row.id) ?? null } : view
+    return isPoll(row) ? { ...view, poll: states.get(row.id) ?? null } : view
   })
 }
 

@@ -1,0 +1,15 @@
+import type { MessageView } from '@/lib/messenger/records/message'
+
+type Forwarded = Pick<MessageView, 'forwardedFrom' | 'forwardedName'>
+type Written = Forwarded & Pick<MessageView, 'imported' | 'senderId'>
+
+/** A copy names an account, or a name alone where its author has none here. */
+export const isForwarded = ({ forwardedFrom, forwardedName }: Forwarded) =>
+  Boolean(forwardedFrom || forwardedName)
+
+/** The account whose words a message has, if they have one. */
+export function firstAuthor(message: Written): string | null {
+  const { forwardedFrom, imported, senderId } = message
+  if (isForwarded(message)) return forwardedFrom ?? null
+  return imported ? imported.as : senderId || null
+}
