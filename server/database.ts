@@ -35,6 +35,8 @@ type Caller = {
   /** The name of the limit for all of its time. */
   limit: string
   reading?: Reading
+  /** The chat or message that it changes. */
+  place?: string
 }
 
 export function openDatabase({ host, name }: Copy) {
@@ -47,6 +49,8 @@ export function openDatabase({ host, name }: Copy) {
   // What the server does by itself waits for nobody's requests, and people for no bot's.
   const [people, server, bots] = [pool(10), pool(5), pool(5)]
   const share = inTurn(3)
+  // A hundred people who vote at once wait for the same rows: half of the connections stay for everybody else.
+  const inPlace = inTurn(5, false)
 
   async function once<T>({ pool, enter, reading }: Caller, work: (query: Query) => Promise<T>) {
     const client = await pool.connect().catch(error => {
@@ -87,7 +91,8 @@ export function openDatabase({ host, name }: Copy) {
       (await server.query('select app.allowed($1) as ms', [caller.limit])).rows[0].ms as number
     for (let tries = 3; ; ) {
       try {
-        const turn = () => once(caller, work)
+        const run = () => once(caller, work)
+        const turn = () => (caller.place ? inPlace(caller.place, run) : run())
         return await (caller.share ? share(caller.share, turn) : turn())
       } catch (error) {
         if (!isSqlError(error) || ![deadlock, held].includes(error.code)) throw error
@@ -100,9 +105,14 @@ export function openDatabase({ host, name }: Copy) {
 
   return {
     /** With this person's rights; refused when their session has ended. */
-    as: <T>({ id, session }: Person, work: (query: Query) => Promise<T>, reading?: Reading) => {
+    as: <T>(
+      { id, session }: Person,
+      work: (query: Query) => Promise<T>,
+      reading?: Reading,
+      place?: string,
+    ) => {
       const enter: Caller['enter'] = ['select app.enter($1, $2, $3)', [session, id, Boolean(reading)]]
-      return transaction({ pool: people, share: id, enter, limit: 'write_ms', reading }, work)
+      return transaction({ pool: people, share: id, enter, limit: 'write_ms', reading, place }, work)
     },
     /** With the server's own rights, in this bot's name. All bots of an owner have one person's share. */
     asBot: <T>({ id, owner_id }: Bot, work: (query: Query) => Promise<T>) => {

@@ -83,6 +83,30 @@ test('on a slow line it knows a request again by its id, and each id is a wish o
   expect(await groups()).toBe(2)
 })
 
+test('votes of one moment are all counted, and a deleted account takes its own along', async () => {
+  const crowd = await Promise.all([1, 2, 3, 4, 5, 6].map(n => server.join(`voter_${n}`)))
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) select $1, unnest($2::uuid[])', [
+      room,
+      crowd.map(({ id }) => id),
+    ]),
+  )
+  const [poll, quiz] = [await good(newPoll()), await good(newPoll({ p_correct: 2 }))]
+  const state = async (message: string) =>
+    (await good(ann.db.rpc('poll_states', { p_messages: [message] })))[0]
+  for (const option of [1, 0]) await Promise.all(crowd.map(person => good(vote(person, poll, option))))
+  expect(await state(poll)).toMatchObject({ voters: 6, counts: [6, 0] })
+  // From two devices at once: only one answer counts.
+  const answers = await Promise.all([0, 1, 0, 1].map(option => word(vote(crowd[0]!, quiz, option))))
+  expect(answers.filter(answer => answer === null)).toHaveLength(1)
+  expect(await state(quiz)).toMatchObject({ voters: 1 })
+  await server.own(query => query('select app.delete_account($1)', [crowd[0]!.id]))
+  expect([await state(poll), await state(quiz)]).toMatchObject([
+    { voters: 5, counts: [5, 0] },
+    { voters: 0, counts: [0, 0] },
+  ])
+})
+
 test('a poll counts the last vote of each person', async () => {
   const poll = await good(newPoll())
   const told = await listen(bob, `kiv:polls:${room}:1`, {

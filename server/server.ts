@@ -65,6 +65,13 @@ export type ServerOptions = Partial<Omit<Settings, 'url'>> & {
 /** Public by nature: it only tells the gateway's callers from strays. */
 export const publicKey = 'velmo-local-public-key'
 
+/** Whose rows a change waits for, as far as its arguments tell. */
+function placeOf(body: unknown): string | undefined {
+  const { conversation_id, p_conversation, p_conversation_id, p_message } = (body ?? {}) as Row
+  const place = conversation_id ?? p_conversation ?? p_conversation_id ?? p_message
+  return place && String(place)
+}
+
 async function signingSecret({ own }: Database): Promise<string> {
   const [kept] = await own(query => query('select value from app.secret'))
   if (kept) return kept.value
@@ -135,6 +142,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
           query =>
             routine ? callRoutine(catalog, query, routine, asked) : askTable(catalog, query, path, asked),
           reads ? request : undefined,
+          reads ? undefined : placeOf(body),
         )
       }
       // What brings an id of its own is known by that.

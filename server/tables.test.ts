@@ -151,3 +151,23 @@ test('whoever asks for much waits for themselves', async () => {
   await Promise.all(heavy)
   await database.close()
 })
+
+test('however many change one place at once, others have connections left', async () => {
+  const database = openDatabase(server.copy)
+  const crowd = await server.own(query =>
+    query<{ id: string; session: string }>(
+      `with people as (
+        insert into app.people (velmo_id, display_name) select 'voter' || n, 'Voter' from generate_series(1, 12) n returning id
+      ) insert into app.sessions (user_id) select id from people returning user_id as id, id as session`,
+    ),
+  )
+  const [other, ...voters] = crowd
+  let done = 0
+  const votes = voters.map(voter =>
+    database.as(voter, query => query('select pg_sleep(0.5)'), undefined, 'a poll').then(() => done++),
+  )
+  await database.as(other!, query => query('select 1'))
+  expect(done).toBe(0)
+  await Promise.all(votes)
+  await database.close()
+})

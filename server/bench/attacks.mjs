@@ -55,6 +55,15 @@ const attacks = {
       return ask(`/sb/rest/v1/message_reactions?message_id=eq.${message_id}`, { method: 'DELETE' })
     }),
 
+  /** No attack: each of these people asks once, in one moment. Answers how many ms that took. */
+  crowd: async ({ tokens, path, body }) => {
+    const start = performance.now()
+    const one = each => post(path, body, { authorization: `Bearer ${each}` })
+    const refused = (await Promise.all(tokens.map(one))).filter(status => status !== 200)
+    if (refused.length) throw new Error(`Refused: ${refused}`)
+    return performance.now() - start
+  },
+
   bots: ({ tokens, chat_id }) =>
     flood(50, n => {
       const text = n % 5 ? 'Hello' : 'x'.repeat(4_000_000)
