@@ -116,5 +116,5 @@ test('a slow start keeps the address that was asked for', async () => {
   await page.getByText('Get started').waitFor({ timeout: 20_000 })
   answer()
   await writingIn(page).waitFor()
-  expect(address(page)).toBe(`/chat/${id}`)
+  await expect.poll(() => address(page)).toBe(`/chat/${id}`)
 })

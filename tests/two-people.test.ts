@@ -199,7 +199,7 @@ test('stickers arrive, as messages and as reactions', async () => {
     ['Emoji', '😃'],
     ['Stickers', '👏'],
   ] as const) {
-    await mine.getByText('Skates or skis?').click({ button: 'right' })
+    await bubble(mine, 'Skates or skis?').getByText('Skates or skis?').click({ button: 'right' })
     await mine.getByRole('button', { name: 'More reactions' }).click()
     const picker = mine.getByRole('dialog', { name: 'Reaction' })
     await picker.getByRole('tab', { name: mode, exact: true }).click()
