@@ -135,7 +135,7 @@ test('whatever was begun in a group goes along when it gets topics, and when it 
   const allIsHere = async () => {
     // The screen that one was sent away from takes a moment to go.
     await expect.poll(() => writingIn(page).count()).toBe(1)
-    await page.getByText('Editing message').waitFor()
+    await expect.poll(() => page.getByText('Editing message').count()).toBe(1)
     await expect.poll(() => writingIn(page).inputValue()).toBe('New words')
     await main.getByText('not sent').last().waitFor()
     await main.getByRole('button', { name: 'Cancel' }).click()
@@ -159,6 +159,76 @@ test('whatever was begun in a group goes along when it gets topics, and when it 
   await allIsHere()
 })
 
+test('words and photos in a topic that goes while the chat is closed wait where one finds them', async () => {
+  const { id, addTopic } = await newGroup('Bakers')
+  const page = await openOnline(server, bob, { path: `/chat/${id}` })
+  const main = page.getByRole('main')
+  const begin = async (words: string) => {
+    const topic = await addTopic()
+    await page.goto(`${server.url}/chat/${id}?topic=${topic}`)
+    await writingIn(page).fill(words)
+    return topic
+  }
+  const topic = await begin('Half a loaf')
+  await dropFiles(page, await coloured(page, 2))
+  await page.getByPlaceholder('Caption…').press('Escape')
+  await main.getByText(/2 photos/).waitFor()
+  await page.waitForTimeout(700)
+  await page.goto(`${server.url}/settings`)
+  await good(ann.db.rpc('delete_topic', { p_topic: topic }))
+  await page.goto(`${server.url}/chat/${id}`)
+  await row(page, 'General').click()
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Half a loaf')
+  await main.getByText(/2 photos/).waitFor()
+
+  await begin('Half a bun')
+  await page.goto(`${server.url}/settings`)
+  await good(ann.db.rpc('set_topics', { p_conversation: id, p_on: false }))
+  await page.goto(`${server.url}/chat/${id}`)
+  await expect
+    .poll(() => writingIn(page).inputValue())
+    .toMatch(/^(Half a loaf\nHalf a bun|Half a bun\nHalf a loaf)$/)
+  await main.getByText(/2 photos/).waitFor()
+})
+
+test('an answer to a message that was found goes to its topic, whatever one answers with', async () => {
+  const { id, addTopic } = await newGroup('Readers')
+  const topic = await addTopic()
+  const question = { conversation_id: id, topic_id: topic, body: 'Which book?' }
+  const [asked] = await good(ann.db.from('messages').insert(question).select())
+  const theirs = await openOnline(server, ann, { path: `/chat/${id}?topic=${topic}` })
+  const page = await openOnline(server, bob, { path: `/chat/${id}?focus=${asked!.id}` })
+  const answer = async () => {
+    await page.goto(`${server.url}/chat/${id}?focus=${asked!.id}`)
+    await page.getByRole('main').getByText('Which book?').first().click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Reply' }).click()
+  }
+  await answer()
+  await writingIn(page).fill('The red one')
+  await page.keyboard.press('Enter')
+  await theirs.getByText('The red one').waitFor()
+
+  await answer()
+  await dropFiles(page, await coloured(page, 1))
+  await page.getByPlaceholder('Caption…').fill('This one')
+  await page.keyboard.press('Enter')
+  await theirs.getByText('This one').waitFor()
+
+  await answer()
+  await reachIntoChat(page)
+  await page.evaluate(() => {
+    const { session, reply } = window.openChat.now()
+    return session.sendSticker('dragons/hello', reply!.id)
+  })
+  await expect
+    .poll(
+      async () => (await good(ann.db.from('messages').select('topic_id').eq('reply_to', asked!.id))).length,
+    )
+    .toBe(3)
+  const sent = await good(ann.db.from('messages').select('topic_id').eq('reply_to', asked!.id))
+  expect(sent.map(({ topic_id }) => topic_id)).toEqual([topic, topic, topic])
+})
+
 test('a group gets its topics once the voice that somebody records there is sent', async () => {
   const { id, addTopic } = await newGroup('Singers')
   const context = await (await hearing([[440, 10]])).newContext({ viewport: { width: 1180, height: 820 } })
@@ -174,6 +244,6 @@ test('a group gets its topics once the voice that somebody records there is sent
   await page.getByRole('main').getByRole('button', { name: 'Send' }).click()
   await row(page, 'General').click()
   await page.locator('article').nth(1).waitFor()
-  const sent = await good(bob.db.from('message_attachments').select('duration_ms'))
+  const sent = await good(bob.db.from('message_attachments').select('duration_ms').gt('duration_ms', 0))
   expect(sent.map(({ duration_ms }) => duration_ms > 3000)).toEqual([true])
 })

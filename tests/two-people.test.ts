@@ -140,6 +140,11 @@ test('two who write at once are told of in the plural', async () => {
     others.map(page => writingIn(page).pressSequentially('Row, row, row your boat', { delay: 150 })),
   )
   await mine!.getByText(/^(Bob, Cat|Cat, Bob) are typing…$/).waitFor()
+  await reachIntoChat(others[0]!)
+  await others[0]!.evaluate(() => window.openChat.now().session.notifyActivity('voice'))
+  const typing = writingIn(others[1]!).pressSequentially('Gently down the stream', { delay: 150 })
+  await mine!.getByText('Bob is recording a voice message… · Cat is typing…').waitFor()
+  await typing
 })
 
 test('a group closes for whoever is removed from it, and opens again with them', async () => {
@@ -194,7 +199,7 @@ test('stickers arrive, as messages and as reactions', async () => {
     ['Emoji', '😃'],
     ['Stickers', '👏'],
   ] as const) {
-    await mine.getByText('Skates or skis?').click({ button: 'right' })
+    await bubble(mine, 'Skates or skis?').getByText('Skates or skis?').click({ button: 'right' })
     await mine.getByRole('button', { name: 'More reactions' }).click()
     const picker = mine.getByRole('dialog', { name: 'Reaction' })
     await picker.getByRole('tab', { name: mode, exact: true }).click()

@@ -2702,6 +2702,10 @@ export const ar: UiDictionary = {
     groupWhoSees: 'من يراني',
     appLock: 'قفل التطبيق',
     version: 'Velmo',
+    logoutErases: 'هذا موجود على هذا الجهاز فقط، وسيُحذف نهائيًا:',
+    logoutSecret: 'الدردشات السرية: {n}',
+    logoutDrafts: 'المسودات: {n}',
+    logoutUnsent: 'الرسائل غير المرسلة: {n}',
   },
   space: {
     title: 'مساحة العمل',

@@ -2803,6 +2803,10 @@ export const de: UiDictionary = {
     groupWhoSees: 'Wer mich sehen kann',
     appLock: 'App-Sperre',
     version: 'Velmo',
+    logoutErases: 'Das gibt es nur auf diesem Gerät, und es wird endgültig gelöscht:',
+    logoutSecret: 'Geheime Chats: {n}',
+    logoutDrafts: 'Entwürfe: {n}',
+    logoutUnsent: 'Nicht gesendete Nachrichten: {n}',
   },
   space: {
     title: 'Workspace',

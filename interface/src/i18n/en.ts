@@ -2738,6 +2738,10 @@ export const en: UiDictionary = {
     groupWhoSees: 'Who can see me',
     appLock: 'App lock',
     version: 'Velmo',
+    logoutErases: 'Only this device has this, and it will be erased for good:',
+    logoutSecret: 'Secret chats: {n}',
+    logoutDrafts: 'Drafts: {n}',
+    logoutUnsent: 'Messages not sent: {n}',
   },
   space: {
     title: 'Workspace',

@@ -2723,6 +2723,10 @@ export const fa: UiDictionary = {
     groupWhoSees: 'چه کسی من را می‌بیند',
     appLock: 'قفل برنامه',
     version: 'Velmo',
+    logoutErases: 'این‌ها فقط روی همین دستگاه هستند و برای همیشه پاک می‌شوند:',
+    logoutSecret: 'گفتگوهای محرمانه: {n}',
+    logoutDrafts: 'پیش‌نویس‌ها: {n}',
+    logoutUnsent: 'پیام‌های ارسال‌نشده: {n}',
   },
   space: {
     title: 'فضای کار',

@@ -2813,6 +2813,10 @@ export const fr: UiDictionary = {
     groupWhoSees: 'Qui peut me voir',
     appLock: 'Verrouillage de l’app',
     version: 'Velmo',
+    logoutErases: 'Ceci n’existe que sur cet appareil et sera effacé définitivement :',
+    logoutSecret: 'Discussions secrètes : {n}',
+    logoutDrafts: 'Brouillons : {n}',
+    logoutUnsent: 'Messages non envoyés : {n}',
   },
   space: {
     title: 'Espace',

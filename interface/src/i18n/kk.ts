@@ -2746,6 +2746,10 @@ export const kk: UiDictionary = {
     groupWhoSees: 'Мені кім көреді',
     appLock: 'Қолданба құлпы',
     version: 'Velmo',
+    logoutErases: 'Бұл тек осы құрылғыда бар, ол біржола өшіріледі:',
+    logoutSecret: 'Құпия чаттар: {n}',
+    logoutDrafts: 'Нобайлар: {n}',
+    logoutUnsent: 'Жіберілмеген хабарламалар: {n}',
   },
   space: {
     title: 'Кеңістік',

@@ -2750,6 +2750,10 @@ export const ky: UiDictionary = {
     groupWhoSees: 'Мени ким көрөт',
     appLock: 'Колдонмонун кулпусу',
     version: 'Velmo',
+    logoutErases: 'Бул ушул түзмөктө гана бар жана биротоло өчүрүлөт:',
+    logoutSecret: 'Купуя чаттар: {n}',
+    logoutDrafts: 'Караламалар: {n}',
+    logoutUnsent: 'Жөнөтүлбөгөн билдирүүлөр: {n}',
   },
   space: {
     title: 'Мейкиндик',

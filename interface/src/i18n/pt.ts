@@ -2758,6 +2758,10 @@ export const pt: UiDictionary = {
     groupWhoSees: 'Quem pode me ver',
     appLock: 'Bloqueio do app',
     version: 'Velmo',
+    logoutErases: 'Isto existe só neste aparelho e será apagado para sempre:',
+    logoutSecret: 'Chats secretos: {n}',
+    logoutDrafts: 'Rascunhos: {n}',
+    logoutUnsent: 'Mensagens não enviadas: {n}',
   },
   space: {
     title: 'Espaço',

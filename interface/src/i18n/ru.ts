@@ -2735,6 +2735,10 @@ export const ru = {
     groupWhoSees: 'Кто меня видит',
     appLock: 'Блокировка приложения',
     version: 'Velmo',
+    logoutErases: 'Это есть только на этом устройстве и сотрётся навсегда:',
+    logoutSecret: 'Секретные чаты: {n}',
+    logoutDrafts: 'Черновики: {n}',
+    logoutUnsent: 'Неотправленные сообщения: {n}',
   },
   space: {
     title: 'Пространство',

@@ -2773,6 +2773,10 @@ export const tg: UiDictionary = {
     groupWhoSees: 'Маро кӣ мебинад',
     appLock: 'Қулфи барнома',
     version: 'Velmo',
+    logoutErases: 'Ин танҳо дар ҳамин дастгоҳ ҳаст ва барои ҳамеша нест мешавад:',
+    logoutSecret: 'Чатҳои махфӣ: {n}',
+    logoutDrafts: 'Сиёҳнависҳо: {n}',
+    logoutUnsent: 'Паёмҳои фиристоданашуда: {n}',
   },
   space: {
     title: 'Фазо',

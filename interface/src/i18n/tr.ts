@@ -2744,6 +2744,10 @@ export const tr: UiDictionary = {
     groupWhoSees: 'Beni kimler görebilir',
     appLock: 'Uygulama kilidi',
     version: 'Velmo',
+    logoutErases: 'Bunlar yalnızca bu cihazda var ve kalıcı olarak silinecek:',
+    logoutSecret: 'Gizli sohbetler: {n}',
+    logoutDrafts: 'Taslaklar: {n}',
+    logoutUnsent: 'Gönderilmeyen mesajlar: {n}',
   },
   space: {
     title: 'Alanım',

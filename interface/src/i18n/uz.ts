@@ -2759,6 +2759,10 @@ export const uz: UiDictionary = {
     groupWhoSees: 'Meni kim koʻradi',
     appLock: 'Ilovani qulflash',
     version: 'Velmo',
+    logoutErases: 'Bu faqat shu qurilmada bor va butunlay oʻchib ketadi:',
+    logoutSecret: 'Maxfiy chatlar: {n}',
+    logoutDrafts: 'Qoralamalar: {n}',
+    logoutUnsent: 'Yuborilmagan xabarlar: {n}',
   },
   space: {
     title: 'Makon',

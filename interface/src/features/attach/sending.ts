@@ -98,6 +98,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
   const stillMine = accountScope(api)
   const albums = splitAlbum(photosIn(items), caption !== '')
   const keepWaiting = holdPhotos(body.chatKey, items)
+  const topicId = body.now().session.topicFor(replyTo)
   let done = 0
   try {
     for (const album of albums) {
@@ -109,7 +110,7 @@ export async function scheduleStaged(body: ChatBody, caption: string, sendAt: st
         photos,
         sendAt: new Date(Date.parse(sendAt) + 1000 * done).toISOString(),
         replyToId: done ? null : replyTo,
-        topicId: body.topicId ?? null,
+        topicId,
       })
       done += 1
       keepWaiting(albums.slice(done).flat())

@@ -8,7 +8,7 @@ import { useMessenger } from '@/providers/messenger/context'
 import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import { menuText } from './menu-text'
 import { secretUserId } from './peer-of'
-import { useSecret } from './state'
+import { secretState, useSecret } from './state'
 import { secretBuilt, secretSupported } from './supported'
 
 // Two people write to each other so that nobody else can read it. Such a chat lives on one device of each, in a vault
@@ -69,6 +69,10 @@ function Boot() {
   }, [userId])
   return null
 }
+
+/** How many live on this device alone. */
+export const secretChatsHere = () =>
+  secretState.get().entries.filter(entry => entry.kind === 'here' && entry.chat.state !== 'closed').length
 
 /** Runs the secret chats of whoever is signed in. */
 export const SecretBoot = secretBuilt ? Boot : () => null

@@ -4,7 +4,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { languageNames } from '@/i18n/languages'
 import { config } from '@/lib/config'
-import { notice } from '@/lib/dialogs'
+import { askConfirm, notice } from '@/lib/dialogs'
 import { useSplitChats } from '@/lib/layout'
 import type { Person } from '@/lib/messenger/records/person'
 import { later } from '@/lib/timers'
@@ -24,6 +24,7 @@ import { LinkRow } from './LinkRow'
 import { canRate, rateApp } from './rate'
 import css from './settings.module.css'
 import { useCacheUsage } from './use-cache-usage'
+import { useErasedBySignOut } from './use-erased'
 import { useRecoveryMissing } from './use-recovery'
 
 /** The hub: who one is, and the way to everything that can be set. */
@@ -179,8 +180,9 @@ function Contact() {
 const LONGEST_GOODBYE_MS = 10_000
 
 function SignOut() {
-  const { settings } = useI18n().text
+  const { settings, common } = useI18n().text
   const { attempt, busy } = useAttempt()
+  const erased = useErasedBySignOut()
   async function leave() {
     const giveUp = later(LONGEST_GOODBYE_MS, () => router.reset('/'))
     try {
@@ -188,6 +190,13 @@ function SignOut() {
     } finally {
       giveUp()
     }
+  }
+  const start = () => void attempt(leave, { mark: 'logout' })
+  function ask() {
+    const lines = erased()
+    if (!lines.length) return start()
+    const copy = [settings.logoutErases, ...lines].join('\n')
+    askConfirm(settings.logout, copy, { label: settings.logout, danger: true, onPress: start }, common.cancel)
   }
   return (
     <ListGroup>
@@ -197,7 +206,7 @@ function SignOut() {
         title={settings.logout}
         chevron={false}
         loading={busy !== null}
-        onPress={() => void attempt(leave, { mark: 'logout' })}
+        onPress={ask}
       />
     </ListGroup>
   )

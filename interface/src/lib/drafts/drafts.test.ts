@@ -62,7 +62,7 @@ it('keeps the 30 drafts written last, and stores typing once in 600 ms', () => {
   texts.writeDraft('c1', '')
   vi.advanceTimersByTime(600)
   expect(localStorage.getItem('velmo.draft.c1')).toBeNull()
-  expect(texts.draftAreaKeys()).toHaveLength(2 + 29)
+  expect(texts.draftAreaKeys()).toHaveLength(3 + 29)
   vi.useRealTimers()
 })
 

@@ -1,13 +1,16 @@
 import { onAccountLeft } from '@/lib/messenger/account-scope'
-import { storage } from '@/lib/storage/storage'
+import { onAnyStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
 import { forgetLastWrites, restored, storeSafely } from './last-writes'
 import { forgetAllUnsent } from './unsent-texts'
 
-const INDEX_KEY = 'velmo.draft.index'
-const storedAt = (key: string) => `velmo.draft.${key}`
+const PREFIX = 'velmo.draft.'
+const INDEX_KEY = `${PREFIX}index`
+/** In which chat something was begun to whom (`people`). */
+export const DRAFT_PEOPLE_KEY = `${PREFIX}people`
+const storedAt = (key: string) => PREFIX + key
 
 const LIMIT = 30
 const COLLECT_MS = 600
@@ -74,6 +77,15 @@ if (typeof document !== 'undefined') {
   window.addEventListener('pagehide', commitDrafts)
 }
 
+// Sent or given up in another tab, it would go out once more here. What was typed here since stays.
+onAnyStoredElsewhere(changed => {
+  if (changed !== null && !changed.startsWith(PREFIX)) return
+  if (changed === null) known.clear()
+  else known.delete(changed.slice(PREFIX.length))
+  index = null
+  tell()
+})
+
 void restored.then(changed => {
   if (!changed) return
   known.clear()
@@ -82,7 +94,12 @@ void restored.then(changed => {
 })
 
 /** Keys of the signed-in account, to put by while another one is here. */
-export const draftAreaKeys = () => [INDEX_KEY, ALBUM_DRAFTS_KEY, ...readIndex().map(storedAt)]
+export const draftAreaKeys = () => [
+  INDEX_KEY,
+  ALBUM_DRAFTS_KEY,
+  DRAFT_PEOPLE_KEY,
+  ...readIndex().map(storedAt),
+]
 
 function forgetMemory() {
   stopWaiting?.()
@@ -104,7 +121,7 @@ export function reloadDrafts() {
 }
 
 export function forgetDrafts() {
-  for (const key of [...readIndex().map(storedAt), INDEX_KEY]) storage.remove(key)
+  for (const key of [...readIndex().map(storedAt), INDEX_KEY, DRAFT_PEOPLE_KEY]) storage.remove(key)
   forgetMemory()
   forgetLastWrites()
   forgetAllUnsent()

@@ -80,10 +80,14 @@ export function pageKeys(): string[] | null {
 export const storage = { get, mustGet, set, remove, getJson, setJson }
 
 /** Tells when another tab has changed the key. */
-export function onStoredElsewhere(key: string, tell: () => void): () => void {
-  const hear = (event: StorageEvent) => {
-    if (event.key === key || event.key === null) tell()
-  }
+export const onStoredElsewhere = (key: string, tell: () => void) =>
+  onAnyStoredElsewhere(changed => {
+    if (changed === key || changed === null) tell()
+  })
+
+/** Null: the storage was emptied. */
+export function onAnyStoredElsewhere(tell: (key: string | null) => void): () => void {
+  const hear = ({ key }: StorageEvent) => tell(key)
   globalThis.addEventListener?.('storage', hear)
   return () => globalThis.removeEventListener?.('storage', hear)
 }

@@ -1,6 +1,5 @@
 import { appActive } from '@/lib/app-active'
 import { callE2EEAllowed } from '@/lib/calls/allowed'
-import { ensureDeviceKey } from '@/lib/calls/device-key'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
 import { callNews } from '@/lib/messenger/news'
@@ -18,7 +17,11 @@ const PROBE_EVERY_MS = 5000
 export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   const alarms = createAlarms()
   // Whoever calls seals the call's key for the devices that are known by then.
-  if (callE2EEAllowed()) void ensureDeviceKey(db, me.id)
+  if (callE2EEAllowed())
+    void import('@/lib/calls/device-key').then(
+      ({ ensureDeviceKey }) => ensureDeviceKey(db, me.id),
+      () => {},
+    )
   let closed = false
   let probedAt = Number.NEGATIVE_INFINITY
 

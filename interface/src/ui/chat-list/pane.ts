@@ -56,6 +56,9 @@ export const closeChat = ({ fresh }: Pane): Pane => ({ ...emptyPane, fresh })
 
 export const openPreview = (pane: Pane, handle: string): Pane => ({ ...closeChat(pane), preview: handle })
 
+/** For the address: where the person is now, which may be another place than the one the chat was opened at. */
+export const placeIn = ({ chat, place }: Pane): OpenChat | null => chat && { id: chat.id, ...place }
+
 /** A view with another key is another view. */
 export const chatKeyOf = ({ chat, fresh }: Pane) =>
   [chat?.id, chat?.topic ?? '-', chat?.focus ?? '-', fresh].join('|')

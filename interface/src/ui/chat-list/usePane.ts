@@ -1,12 +1,13 @@
 import { useLayoutEffect, useMemo, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { createStore, useStore } from '@/lib/store'
+import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { type Params, textOf } from '@/router/params'
 import { router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { isBegunOver, onceNothingIsBegunOver } from '@/ui/chat/begun-over'
 import { moveToScreen } from '@/ui/chat/move-to-screen'
-import { closeChat, emptyPane, type OpenChat, openAt, type Pane } from './pane'
+import { closeChat, emptyPane, type OpenChat, openAt, type Pane, placeIn } from './pane'
 
 type List = { items: readonly ConversationRow[]; loading: boolean }
 
@@ -24,6 +25,9 @@ const asParams = (chat: OpenChat | null): Params => ({
 const isSame = (a: OpenChat | null, b: OpenChat | null) =>
   a?.id === b?.id && a?.topic === b?.topic && a?.focus === b?.focus
 
+/** The pane, and the address that it has. */
+type Known = { pane: Pane; address: OpenChat | null }
+
 /**
  * What stands beside the list. Its chat is in the tab's address: a reload keeps it, and Back leads to the one before.
  * It goes with its chat, and to a screen of its own when the window is too narrow. What is begun over the chat lives in
@@ -32,24 +36,25 @@ const isSame = (a: OpenChat | null, b: OpenChat | null) =>
 export function usePane({ items, loading }: List, split: boolean) {
   const { route, params } = usePlace()
   const focused = useFocused()
-  const [store] = useState(() => createStore(emptyPane))
-  const known = useStore(store)
-  const pane = useMemo(() => {
-    const chat = chatIn(params)
-    if (isSame(known.chat, chat)) return known
-    return chat ? openAt(known, chat) : closeChat(known)
-  }, [known, params])
-  useLayoutEffect(() => store.set(pane), [store, pane])
+  const [store] = useState(() => createStore<Known>({ pane: emptyPane, address: null }))
+  const before = useStore(store)
+  const known = useMemo(() => {
+    const address = chatIn(params)
+    if (isSame(before.address, address)) return before
+    return { pane: address ? openAt(before.pane, address) : closeChat(before.pane), address }
+  }, [before, params])
+  useLayoutEffect(() => store.set(known), [store, known])
 
   const [change] = useState(() => (next: (pane: Pane) => Pane) => {
-    const before = store.get()
-    const after = next(before)
-    store.set(after)
+    const { pane, address } = store.get()
+    const after = next(pane)
+    const isOther = !isSame(pane.chat, after.chat)
+    store.set({ pane: after, address: isOther ? after.chat : address })
     const inFront = topOf(stack.get()).route === route
-    if (inFront && !isSame(before.chat, after.chat))
-      router.setParams(asParams(after.chat), after.chat ? 'push' : 'back')
+    if (inFront && isOther) router.setParams(asParams(after.chat), after.chat ? 'push' : 'back')
   })
 
+  const { pane } = known
   const { chat, place } = pane
   const [wasSplit, noteSplit] = useState(split)
   const [stays, stay] = useState(false)
@@ -58,7 +63,9 @@ export function usePane({ items, loading }: List, split: boolean) {
     stay(!split && chat !== null && isBegunOver(chat.id))
   }
 
-  const gone = chat !== null && !loading && !items.some(({ id }) => id === chat.id)
+  // What is stored may not have it yet.
+  const answered = useStore(listsAnswered, lists => lists > 0)
+  const gone = chat !== null && !loading && answered && !items.some(({ id }) => id === chat.id)
   useLayoutEffect(() => {
     if (!focused || !chat) return
     if (gone) change(closeChat)
@@ -68,6 +75,14 @@ export function usePane({ items, loading }: List, split: boolean) {
         moveToScreen(chat.id, place, asParams(null))
       })
   }, [focused, chat, place, gone, split, change])
+
+  // A reload goes on where the person has got to.
+  useLayoutEffect(() => {
+    const address = placeIn(known.pane)
+    if (!focused || !split || !address || isSame(address, known.address)) return
+    store.set({ ...known, address })
+    router.setParams(asParams(address), 'replace')
+  }, [focused, split, known, store])
 
   return { pane, change, alone: stays && chat !== null }
 }

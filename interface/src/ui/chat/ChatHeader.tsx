@@ -165,19 +165,24 @@ function PrivacyBadges({ body }: { body: ChatBody }) {
   )
 }
 
-/** Who is writing; what else the line would say while nobody is. */
+/** Who is writing or recording; what else the line would say while nobody is. */
 function Typing({ body, children }: { body: ChatBody; children: ReactNode }) {
   const { text, fill } = useI18n()
   const typing = body.use(now => now.session.typing)
   if (!typing.length) return children
   const { chat } = text
-  const busy = typing.find(({ kind }) => kind !== 'text')?.kind ?? 'text'
-  const one = { voice: chat.typingVoice, video: chat.typingVideo, text: chat.typing }
-  const several = { voice: chat.typingVoiceMany, video: chat.typingVideoMany, text: chat.typingMany }
-  const says = (typing.length > 1 ? several : one)[busy]
+  const says = {
+    voice: [chat.typingVoice, chat.typingVoiceMany],
+    video: [chat.typingVideo, chat.typingVideoMany],
+    text: [chat.typing, chat.typingMany],
+  } as const
+  const sentences = (['voice', 'video', 'text'] as const).flatMap(kind => {
+    const names = typing.filter(one => one.kind === kind).map(({ name }) => name)
+    return names.length ? fill(says[kind][names.length > 1 ? 1 : 0], { names: names.join(', ') }) : []
+  })
   return (
     <Txt variant="caption" tone="accent" numberOfLines={1} role="status">
-      {fill(says, { names: typing.map(({ name }) => name).join(', ') })}
+      {sentences.join(' · ')}
     </Txt>
   )
 }

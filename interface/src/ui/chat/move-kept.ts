@@ -1,8 +1,11 @@
+import { useEffect } from 'react'
 import { albumDraftKeys, moveAlbumDraft, onAlbumDraftsChange } from '@/lib/drafts/albums'
+import { chatBegunWith, noteChatBegun } from '@/lib/drafts/people'
 import { onTextDraftsChange, readDraft, textDraftKeys, writeDraft } from '@/lib/drafts/texts'
 import { readChatKey } from '@/lib/messenger/ids'
 import { UNSENT, unsentChanges } from '@/lib/messenger/send-queue'
 import { moveUnsent } from '@/providers/messenger/chat/outbox'
+import type { ChatBody } from './chat-body'
 import { begunKeys, chatInFront, moveBegun, writeBehind } from './writing'
 
 /**
@@ -11,13 +14,36 @@ import { begunKeys, chatInFront, moveBegun, writeBehind } from './writing'
  */
 export function moveKept(from: string, to: string) {
   moveBegun(from, to)
+  moveWritten(from, to)
+  moveUnsent(from, to)
+}
+
+/** Its text, photos and videos alone. */
+function moveWritten(from: string, to: string) {
   const words = readDraft(from)
   if (words) {
     writeBehind(to, words)
     writeDraft(from, '')
   }
   void moveAlbumDraft(from, to)
-  moveUnsent(from, to)
+}
+
+/** What one was writing to somebody who has deleted the chat meanwhile goes on in the next chat with them. */
+export function useKeptForPerson(body: ChatBody) {
+  const personId = body.use(({ conversation }) => conversation?.kind === 'dm' && conversation.peerId)
+  useEffect(() => {
+    if (!personId) return
+    const before = chatBegunWith(personId)
+    if (before && before !== body.id) moveWritten(before, body.id)
+    const note = () => {
+      const isBegun = Boolean(readDraft(body.id)) || albumDraftKeys().includes(body.id)
+      noteChatBegun(personId, body.id, isBegun)
+    }
+    const stops = [onTextDraftsChange(note), onAlbumDraftsChange(note)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [body, personId])
 }
 
 /** The `chatKey`s under which something was begun, of a chat as a whole and of its topics. */

@@ -17,6 +17,7 @@ import { noteOpenChat } from './begun-over'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
 import { createBody, type Given, type OwnBody } from './create-body'
+import { useKeptForPerson } from './move-kept'
 import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
@@ -154,6 +155,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     },
     [body],
   )
+  // After what is written at the end.
+  useKeptForPerson(body)
   // Others may have renamed the chat or changed my rights in it.
   useOnReturn(() => void session.refreshConversation().catch(() => {}))
   return body

@@ -56,7 +56,7 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
         sendAt,
         replyToId: taken.replyTo,
         quote: taken.quote,
-        topicId: body.topicId ?? null,
+        topicId: body.now().session.topicFor(taken.replyTo),
       })
     } catch (error) {
       if (!stillMine()) return

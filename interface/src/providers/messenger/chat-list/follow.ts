@@ -79,10 +79,8 @@ export function followMessenger(
     settleMutes(askedAt)
     list.tell({ loading: false })
     link.ok()
-    if (api.mode === 'online') {
-      list.keep()
-      listsAnswered.set(listsAnswered.get() + 1)
-    }
+    if (api.mode === 'online') list.keep()
+    listsAnswered.set(listsAnswered.get() + 1)
     if (!changed && passedSince(warmedAt, now()) < WARM_EVERY_MS) return
     warmedAt = now()
     if (api.mode === 'online') alarms.set('warm', WARM_AFTER_MS, warm)

@@ -45,6 +45,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
     ...typing,
     ...changes,
     remove: async id => (isDraft(id) ? retries.discard(id) : changes.remove(id)),
+    topicFor: room.topicFor,
     refreshConversation: () => refreshConversation(room),
     reloadMessages: history.reload,
     loadOlder: history.loadOlder,

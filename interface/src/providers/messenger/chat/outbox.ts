@@ -3,7 +3,7 @@ import { moveUnsentText } from '@/lib/drafts/unsent-texts'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { addSent, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
-import { newDraftId } from '@/lib/messenger/ids'
+import { newDraftId, readChatKey } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT, unsentOf } from '@/lib/messenger/send-queue'
@@ -29,6 +29,9 @@ export function outboxOf(chatKey: string) {
   const latest = (draft: MessageView) => UNSENT.get(draft.id)?.message ?? draft
 
   return {
+    placeOf,
+    /** Asked when it goes out: its topic may have been deleted meanwhile. */
+    topicOf: (draft: MessageView) => readChatKey(placeOf(draft.id)).topicId ?? null,
     change,
     drop,
     /** A message of an earlier start. */
@@ -42,7 +45,7 @@ export function outboxOf(chatKey: string) {
       releaseDraftMedia(latest(draft), sent)
       if (isWithdrawn(draft.id, sent.id)) return void takeBack(place, sent.id, api)
       // It may have come by itself before the answer: a row of the list can't take another one's name.
-      if (isShown(place, sent.id)) forgetUnsent(draft.id)
+      if (isShown(place, draft.id, sent.id)) forgetUnsent(draft.id)
       else noteSent(draft.id, sent.id)
       changeSent(place, draft.id, (shown, hasOlder) =>
         replaceDraft(shown, draft.id, sent, { hasOlder, isTimed }),
@@ -93,7 +96,7 @@ export function createOutbox(room: Room) {
         replyToId: null,
         ...fields,
       }
-      keepUnsent(room.key, draft)
+      keepUnsent(room.placeFor(draft.replyToId ?? null), draft)
       append(shown => [...shown, draft])
       return draft
     },

@@ -8,7 +8,7 @@ import type { PollUpdate } from '@/lib/messenger/areas/polls'
 import { type ChatEntry, writeChat } from '@/lib/messenger/cache/chats'
 import { readConversations } from '@/lib/messenger/cache/lists'
 import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
-import { chatKey } from '@/lib/messenger/ids'
+import { chatKey, readChatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import { laterOf } from '@/lib/messenger/order'
@@ -92,10 +92,19 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     missingFor: null,
   })
 
+  /** Message id → its topic, also of those that are no longer loaded. */
+  const topics = new Map<string, string>()
+
   const room = {
     chatId,
     topic,
     key,
+    /** The `chatKey` of what is written here. Shown as a whole, a group has all topics: an answer goes to that of the message. */
+    placeFor(replyToId: string | null): string {
+      const answered = state.get().conversation?.topicsOn && topics.get(replyToId ?? '')
+      return answered ? chatKey(chatId, answered) : key
+    },
+    topicFor: (replyToId: string | null) => readChatKey(room.placeFor(replyToId)).topicId ?? null,
     around,
     state,
     now: state.get,
@@ -141,9 +150,13 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     open(): () => void {
       open.add(room)
       let kept = state.get()
+      noteTopics()
       const follow = () => {
         const { messages, conversation } = state.get()
-        if (messages !== kept.messages) armExpiry()
+        if (messages !== kept.messages) {
+          armExpiry()
+          noteTopics()
+        }
         if (messages !== kept.messages || conversation !== kept.conversation) keep()
         kept = state.get()
       }
@@ -179,6 +192,11 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     keepEntry(room, { messages, conversation, complete, changedUpTo })
   }
 
+  function noteTopics() {
+    if (topic !== undefined) return
+    for (const { id, topicId } of state.get().messages) if (topicId) topics.set(id, topicId)
+  }
+
   let stopExpiry = () => {}
   function armExpiry() {
     stopExpiry()
@@ -211,16 +229,21 @@ export function changeEverywhere(room: Place, next: Change) {
   if (messages !== entry.messages) keepEntry(room, { ...entry, messages })
 }
 
-/** Whether a message stands in a list that somebody has before them. */
-export const isShown = (chatKey: string, messageId: string) =>
-  [...open].some(room => room.key === chatKey && room.now().messages.some(({ id }) => id === messageId))
+const has = (room: Room, messageId: string) => room.now().messages.some(({ id }) => id === messageId)
+
+/** An answer may have been written where the group is shown as a whole, and not in its topic. */
+const isSentIn = (room: Room, chatKey: string, draftId: string) => room.key === chatKey || has(room, draftId)
+
+/** Whether what became of the draft stands in a list that somebody has before them. */
+export const isShown = (chatKey: string, draftId: string, messageId: string) =>
+  [...open].some(room => isSentIn(room, chatKey, draftId) && has(room, messageId))
 
 /**
  * Changes a message that is being sent wherever it is shown by now: the screen may have been left and opened again
  * since.
  */
 export function changeSent(chatKey: string, draftId: string, next: Change) {
-  for (const room of open) if (room.key === chatKey && !room.now().hasNewer) room.change(next)
+  for (const room of open) if (isSentIn(room, chatKey, draftId) && !room.now().hasNewer) room.change(next)
   const entry = CHAT_CACHE.get(chatKey)
   if (entry?.messages.some(({ id }) => id === draftId))
     CHAT_CACHE.set(chatKey, { ...entry, messages: next(entry.messages, true, false) })

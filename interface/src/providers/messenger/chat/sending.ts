@@ -16,7 +16,7 @@ import { askInTurn, heldApi } from './turns'
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
-  const { chatId, topic = null } = room
+  const { chatId } = room
 
   const send: ChatOperations['send'] = async (
     text,
@@ -36,7 +36,8 @@ export function createTextSending(room: Room, outbox: Outbox) {
       ...(stickers.length > 0 && { stickers }),
     })
     DRAFT_SEND_IDS.set(draft.id, clientId)
-    if (room.around.api.mode === 'online') storeUnsentText({ chatKey: room.key, clientId, message: draft })
+    if (room.around.api.mode === 'online')
+      storeUnsentText({ chatKey: outbox.placeOf(draft.id), clientId, message: draft })
     playSent()
     const api = heldApi(room)
     try {
@@ -54,7 +55,9 @@ export function createTextSending(room: Room, outbox: Outbox) {
     try {
       outbox.replace(
         draft,
-        await askInTurn(room, chatId, api => api.sendSticker(chatId, stickerId, replyToId, topic, clientId)),
+        await askInTurn(room, chatId, api =>
+          api.sendSticker(chatId, stickerId, replyToId, outbox.topicOf(draft), clientId),
+        ),
         room.around.api,
       )
     } catch (error) {
@@ -69,7 +72,9 @@ export function createTextSending(room: Room, outbox: Outbox) {
     room.change(shown => changeMessage(shown, messageId, () => ({ poll })))
 
   async function sendPoll(draft: PollDraft, replyToId: string | null = null) {
-    const sent = await askInTurn(room, chatId, api => api.createPoll(chatId, draft, replyToId, topic))
+    const sent = await askInTurn(room, chatId, api =>
+      api.createPoll(chatId, draft, replyToId, room.topicFor(replyToId)),
+    )
     playSent()
     outbox.showSent(sent)
     if (sent.poll) showPoll(sent.id, sent.poll)

@@ -76,6 +76,9 @@ export type ChatOperations = {
   /** The message is gone from then on. Only here: nobody else is told. */
   markExpiring: (messageId: string, expiresAt: string) => void
 
+  /** The topic in which an answer to this message goes out; null: none, or the general one. */
+  topicFor: (replyToId: ReplyTo) => string | null
+
   notifyTyping: () => void
   /** Recording something; without a kind, no longer. */
   notifyActivity: (kind?: TypingKind) => void

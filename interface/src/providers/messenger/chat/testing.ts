@@ -22,6 +22,7 @@ function storageOn(disk: () => Disk): typeof import('@/lib/storage/storage') {
     pageKeys: () => [...disk().keys()],
     onMakeRoom() {},
     onStoredElsewhere: () => () => {},
+    onAnyStoredElsewhere: () => () => {},
     makeRoom: () => false,
     tuneStorage() {},
     durably: run => run(),

@@ -64,7 +64,7 @@ const gifsUnderWay = new Map<string, Promise<unknown>>()
 
 /** Media go their own way, several at once: a large file holds up nothing. */
 export function createUploads(room: Room, outbox: Outbox) {
-  const { chatId, topic = null } = room
+  const { chatId } = room
 
   /** `upload` is kept as it then stands when the send fails. */
   async function deliver(
@@ -75,7 +75,8 @@ export function createUploads(room: Room, outbox: Outbox) {
   ) {
     const stillMine = accountScope(room.around.api)
     const api = heldApi(room)
-    if (room.around.api.mode === 'online') keepUnsentMedia({ chatKey: room.key, message: draft, upload })
+    if (room.around.api.mode === 'online')
+      keepUnsentMedia({ chatKey: outbox.placeOf(draft.id), message: draft, upload })
     try {
       const sent = await ask(api)
       if (!stillMine()) return
@@ -116,7 +117,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     })
     return deliver(draft, { photo, replyToId }, async api => {
       const [ready] = await withPreviews([photo])
-      return api().sendPhoto(chatId, ready!, replyToId, topic)
+      return api().sendPhoto(chatId, ready!, replyToId, outbox.topicOf(draft))
     })
   }
 
@@ -126,7 +127,14 @@ export function createUploads(room: Room, outbox: Outbox) {
     try {
       const ready = await withPreviews(photos)
       if (!stillMine()) return
-      const sent = await api.sendAlbum(chatId, ready, caption, replyToId, topic, onUploaded)
+      const sent = await api.sendAlbum(
+        chatId,
+        ready,
+        caption,
+        replyToId,
+        room.topicFor(replyToId),
+        onUploaded,
+      )
       if (!stillMine()) return
       outbox.showSent(sent)
       playSent()
@@ -161,7 +169,15 @@ export function createUploads(room: Room, outbox: Outbox) {
             await pause(0)
           }
           const ready = await withPreviews(photos)
-          sent = await api().sendAlbum(chatId, ready, caption, replyToId, topic, undefined, effect)
+          sent = await api().sendAlbum(
+            chatId,
+            ready,
+            caption,
+            replyToId,
+            outbox.topicOf(draft),
+            undefined,
+            effect,
+          )
           return sent
         } finally {
           releaseDraftMedia({ attachments: photos.map(imageOf) }, sent)
@@ -180,7 +196,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     return deliver(
       draft,
       { voice, replyToId },
-      api => api().sendVoice(chatId, voice, replyToId, topic),
+      api => api().sendVoice(chatId, voice, replyToId, outbox.topicOf(draft)),
       ({ id, attachment }) => adoptVoice(id, voiceExt(attachment?.mime ?? mime, attachment?.url), url),
     )
   }
@@ -212,7 +228,7 @@ export function createUploads(room: Room, outbox: Outbox) {
         upload.video = await fetchGif(upload.video, hooks.signal)
         hooks.signal.throwIfAborted()
       }
-      return api().sendVideo(chatId, upload.video, upload.caption, replyToId, hooks, topic)
+      return api().sendVideo(chatId, upload.video, upload.caption, replyToId, hooks, outbox.topicOf(draft))
     })
     if (gif) {
       gifsUnderWay.set(gif, sent)
@@ -230,7 +246,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     })
     return deliverLarge(draft, { file, replyToId }, async (api, hooks) => {
       await unlessStopped(hooks.signal, after)
-      return api().sendFile(chatId, file, replyToId, hooks, topic)
+      return api().sendFile(chatId, file, replyToId, hooks, outbox.topicOf(draft))
     })
   }
 
