@@ -8,7 +8,7 @@ test('one writes to somebody, sees them typing, gets an answer, and finds it all
   await page.getByText('Айгерим Омарова').click()
   await page.getByPlaceholder('Message').fill('Уже иду')
   await page.keyboard.press('Enter')
-  const typing = page.getByRole('main').getByRole('status')
+  const typing = page.getByRole('main').getByRole('status').filter({ hasText: 'typing' })
   await typing.getByText('Айгерим').waitFor()
   const answer = page.locator('article').nth(4)
   await answer.waitFor()

@@ -92,8 +92,9 @@ test('a photo arrives upright and small enough, and what it left open is white',
   const png = { name: 'clear.png', type: 'image/png', base64: clear }
   await dropFiles(mine, [heic, { ...photo!, base64: sideways }, png])
   await send(mine).click()
-  await theirs.getByText('raw.heic').waitFor()
+  await theirs.getByRole('article').getByText('raw.heic').waitFor()
   await expect.poll(() => theirs.locator('article').count()).toBe(2)
+  await expect.poll(() => theirs.locator('article').nth(1).locator('img').count()).toBe(2)
   const [upright, onWhite] = await seenIn(theirs, 1)
   const stored = 'select width, height from message_attachments where file_name is null order by position'
   expect((await server.own(query => query(stored)))[0]).toEqual({ width: 1200, height: 1600 })

@@ -60,7 +60,7 @@ test('a quiz is written by keyboard, created once though its answer is lost, ans
   await Promise.all([mine!, theirs!].map(page => page.getByText('4 votes').waitFor()))
   await theirs!.getByRole('radio', { name: 'Eel, 75%' }).waitFor()
 
-  await theirs!.getByText('Which is a fish?').last().click({ button: 'right' })
+  await theirs!.getByRole('article').getByText('Which is a fish?').last().click({ button: 'right' })
   await theirs!.getByRole('menuitem', { name: 'Reply' }).waitFor()
   expect(await theirs!.getByRole('menuitem', { name: 'Stop poll' }).count()).toBe(0)
   await theirs!.keyboard.press('Escape')

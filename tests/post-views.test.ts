@@ -71,7 +71,7 @@ test('a post counts as seen once somebody could read it, and the count rises for
     for (const post of await readable(page)) seen.add(post)
   }
   expect(seen.size).toBeLessThan(40)
-  expect((await views()).sort()).toEqual([...seen].map(post => `${post}: 1`).sort())
+  await expect.poll(async () => (await views()).sort()).toEqual([...seen].map(post => `${post}: 1`).sort())
 
   const [first] = await readable(page)
   const [post] = await good(

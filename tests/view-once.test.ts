@@ -117,7 +117,7 @@ test('a menu, an answer and an open photo go with the message whose time is over
   await sendPhoto()
   await theirs.locator('article img').click()
   await photo(theirs).waitFor()
-  const words = mine.getByRole('main').getByText('Tonight at nine')
+  const words = mine.getByRole('article').getByText('Tonight at nine')
   await words.click({ button: 'right' })
   await mine.getByRole('menuitem', { name: 'Reply' }).click()
   await writingIn(mine).fill('I’ll be there')
