@@ -74,9 +74,11 @@ it('a draft, an unsent text, a note with photos and a sheet are there after the 
   timeout: 120_000,
 }, async () => {
   let page = await openServed()
-  await page.context().route('**/rest/v1/messages**', (route, request) =>
-    request.method() === 'POST' ? route.abort() : route.continue(),
-  )
+  await page
+    .context()
+    .route('**/rest/v1/messages**', (route, request) =>
+      request.method() === 'POST' ? route.abort() : route.continue(),
+    )
   await writingIn(page).fill('Never got there')
   await page.keyboard.press('Enter')
   await page.getByText('Never got there').first().waitFor()

@@ -7,7 +7,7 @@ export const {
   restored,
   forget: forgetLastWrites,
 } = createLastWrites({
-  run: openDatabase('velmo-last-drafts', 'writes'),
+  run: openDatabase('velmo-last-drafts', 'writes', 'strict'),
   turnKey: 'velmo.drafts.stored',
   owner: () => cacheOwner() ?? '',
 })

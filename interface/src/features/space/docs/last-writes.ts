@@ -1,10 +1,12 @@
 import { openDatabase } from '@/lib/storage/database'
 import { APART, createLastWrites } from '@/lib/storage/last-writes'
+import { createStore } from '@/lib/store'
+import { boundedWait } from '@/lib/timers'
 
 const PHOTO = /"uri":"(data:[^"]+)"/g
 const KEPT = new RegExp(`"uri":"(${APART}[^"]+)"`, 'g')
 
-const run = openDatabase('velmo-last-notes', 'writes')
+const run = openDatabase('velmo-last-notes', 'writes', 'strict')
 
 function nameOf(photo: string): string {
   let sum = 0
@@ -26,12 +28,18 @@ async function unpack(text: string): Promise<string> {
   return text.replace(KEPT, () => `"uri":"${photos.shift() ?? ''}"`)
 }
 
-export const { store: storeSafely, restored } = createLastWrites({
+const { store, restored } = createLastWrites({
   run,
   turnKey: 'velmo.space.stored',
   pack: (text, table) => text.replace(PHOTO, (_, photo: string) => `"uri":"${keep(photo, table)}"`),
   unpack,
 })
+export const storeSafely = store
+
+const LONGEST_MS = 3000
+/** Until then a document that was open when the browser was killed looks empty, or as it was before. */
+export const areWritesBack = createStore(false)
+void boundedWait(restored, LONGEST_MS).then(() => areWritesBack.set(true))
 
 /** Photos that no copy shows any more. */
 void restored.then(() =>
