@@ -4,7 +4,7 @@ import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage } from '@/lib/storage/storage'
-import { restored, storeSafely } from './last-writes'
+import { forgetLastWrites, restored, storeSafely } from './last-writes'
 import { forgetAllUnsentMedia } from './unsent-media'
 
 const PREFIX = 'velmo.unsent.'
@@ -67,9 +67,10 @@ export function onUnsentTextsRestored(run: () => void) {
   })
 }
 
-/** Texts and media alike; for a sign-out. */
+/** Texts and media alike, with the copies of last words; for a sign-out. */
 export function forgetAllUnsent(accountId = accountHere()) {
   void forgetAllUnsentMedia(accountId)
+  forgetLastWrites(accountId ?? '')
   const area = unsentArea(accountId ?? '')
   for (const key of pageKeys() ?? []) if (key.startsWith(area)) storage.remove(key)
 }

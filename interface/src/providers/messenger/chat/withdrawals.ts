@@ -58,7 +58,8 @@ export async function takeBack(taken: TakenBack, api: MessengerApi): Promise<voi
     if (typeof found === 'string') changeSent(chatKey, found, shown => withoutMessages(shown, [found]))
     if (found || (found === null && passedSince(at) > LATE_MS)) {
       takenBack.delete(draftId)
-      return forgetTakenBack(draftId)
+      forgetTakenBack(draftId)
+      return
     }
     await pauseOrNetwork(Math.min(LATE_MS, Math.max(SOON_MS, passedSince(at))))
   }
