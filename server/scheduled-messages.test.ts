@@ -81,7 +81,9 @@ test('twelve for the same minute go out in the order they were planned, also aft
       const post = { p_conversation: channel, p_body, p_publish_at: at, p_items: [] }
       expect(await word(ann.db.rpc('schedule_post', post))).toBeNull()
     }
-    expect((await waiting()).filter(({ status }) => status === 'pending').map(({ body }) => body)).toEqual(texts)
+    expect((await waiting()).filter(({ status }) => status === 'pending').map(({ body }) => body)).toEqual(
+      texts,
+    )
     if (restarts) await server.restart(0)
     await server.advance(3 * minute)
     for (const place of [chat, channel]) expect((await said(place)).slice(-12)).toEqual(texts)
