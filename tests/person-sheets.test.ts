@@ -130,8 +130,8 @@ test.each([1180, 420])(
     await good(eve.db.from('messages').insert({ conversation_id: dm, body: 'Buy now' }).select())
     const there = await openOnline(server, ann, { path: '/chats', width, height: 820 })
     // The chat beneath has some of the same names.
-  const tile = (name: string) => there.locator('button:not([inert] *)').getByText(name, { exact: true })
-  const say = async (name: string) => {
+    const tile = (name: string) => there.locator('button:not([inert] *)').getByText(name, { exact: true })
+    const say = async (name: string) => {
       await tile('More').click()
       await there.getByRole('dialog').getByRole('button', { name }).click()
       await there
@@ -140,11 +140,11 @@ test.each([1180, 420])(
         .click()
     }
     const close = () => (width > 1000 ? there.keyboard.press('Escape') : there.goBack())
-  await there.getByText('Eve Low').first().click()
+    await there.getByText('Eve Low').first().click()
     const who = there.getByTitle('Opens the profile')
     await who.click()
     await say('Block')
-      await expect.poll(() => tile('Call').count()).toBe(0)
+    await expect.poll(() => tile('Call').count()).toBe(0)
     // Let in again, they keep their chat.
     await say('Unblock')
     await tile('Call').waitFor()
