@@ -17,7 +17,6 @@ begin
   if comment <> '' then insert into app.forward_comments values (app.me(), p_to, comment); end if;
 end $$;
 
--- Keeps the first author, unless they are to be hidden.
 -- Whose words a message has: an account, a mere name, or neither where an import knew nobody.
 create function app.author_of(source messages, out account uuid, out name text) language sql stable as $$
   select case when source.forwarded_from is null and source.forwarded_name is null then
@@ -26,6 +25,7 @@ create function app.author_of(source messages, out account uuid, out name text) 
     coalesce(source.forwarded_name, case when source.imported_as is null then source.imported_author end)
 $$;
 
+-- Keeps the first author, unless they are to be hidden.
 create function app.forward(message uuid, target uuid, kind text, topic uuid, hide_author boolean) returns uuid
 language plpgsql as $$
 declare

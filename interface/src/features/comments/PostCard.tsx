@@ -2,7 +2,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { isVideoNote, mediaLabel } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf, photosOf } from '@/lib/media-kinds/photos'
-import type { MessageView } from '@/lib/messenger/records/message'
+import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { shownText } from '@/lib/reactions/objectionable'
 import { openLink, openTag } from '@/router/open-link'
 import { cardWords } from '@/ui/chat-list/preview'
@@ -20,7 +20,9 @@ const SQUAREST = 4 / 3
 const TALLEST = 1 / 2
 const STICKER = 112
 const NOTE = 140
-const FILM = { width: 260, height: 180 }
+
+const shapeOf = ({ width, height }: Attachment) =>
+  width && height ? Math.max(TALLEST, width / height) : SQUAREST
 
 type Props = { post: MessageView; count: number; onOpenPhoto: (index: number) => void; onMenu?: () => void }
 
@@ -32,7 +34,6 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
   const card = cardWords(body, text)
   const photos = photosOf(post)
   const [first] = photos
-  const shape = first?.width && first.height ? Math.max(TALLEST, first.width / first.height) : SQUAREST
   return (
     <Pressable
       accessibilityRole="none"
@@ -44,7 +45,7 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
       {first && (
         <Pressable
           className={css.photo}
-          style={{ aspectRatio: shape }}
+          style={{ aspectRatio: shapeOf(first) }}
           accessibilityLabel={text.chat.photo}
           onPress={() => onOpenPhoto(0)}
           onMenu={onMenu}
@@ -87,8 +88,13 @@ function Still({ post }: { post: MessageView }) {
   if (sticker) return <StickerBubble id={body} emoji={stickerEmoji} size={STICKER} />
   const [media] = attachmentsOf(post)
   if (!media) return mediaMissing && <Txt tone="muted">{text.chat.mediaLoading}</Txt>
+  if (isVideoNote(media)) return <FilmStill video={media} width={NOTE} height={NOTE} />
   if (media.kind === 'video')
-    return <FilmStill video={media} {...(isVideoNote(media) ? { width: NOTE, height: NOTE } : FILM)} />
+    return (
+      <div className={css.photo} style={{ aspectRatio: shapeOf(media) }}>
+        <FilmStill video={media} width="100%" height="100%" />
+      </div>
+    )
   return (
     <span className={css.file}>
       <Icon name={media.kind === 'audio' ? 'mic' : 'document'} size={18} />
