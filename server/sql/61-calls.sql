@@ -41,8 +41,8 @@ create table app.call_times (
   ended_at timestamptz
 );
 
--- The last sign of life of a server with calls: it may end without a word.
-create table app.last_tick as select '-infinity'::timestamptz as at;
+-- The last sign of life of a server with calls, in one row: it may end without a word.
+create table app.last_tick (at timestamptz not null);
 
 -- Who is in a call's room, a row for each device. A seat goes with whatever gave the right to it, and the relay
 -- closes the line of a seat that is gone.
@@ -58,9 +58,21 @@ create index on app.call_seats (call_id);
 create index on app.call_seats (session_id);
 create index on app.call_seats (conversation_id, user_id);
 
-create function app.take_call() returns trigger language plpgsql security definer as $$ begin
+-- Somebody is called there, or another device of anybody is in it.
+create function app.call_is_alive(call uuid) returns boolean language sql stable as $$
+  select exists (select from app.call_times where call_id = call and talk_at is null and empty_at is null)
+    or exists (select from app.call_seats where call_id = call and session_id <> app.my_session())
+$$;
+
+create function app.take_call() returns trigger language plpgsql security definer as $$
+declare chat conversations;
+begin
   perform app.need_voice(new.conversation_id);
-  perform app.need((select kind <> 'channel' from conversations where id = new.conversation_id), 'cannot_post');
+  select * into chat from conversations where id = new.conversation_id for no key update;
+  perform app.need(chat.kind <> 'channel', 'cannot_post');
+  -- A group has one call at a time: whoever is refused joins it.
+  perform app.need(chat.kind = 'dm' or not exists (
+    select from call_sessions where conversation_id = chat.id and status = 'active' and app.call_is_alive(id)), 'call_runs');
   perform app.need(app.may_try('calls', app.me()::text), 'too_many_calls');
   new.created_at := app.now();
   new.answered_device := null;
@@ -123,6 +135,7 @@ begin
   update app.call_times set left_at = greatest(talk_at, at) from app.last_tick where call_id = any (cut);
   update app.call_times t set empty_at = app.now() from call_sessions c
   where c.id = t.call_id and c.status = 'active' and t.empty_at is not null;
+  insert into app.last_tick select app.now() where not exists (select from app.last_tick);
 end $$;
 
 create function app.leave_blocked_calls() returns trigger language plpgsql security definer as $$ begin
@@ -140,12 +153,13 @@ create function app.end_left_calls() returns void language sql as $$
     and ((t.talk_at is null and c.created_at < app.since('unanswered_calls')) or t.empty_at < app.since('empty_calls'))
 $$;
 
--- Whoever rings anew no longer comes back to the call that they have left.
+-- Whoever rings anew no longer comes back to the call that they have left. In a group nobody does.
 create function app.end_own_left_calls() returns trigger language plpgsql security definer as $$ begin
   update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
   from app.call_times t
-  where t.call_id = c.id and c.status = 'active' and c.conversation_id = new.conversation_id
-    and c.started_by = new.started_by and c.id <> new.id and t.empty_at is not null;
+  where t.call_id = c.id and c.status = 'active' and c.conversation_id = new.conversation_id and c.id <> new.id
+    and ((c.started_by = new.started_by and t.empty_at is not null)
+      or exists (select from conversations where id = new.conversation_id and kind = 'group'));
   return null;
 end $$;
 create trigger end_left after insert on call_sessions for each row execute function app.end_own_left_calls();
