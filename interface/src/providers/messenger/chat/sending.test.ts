@@ -115,6 +115,19 @@ describe('a text', () => {
     expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
   })
 
+  it('that is refused shows at once what has become of the chat', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const { api } = now.page
+    const { getConversation } = api
+    api.getConversation = async id => ({ ...(await getConversation(id))!, peerId: undefined })
+    api.sendMessage = () => Promise.reject({ code: 'P0001', message: 'cannot_post' })
+    expect(chat.now().conversation?.peerId).toBe('bob')
+    await chat.send('Hello')
+    await pass(10)
+    expect([chat.now().conversation?.peerId, texts(chat)]).toEqual([undefined, ['Hello failed']])
+  })
+
   it.each([
     ['was refused, three times', { code: 'VE030' }, 'failed', 4],
     ['never got through, until it does', new TypeError('Failed to fetch'), 'sent', 6],

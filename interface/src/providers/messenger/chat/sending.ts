@@ -7,13 +7,14 @@ import type { Poll } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
 import { playSent } from '@/lib/sounds'
+import { refreshConversation } from './conversation'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import { tellTooMany } from './send-errors'
 import type { ChatOperations } from './session'
 import { sendText } from './texts'
 import { askInTurn, heldApi } from './turns'
-import { isWithdrawn } from './withdrawals'
+import { gotLost, isWithdrawn } from './withdrawals'
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
@@ -44,7 +45,8 @@ export function createTextSending(room: Room, outbox: Outbox) {
     try {
       await sendText(draft.id, chatId, api)
     } catch (error) {
-      tellTooMany(error, room.around)
+      // Perhaps the other account is gone, or one may no longer write here.
+      if (!tellTooMany(error, room.around) && !gotLost(error)) void refreshConversation(room).catch(() => {})
     }
   }
 
