@@ -1,7 +1,7 @@
 import { AddTrackRequest, SignalRequest, SignalResponse, UpdateParticipantMetadata } from '@livekit/protocol'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
-import { good, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
+import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
 
 let server: TestServer
 let ann: Somebody
@@ -14,7 +14,7 @@ beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
   for (const { db } of [bob, eve]) await db.rpc('set_group_invites', { p_value: 'everyone' })
-  await server.limit('calls', 1000)
+  for (const name of ['calls', 'groups']) await server.limit(name, 1000)
 })
 afterAll(() => server.close())
 
@@ -69,16 +69,29 @@ test('a call ends as what it was, once, and stands so in the history of both', a
   }
 })
 
-test('an unanswered call ends by itself, and the first device that answers is noted', async () => {
+const answer = ({ db }: Somebody, p_call_id: string, p_device: string) =>
+  good(db.rpc('answer_call', { p_call_id, p_device }))
+
+test('an unanswered call ends by itself, and of a person’s devices the first one takes it', async () => {
   const call = await ring()
-  const answer = ({ db }: Somebody, p_device: string) => db.rpc('answer_call', { p_call_id: call, p_device })
-  await answer(ann, 'caller')
-  await answer(bob, 'phone')
-  await answer(bob, 'desk')
+  const taken = [await answer(ann, call, 'caller')]
+  for (const device of ['phone', 'desk', 'phone']) taken.push(await answer(bob, call, device))
+  expect(taken).toEqual([true, true, false, true])
   const read = ann.db.from('call_sessions').select('answered_device').eq('id', call).single()
   expect(await good(read)).toEqual({ answered_device: 'phone' })
   await server.advance(61_000)
   expect(await statusOf(call)).toBe('missed')
+})
+
+test('a group’s call that was taken on one device goes on ringing for the others alone', async () => {
+  const wish = { table: 'call_sessions', event: 'UPDATE' }
+  const [bobs, eves] = [await listen(bob, 'bobs', wish), await listen(eve, 'eves', wish)]
+  const call = await ring(room)
+  expect([await answer(bob, call, 'phone'), await answer(bob, call, 'desk')]).toEqual([true, true])
+  await finish(ann, call, false)
+  const devices = ({ heard }: typeof bobs) => heard.map(({ new: row }) => row.answered_device)
+  await until(() => bobs.heard.length === 3 && eves.heard.length === 1)
+  expect([devices(bobs), devices(eves)]).toEqual([['phone', 'desk', null], [null]])
 })
 
 test('a pass is for the members of a running call, and each call has its own room', async () => {

@@ -171,16 +171,21 @@ begin
   end where id = call.id;
 end $$;
 
--- In a group others still hear it ring.
-create function answer_call(p_call_id uuid, p_device text) returns void language plpgsql security definer as $$
+-- Whether this device is the one that talks: of a person's devices that take a call of two the first one does.
+create function answer_call(p_call_id uuid, p_device text) returns boolean language plpgsql security definer as $$
 declare call call_sessions;
 begin
   select * into call from call_sessions where id = p_call_id for update;
   perform app.need_voice(call.conversation_id);
   perform app.need(length(p_device) between 1 and 100, 'bad_device');
-  update call_sessions c set answered_device = p_device
-  where c.id = call.id and c.status = 'active' and c.answered_device is null and c.started_by <> app.me()
-    and exists (select from conversations where id = c.conversation_id and kind = 'dm');
+  if call.status <> 'active' or call.started_by = app.me() then return true; end if;
+  if (select kind <> 'dm' from conversations where id = call.conversation_id) then
+    -- For the others it still rings.
+    perform app.tell_me('call_sessions', to_jsonb(call) || jsonb_build_object('answered_device', p_device));
+    return true;
+  end if;
+  update call_sessions set answered_device = p_device where id = call.id and answered_device is null;
+  return coalesce(call.answered_device, p_device) = p_device;
 end $$;
 
 create function list_calls() returns table (
