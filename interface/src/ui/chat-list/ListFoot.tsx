@@ -16,14 +16,17 @@ type Props = {
   onJoined: (conversationId: string) => void
 }
 
-/** What stands in place of an empty list, and below the list of somebody who has nobody to write to. */
+/**
+ * What stands in place of an empty list, and below the list of somebody who has nobody to write to, or whose search
+ * couldn't be answered.
+ */
 export function ListFoot({ model, query, onJoined }: Props) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
   const { text, fill } = useStartI18n()
-  const { chats, browse } = text
+  const { chats, browse, crash } = text
   const { attempt } = useAttempt()
-  const { entries, view, aloneHere, searching, offers } = model
+  const { entries, view, aloneHere, searching, messages, offers } = model
 
   const invite = { label: chats.emptyInvite, onPress: () => router.push('/invite') }
   const find = { label: chats.emptyAction, onPress: findPeople }
@@ -36,6 +39,14 @@ export function ListFoot({ model, query, onJoined }: Props) {
     onJoined(id)
   }
 
+  if (messages.error && !searching)
+    return (
+      <EmptyState
+        icon="cloud-offline"
+        title={messages.error}
+        action={{ label: crash.again, onPress: messages.reload }}
+      />
+    )
   if (entries.length) {
     if (!aloneHere || query || view.shownTab === 'channels') return null
     const { common: meeting } = offers
