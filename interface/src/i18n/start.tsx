@@ -74,31 +74,11 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
   return true
 }
 
-/** Some refusals have their words in other sections, which come after the start. */
-function errorWords(text: StartTexts | UiDictionary): Record<string, string> {
-  if (!('avatars' in text)) return text.dbErrors
-  const { avatars, chat, fileView } = text
-  const rate = `${chat.tooManyUploads}. ${chat.tooManyUploadsCopy}`
-  const quota = `${chat.storageFull}. ${chat.storageFullCopy}`
-  return {
-    ...text.dbErrors,
-    too_many_avatars: avatars.tooMany,
-    // Of the buckets and of the file service.
-    VE001: rate,
-    VE002: quota,
-    VE007: chat.serverFull,
-    rate,
-    quota,
-    storage_full: `${chat.serverFull}. ${chat.serverFullCopy}`,
-    infected: fileView.infectedCopy,
-  }
-}
-
 function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Texts): StartI18n<Texts> {
   const uiLanguage = languageOf(setting)
   const { content, rtl = false } = describeLanguage(uiLanguage)
   const locale = localeOf(uiLanguage)
-  setDbErrors(errorWords(text), time => writeDate(time, 'dayClock', locale))
+  setDbErrors(text.dbErrors, time => writeDate(time, 'dayClock', locale))
   document.documentElement.lang = uiLanguage
   return {
     text,

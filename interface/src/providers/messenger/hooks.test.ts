@@ -75,7 +75,7 @@ it('searches messages from two letters on', async () => {
   searchMessages.mockRejectedValue(new TypeError('Failed to fetch'))
   await hook.render(() => useMessageSearch('abc'))
   await pass(300)
-  expect(hook.now()).toMatchObject({ hits: [], searching: false, error: expect.stringMatching(/\w/) })
+  expect(hook.now()).toMatchObject({ hits: [], searching: false, error: expect.any(TypeError) })
 })
 
 it('reads stories again after a long absence', async () => {

@@ -1,7 +1,6 @@
 import { useMemo } from 'react'
-import { useStartI18n } from '@/i18n/start'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { useAnswers, useErrorText } from './answers'
+import { useAnswers } from './answers'
 import { useContactNames, withHitNames } from './contact-names'
 
 const findMessages = (api: MessengerApi, query: string) => api.searchMessages(query)
@@ -9,9 +8,8 @@ const findMessages = (api: MessengerApi, query: string) => api.searchMessages(qu
 /** Messages of all chats, from two characters on. `error` says why there are none. */
 export function useMessageSearch(query: string) {
   const names = useContactNames()
-  const { common } = useStartI18n().text
   const words = query.trim()
   const { list, waiting, error, reload } = useAnswers(words.length < 2 ? null : words, 300, findMessages)
   const hits = useMemo(() => withHitNames(list, names), [list, names])
-  return { hits, searching: waiting, error: useErrorText(error, common.retry), reload }
+  return { hits, searching: waiting, error, reload }
 }

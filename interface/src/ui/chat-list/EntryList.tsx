@@ -7,12 +7,14 @@ import { usePullRefresh } from '@/lib/pull-refresh'
 import { useToday } from '@/lib/today'
 import { ListHeader, ListSeparator } from '@/ui/kit/ListGroup'
 import { LongList } from '@/ui/kit/LongList'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { PullRefresh } from '@/ui/kit/PullRefresh'
 import { ChatRow } from './ChatRow'
 import { ArchiveBack, ArchiveEntry, ChannelEntry } from './entries'
 import css from './entries.module.css'
-import { HitRow } from './HitRow'
 import { LINE_INSET } from './metrics'
+
+const HitRow = lazyView(async () => (await import('./HitRow')).HitRow)
 
 /** About half a screen above and below what is seen. */
 const AHEAD = 400

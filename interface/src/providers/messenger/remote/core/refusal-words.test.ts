@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test, vi } from 'vitest'
+import { currentText } from '@/i18n/i18n'
 import { loadAllTexts, loadStartLanguage, shownTexts } from '@/i18n/start'
 import { createBackendClient } from '@/lib/backend/client'
 import { askService } from '@/lib/backend/files'
@@ -106,7 +107,7 @@ test.each(['ru', 'ar', 'kk'] as const)('in %s every failure reads as words of it
 })
 
 test('a proxy without a server behind it counts as a line that broke', async () => {
-  const { network_failed } = shownTexts.get()!.start.text.dbErrors
+  const { network_failed } = currentText().dbErrors
   const names = [
     'a line that broke',
     'a proxy without a server',
