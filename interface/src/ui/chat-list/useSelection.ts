@@ -3,6 +3,7 @@ import { useStartI18n } from '@/i18n/start'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import { accountScope } from '@/lib/messenger/account-scope'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
@@ -26,21 +27,23 @@ export function useSelection(shown: readonly ConversationRow[], archive: boolean
   // What a search or another tab hides is left alone.
   const chosen = shown.filter(({ id }) => ids?.has(id))
 
-  /** One after another; whatever fails, the others follow. `over` runs once a failure was told. */
+  /** One after another; whatever fails, the others follow, in this account alone. `over` runs once a failure was told. */
   async function run(
     targets: readonly ConversationRow[],
-    step: (chat: ConversationRow) => Promise<unknown>,
+    step: (chat: ConversationRow, stillMine: () => boolean) => Promise<unknown>,
     over = () => {},
   ) {
     if (busy || !targets.length) return
     setBusy(true)
+    const stillMine = accountScope(api)
     const failures: unknown[] = []
     for (const chat of targets) {
       try {
-        await step(chat)
+        await step(chat, stillMine)
       } catch (error) {
         failures.push(error)
       }
+      if (!stillMine()) return
     }
     setBusy(false)
     setIds(null)
@@ -51,10 +54,11 @@ export function useSelection(shown: readonly ConversationRow[], archive: boolean
 
   function removeAll() {
     let skipped = 0
-    const removeOne = async ({ id, kind }: ConversationRow) => {
+    const removeOne = async ({ id, kind }: ConversationRow, stillMine: () => boolean) => {
       if (kind === 'dm') return api.hideConversation(id)
       // Unless it is known to be somebody else's, it stays.
       const conversation = await api.getConversation(id, { strict: true })
+      if (!stillMine()) return
       if (conversation?.myRole === 'owner') skipped += 1
       else await (kind === 'channel' ? api.unsubscribeChannel(id) : api.leaveGroup(id))
     }
