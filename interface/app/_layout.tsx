@@ -53,6 +53,7 @@ const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmS
 const watchDrops = () => void import('@/lib/media/drops')
 const watchWheel = () => void import('@/theme/wheel').then(wheel => wheel.turnWheelSideways())
 const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
+const watchSleep = () => void import('@/lib/lock/sleep').then(sleep => sleep.watchSleep())
 const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
 
 function warmStart() {
@@ -67,6 +68,7 @@ function StartupEffects() {
   useEffect(() => later(2500, warmSounds), [])
   useEffect(() => later(2500, watchRest), [])
   useEffect(() => later(2500, watchBuilds), [])
+  useEffect(() => later(2500, watchSleep), [])
   useEffect(() => later(5000, warmStart), [])
   return null
 }

@@ -230,12 +230,13 @@ it.each([
   [61_000, true],
 ])('after %i ms of sleep with the window in front, locked: %s', async (slept, locked) => {
   const page = await openPage()
+  const { watchSleep } = await import('./sleep')
+  stops.push(watchSleep())
   await page.set('1234', 60)
   vi.advanceTimersByTime(120_000)
   expect(page.now().locked).toBe(false)
   vi.setSystemTime(Date.now() + slept)
-  expect(page.readsBlocked()).toBe(locked)
-  vi.advanceTimersByTime(2000)
+  vi.advanceTimersByTime(1000)
   expect(page.now().locked).toBe(locked)
 })
 

@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent } from 'react'
 import { cacheOwner } from '@/lib/accounts/owner'
 import { readsGateChanged, setReadsProbe } from '@/lib/reads-gate'
 import { createStore, type Readable, useStore } from '@/lib/store'
-import { every } from '@/lib/timers'
 import { watchAway } from './away'
 import { type AutoLock, DEFAULT_AUTO_LOCK, dueOnReturn, PASSCODE_MIN } from './config'
 import { checkpointFailures, lockedOut, triesLeft, waitLeft } from './failures'
@@ -40,17 +39,7 @@ export type LockSnapshot = {
 
 type Changes = Partial<Pick<LockSnapshot, 'locked' | 'covered' | 'bioReset'>>
 
-const LOOK_MS = 2000
-const SLEPT_MS = 30_000
-
 let leftAt: number | null = null
-/** When the page last looked at the clock: while the machine sleeps, it doesn't. */
-let lookedAt: number | null = null
-
-function awaySince(): number | null {
-  const slept = lookedAt !== null && Date.now() - lookedAt >= SLEPT_MS
-  return leftAt ?? (slept ? lookedAt : null)
-}
 let callHold: symbol | null = null
 const engagedListeners = new Set<() => void>()
 
@@ -141,10 +130,8 @@ function dropWithoutCode() {
 
 function comeBack() {
   const { config } = lockRecords()
-  const now = Date.now()
-  const due = config !== null && dueOnReturn(config.autoLock, awaySince(), now)
+  const due = config !== null && dueOnReturn(config.autoLock, leftAt, Date.now())
   leftAt = null
-  if (lookedAt !== null) lookedAt = now
   publishLock({ covered: false, locked: snapshot.get().locked || due })
   dropWithoutCode()
 }
@@ -173,27 +160,11 @@ export function handleAppState(state: 'active' | 'background') {
   leave()
 }
 
-/** With Velmo in front nothing tells that the machine slept, and the person with it. */
-function watchSleep(): () => void {
-  let stop: (() => void) | null = null
-  function look() {
-    if (leftAt === null && awaySince() !== null) handleAppState('active')
-    lookedAt = Date.now()
-  }
-  function follow() {
-    const { enabled } = snapshot.get()
-    if (enabled === (stop !== null)) return
-    stop?.()
-    stop = enabled ? every(LOOK_MS, look) : null
-    lookedAt = enabled ? Date.now() : null
-  }
-  follow()
-  const unfollow = snapshot.subscribe(follow)
-  return () => {
-    unfollow()
-    stop?.()
-    lookedAt = null
-  }
+/** With Velmo in front nothing else tells that the person was away. */
+export function noteAbsence(since: number) {
+  if (leftAt !== null) return
+  leftAt = since
+  handleAppState('active')
 }
 
 /** Whoever takes files and pictures hears of them on the whole window, where nothing lies in the way. */
@@ -218,7 +189,6 @@ export function startAppLock(): () => void {
   const stops = [
     watchAway(away => handleAppState(away ? 'background' : 'active')),
     watchRecords(publishLock),
-    watchSleep(),
     refuseInput(),
   ]
   window.addEventListener('pagehide', noteWait)
@@ -240,5 +210,5 @@ export function setAutoLock(autoLock: AutoLock) {
 // While away the gate closes by itself once the delay is over, before the return locks.
 setReadsProbe(() => {
   const { config } = lockRecords()
-  return config !== null && (snapshot.get().locked || dueOnReturn(config.autoLock, awaySince(), Date.now()))
+  return config !== null && (snapshot.get().locked || dueOnReturn(config.autoLock, leftAt, Date.now()))
 })

@@ -6,6 +6,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { openHook } from '@/providers/messenger/testing'
 import { useSelection } from './useSelection'
+import { useSelectionActs } from './useSelectionActs'
 
 vi.mock('@/providers/messenger/chat-list/chat-list', () => ({
   useChatListActions: () => ({ refresh() {} }),
@@ -20,7 +21,10 @@ it('leaves and reads nothing more once another account is here', async () => {
   for (const begin of ['read', 'remove'] as const) {
     nameAccount(api, 'ann')
     const confirm = vi.spyOn(globalThis, 'confirm').mockReturnValue(true)
-    const screen = await openHook(api, () => useSelection(chats, false))
+    const screen = await openHook(api, () => {
+      const selection = useSelection(chats)
+      return { ...selection, ...useSelectionActs(selection, false) }
+    })
     act(() => screen.now().start('a'))
     act(() => screen.now().toggle('b'))
     await act(async () => screen.now()[begin]())
