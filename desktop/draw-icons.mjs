@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
+import sharp from 'sharp'
 import { findChromium } from '../scripts/ensure.mjs'
 
 // node desktop/draw-icons.mjs: draws every icon of the application from the brand mark.
@@ -83,6 +84,18 @@ function ico(pictures) {
   return Buffer.concat([head, ...parts])
 }
 
+/** The names that macOS gives to the pictures of a file, by their size. */
+const MAC_SIZES = { ic11: 32, ic12: 64, ic07: 128, ic13: 256, ic08: 256, ic14: 512, ic09: 512, ic10: 1024 }
+
+function icns(pictures) {
+  const part = (name, data) => {
+    const head = Buffer.from(`${name}    `)
+    head.writeUInt32BE(data.length + 8, 4)
+    return Buffer.concat([head, data])
+  }
+  return part('icns', Buffer.concat(pictures.map(({ name, png }) => part(name, png))))
+}
+
 const browser = await chromium.launch({
   executablePath: findChromium(),
   args: ['--no-sandbox'],
@@ -122,9 +135,24 @@ async function saveIco(name, sizes, content) {
   await save(name, ico(pictures))
 }
 
+async function saveIcns(name, content) {
+  const pictures = []
+  for (const [name, size] of Object.entries(MAC_SIZES)) {
+    const { png } = await draw(size, content(size))
+    // The browser hardly compresses them.
+    pictures.push({ name, png: await sharp(png).png({ compressionLevel: 9 }).toBuffer() })
+  }
+  await save(name, icns(pictures))
+}
+
 await mkdir(new URL('tray/', folder), { recursive: true })
 const traySizes = [16, 20, 24, 32, 40, 48]
 await saveIco('icon.ico', [16, 24, 32, 48, 64, 128, 256], mark)
+// macOS wants a margin about the tile. Only the installer needs this one.
+await saveIcns(
+  '../release/icon.icns',
+  size => `<g transform="translate(50 50) scale(${824 / 1024})">${mark(size)}</g>`,
+)
 await saveIco('tray/tray.ico', traySizes, mark)
 await saveIco('tray/tray-unread.ico', traySizes, size => mark(size) + unreadDot)
 await savePng('tray/trayTemplate.png', 16, template)

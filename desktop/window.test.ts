@@ -83,6 +83,20 @@ test('the page learns how its window stands, and again after each load', () => {
   expect(states(() => standIn.Tray.last!.emit('click', {}))).toEqual(['shown'])
 })
 
+test('what was written goes to the disk when the window is hidden or left, and when the computer shuts down', () => {
+  const { window } = openWindow('win32')
+  const flushes = (act: () => void) => {
+    control.flushes = 0
+    act()
+    return control.flushes > 0
+  }
+  expect([
+    flushes(() => window.blur()),
+    flushes(() => window.hide()),
+    flushes(() => window.emit('session-end')),
+  ]).toEqual([true, true, true])
+})
+
 test('a link waits for the window, replaces a load, and reaches a running page without one', () => {
   const shell = openShell('win32')
   const first = vi.spyOn(WebContents.prototype, 'loadURL').mockResolvedValue()

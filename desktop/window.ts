@@ -99,10 +99,16 @@ export function createWindow(shell: Shell) {
     event.preventDefault()
     hideMainWindow(shell, window)
   })
+  // A shutdown ends the program without its ordinary end, and the page's storage gets to the disk late.
+  const { session } = webContents
+  const flush = () => session.flushStorageData()
+  window.on('hide', flush)
+  window.on('blur', flush)
   // A window that hides instead of closing would hold up a shutdown. The question before it can still be
   // answered with no, by any program.
   window.on('session-end', () => {
     shell.quitting = true
+    flush()
   })
   const endAttention = () => {
     if (shell.flashing && !window.isDestroyed()) window.flashFrame(false)

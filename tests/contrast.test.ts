@@ -71,6 +71,12 @@ test('where the system takes all colours, switches, swatches and messages keep w
   const pictureOf = (row: typeof on) => row!.locator('span').last().screenshot()
   expect((await pictureOf(on)).equals(await pictureOf(off))).toBe(false)
 
+  const invitation = await withoutColours('/j/Vyhodnye_v_gorah_subbota')
+  await invitation.getByText('Request to join').waitFor()
+  const lights = await lightOf(await invitation.getByRole('button', { name: 'Back' }).screenshot())
+  // The arrow on its ground, which has no sky.
+  expect(Math.max(...lights) - Math.min(...lights)).toBeGreaterThan(0.9)
+
   const profile = await withoutColours('/profile')
   const swatches = profile.getByRole('button', { name: /^Avatar colour \d/ })
   await swatches.last().waitFor()

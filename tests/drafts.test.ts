@@ -1,26 +1,19 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { findChromium, root } from '../scripts/ensure.mjs'
+import { root } from '../scripts/ensure.mjs'
 import { serve } from '../scripts/serve.mjs'
 import type { DraftsPage } from './support/drafts-page'
+import { mortalBrowser } from './support/killed-browser'
 
 declare const window: DraftsPage
 
 const folder = mkdtempSync(join(tmpdir(), 'velmo-drafts-'))
-const profile = join(folder, 'profile')
+const browser = mortalBrowser(join(folder, 'profile'))
 let server: Awaited<ReturnType<typeof serve>>
-let browser: ChildProcess | undefined
-
-/** Ends it as a crash would, with all its processes. */
-function kill() {
-  if (browser?.pid) process.kill(-browser.pid, 'SIGKILL')
-  browser = undefined
-}
 
 beforeAll(async () => {
   await build({
@@ -37,31 +30,14 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'web/index.html'), '<script type="module" src="/page.js"></script>')
   server = await serve({ folder: join(folder, 'web') })
 })
-afterEach(kill)
+afterEach(browser.kill)
 afterAll(async () => {
   await server?.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 async function start(): Promise<Page> {
-  const options = [
-    '--headless=new',
-    '--no-sandbox',
-    '--remote-debugging-port=0',
-    `--user-data-dir=${profile}`,
-  ]
-  const started = spawn(findChromium(), options, { detached: true, stdio: ['ignore', 'ignore', 'pipe'] })
-  browser = started
-  const address = await new Promise<string>(done => {
-    let said = ''
-    started.stderr.on('data', (text: Buffer) => {
-      said += text
-      const found = /ws:\/\/\S+/.exec(said)
-      if (found) done(found[0])
-    })
-  })
-  const [context] = (await chromium.connectOverCDP(address)).contexts()
-  const page = await context!.newPage()
+  const page = await (await browser.start()).newPage()
   await page.goto(server.url)
   await page.waitForFunction(() => window.drafts)
   return page
@@ -78,13 +54,16 @@ const photosInDatabase = () =>
 
 it('has the text and the photos of a chat again after the browser was killed', async () => {
   let page = await start()
+  await page.evaluate(() => window.drafts.writeDraft('c', 'Almost'))
+  // From now on the disk takes nothing for a minute.
+  await page.waitForTimeout(8000)
   await page.evaluate(() => {
     window.drafts.writeDraft('c', 'Almost sent')
     const photo = (text: string) => ({ uri: URL.createObjectURL(new Blob([text])), width: 4, height: 3 })
     window.drafts.writeAlbumDraft('c', ['one', 'two', 'three'].map(photo))
   })
-  await page.waitForTimeout(2000)
-  kill()
+  await page.waitForTimeout(16_000)
+  browser.kill()
 
   page = await start()
   const found = await page.evaluate(async () => {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
   type RemotePerson,
@@ -51,34 +52,32 @@ test('a photo that has no link yet is forwarded as a photo', async () => {
     })
 }, 60_000)
 
+const [plan, film] = [
+  new File(['Plan'], 'plan.pdf', { type: 'application/pdf' }),
+  new File([readFileSync('server/samples/note.mp4')], 'walk.mp4', { type: 'video/mp4' }),
+]
+const attached = (file: File) => ({
+  uri: 'blob:gone',
+  mime: file.type,
+  name: file.name,
+  size: file.size,
+  file,
+})
+const voice = {
+  uri: 'data:audio/webm;codecs=opus;base64,GkXfowAAAAAAAAA=',
+  mime: 'audio/mp4',
+  durationMs: 900,
+}
+const game = 'Up for it? https://app.velmo.example/g/chess?id=ab12cd'
+
 test('a post without words shows above its comments what it is', async () => {
   const channel = await server.makeChannel('News', ann, [bob])
-  const file = new File(['Plan'], 'plan.pdf', { type: 'application/pdf' })
   const { api } = ann
   const posts = [
     [await api.sendSticker(channel, 'velmi-cloud/facepalm'), ''],
-    [
-      await api.sendFile(channel, {
-        uri: 'blob:gone',
-        mime: file.type,
-        name: file.name,
-        size: file.size,
-        file,
-      }),
-      'File · plan.pdf',
-    ],
-    [
-      await api.sendVoice(channel, {
-        uri: 'data:audio/webm;codecs=opus;base64,GkXfowAAAAAAAAA=',
-        mime: 'audio/mp4',
-        durationMs: 900,
-      }),
-      'Voice message',
-    ],
-    [
-      await api.sendMessage(channel, 'Up for it? https://app.velmo.example/g/chess?id=ab12cd'),
-      'Chess — game',
-    ],
+    [await api.sendFile(channel, attached(plan)), 'File · plan.pdf'],
+    [await api.sendVoice(channel, voice), 'Voice message'],
+    [await api.sendMessage(channel, game), 'Chess — game'],
   ] as const
   const page = await openOnline(server, bob, { path: '/chats' })
   for (const [{ id }, words] of posts) {
@@ -88,5 +87,39 @@ test('a post without words shows above its comments what it is', async () => {
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/${id}.png` })
     await (words ? card.getByText(words) : card.locator('img, canvas, svg').first()).waitFor()
     expect(await card.textContent()).not.toMatch(/velmi-cloud|https/)
+  }
+}, 60_000)
+
+test('whoever looks into a channel sees what each post is, in any window', async () => {
+  const { api } = ann
+  const channel = await api.createChannel('Lake', 'lake_news', '', true)
+  const bytes = new Uint8Array(readFileSync('interface/assets/stickers/velmi-cloud/hug.webp'))
+  const drawn = await api.createSticker(
+    { bytes, mime: 'image/webp', uri: 'blob:gone', animated: false },
+    '🦊',
+  )
+  const sides = { width: 400, height: 400, durationMs: 2000 }
+  await api.sendSticker(channel, 'velmi-cloud/facepalm')
+  await api.sendSticker(channel, drawn.id)
+  await api.sendSticker(channel, 'nobody/knows')
+  await api.sendFile(channel, attached(plan))
+  await api.sendVoice(channel, voice)
+  await api.sendVideo(channel, { ...attached(film), ...sides }, '')
+  await api.sendPhoto(channel, picture(200))
+  await api.sendMessage(channel, game)
+  for (const width of [1180, 420]) {
+    // High enough for all of them.
+    const page = await openOnline(server, cat, { path: '/c/lake_news', width, height: 2600 })
+    const posts = page.locator('article')
+    const seen = () =>
+      posts.evaluateAll(all =>
+        all.map(post => {
+          const words = (post as HTMLElement).innerText.replace(/\s*\d\d:\d\d$/, '')
+          return words || post.querySelectorAll('img, canvas').length
+        }),
+      )
+    await expect.poll(seen).toEqual([1, 1, 'Sticker', 'File', 'Voice message', '0:02', 1, 'Chess — game'])
+    if (process.env.SHOTS) await page.waitForTimeout(1500)
+    if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/preview-${width}.png` })
   }
 }, 60_000)

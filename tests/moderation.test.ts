@@ -94,6 +94,9 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await good(cat.db.from('message_reactions').insert({ message_id: film, emoji: '👍' }).select('emoji'))
   await report(ann, 'violence', { p_message: film }, 'My children saw this.')
   await report(cat, 'violence', { p_message: film })
+  const sticker = { conversation_id: group, body: 'velmi-cloud/facepalm', message_type: 'sticker' }
+  const { id: p_message } = await good(bob.db.from('messages').insert(sticker).select('id').single())
+  await report(ann, 'other', { p_message }, 'Such a cat')
   const chats = [
     await openOnline(server, ann, { path: `/chat/${group}` }),
     await openOnline(server, cat, { path: `/chat/${group}` }),
@@ -107,6 +110,8 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await pass(page)
   const first = card(page, 'My children').first()
   await first.getByText('Reports about the same thing: 2').waitFor()
+  await card(page, 'Such a cat').locator('img[src*=facepalm]').waitFor()
+  expect(await card(page, 'Such a cat').textContent()).not.toContain('velmi-cloud')
   expect(JSON.stringify(await page.context().storageState())).not.toContain(secret)
   const opened = page.context().waitForEvent('page')
   await first.getByRole('button', { name: 'Video' }).click()

@@ -5,6 +5,13 @@ import { closeApp, newPerson, openApp } from './support/app'
 import { front, pathOf } from './support/moves'
 import { largestOfStart, startLoad } from './support/start-load'
 
+declare global {
+  interface Window {
+    /** The screens that slid or faded. */
+    moved: string[]
+  }
+}
+
 afterAll(closeApp)
 
 /** In KB gzip. Who passes it loads something later, or drops it: the message names what weighs most. */
@@ -30,6 +37,20 @@ test('they stay small with a backend too', async () => {
   const signedIn = { server, person: ann, chat: 'Hiking' }
   await expectSmall(ONLINE_LIMIT, 'online', { language: 'en', signedIn })
   await server.close()
+})
+
+test('whoever is signed in sees their chats at once, not a screen that gives way to them', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => {
+    window.moved = []
+    new MutationObserver(() => {
+      for (const card of document.querySelectorAll('[data-phase]:not([data-phase="here"])'))
+        window.moved.push(card.getAttribute('data-route')!)
+    }).observe(document, { subtree: true, childList: true })
+  })
+  const page = await openApp({ context })
+  await page.getByRole('button', { name: 'Семья' }).first().waitFor()
+  expect(await page.evaluate(() => [location.pathname, ...window.moved])).toEqual(['/chats'])
 })
 
 const LATE_MS = 4000

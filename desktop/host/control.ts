@@ -18,6 +18,8 @@ export const control = {
   online: true,
   inApplicationsFolder: true,
   resets: 0,
+  /** How often the page's storage was sent to the disk. */
+  flushes: 0,
   /** Restarts into a new version. */
   installs: 0,
   sources: [] as DesktopCapturerSource[],

@@ -32,7 +32,7 @@ export async function prepare(web: Record<string, string>, settings: Record<stri
 }
 
 /** Runs the shell in a process and with a profile of its own. */
-async function launch(folder: string, { args = [], env = {}, ...options }: Launch) {
+export async function launch(folder: string, { args = [], env = {}, ...options }: Launch) {
   const child = fork(fileURLToPath(new URL('run.mjs', import.meta.url)), args, {
     silent: true,
     env: {

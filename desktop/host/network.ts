@@ -93,6 +93,9 @@ export class StandInSession extends Emitter {
   async closeAllConnections() {
     control.resets += 1
   }
+  flushStorageData() {
+    control.flushes += 1
+  }
   addWordToSpellCheckerDictionary = () => true
 }
 

@@ -79,6 +79,7 @@ export const MEMBERS = {
   session: [
     'addWordToSpellCheckerDictionary',
     'closeAllConnections',
+    'flushStorageData',
     'setDisplayMediaRequestHandler',
     'setPermissionCheckHandler',
     'setPermissionRequestHandler',
@@ -147,6 +148,7 @@ export function subscribeToAll({ host, window, tray, download }: Parts) {
   host.powerMonitor.on('resume', nothing)
   host.session.defaultSession.on('will-download', nothing)
   window.on('app-command', nothing)
+  window.on('blur', nothing)
   window.on('close', nothing)
   window.on('closed', nothing)
   window.on('focus', nothing)

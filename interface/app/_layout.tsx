@@ -14,13 +14,15 @@ import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { applyZoom } from '@/lib/zoom'
 import { AuthProvider } from '@/providers/auth/auth'
+import { authState } from '@/providers/auth/state'
 import { activeCallConversation, heldCalls } from '@/providers/messenger/held-calls'
 import { MessengerProvider } from '@/providers/messenger/provider'
 import { startScreens } from '@/router/cards'
 import { keepChatsApartWhile } from '@/router/chat-key'
-import { FocusContext, router, usePathname } from '@/router/router'
+import { FocusContext, router, stack, usePathname } from '@/router/router'
 import { ScreenStack } from '@/router/screen-stack'
 import { loadRoute } from '@/router/screens'
+import { topOf } from '@/router/stack'
 import { applyWebStyle } from '@/theme/page-style'
 import { ThemeProvider } from '@/theme/provider'
 import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
@@ -45,6 +47,8 @@ for (const type of ['dragover', 'drop'] as const)
   addEventListener(type, event => {
     if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
   })
+// The start screen would only give way to the chats.
+if (authState.get().profile && topOf(stack.get()).route === 'index') router.replace('/(tabs)/chats')
 startScreens(screens, { Boundary: ScreenBoundary, Coming: ComingScreen })
 provideChatParts(() => import('./chat-parts'))
 

@@ -12,24 +12,32 @@ const EMPTY = '<!doctype html><title>Empty</title>.'
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-/** From the press on a chat until its messages stand there. */
-const openChat = (page: Page, name: string) =>
-  page
-    .getByRole('button', { name })
-    .first()
-    .evaluate(async (row, name) => {
-      const start = performance.now()
-      ;(row as HTMLElement).click()
-      const isThere = () => {
-        const pane = document.querySelector('[data-pane]')
-        return (
-          pane?.querySelector('article') &&
-          pane.querySelector('header, [class*=header]')?.textContent?.includes(name)
-        )
-      }
-      while (!isThere()) await new Promise(requestAnimationFrame)
-      return performance.now() - start
-    }, name)
+/** From the press on a chat until its messages stand there. Only a real press gives the row the focus. */
+async function openChat(page: Page, name: string) {
+  const row = page.getByRole('button', { name }).first()
+  const time = await row.evaluateHandle((row, name) => {
+    const isThere = () => {
+      const pane = document.querySelector('[data-pane]')
+      return (
+        pane?.querySelector('article') &&
+        pane.querySelector('header, [class*=header]')?.textContent?.includes(name)
+      )
+    }
+    const opened = new Promise<number>(done =>
+      row.addEventListener(
+        'click',
+        async ({ timeStamp }) => {
+          while (!isThere()) await new Promise(requestAnimationFrame)
+          done(performance.now() - timeStamp)
+        },
+        { once: true, capture: true },
+      ),
+    )
+    return { opened }
+  }, name)
+  await row.click()
+  return time.evaluate(({ opened }) => opened)
+}
 
 /** From a key until its letter is painted. */
 async function typeLetter(page: Page) {
@@ -48,7 +56,7 @@ async function typeLetter(page: Page) {
 
 /** A second start, and what a person does first. */
 async function visit(context: BrowserContext, url: string) {
-  const page = await openApp({ context, url, path: '/chats' })
+  const page = await openApp({ context, url })
   await page.waitForFunction(() => window.shownAt)
   const list = await page.evaluate(() => window.shownAt!)
   // As long as it takes to find a chat in the list.

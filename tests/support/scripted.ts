@@ -9,6 +9,9 @@ import { closeApp, type Look, newPerson, openApp } from './app'
 let served: { url: string; close(): Promise<void> } | undefined
 
 async function start() {
+  // `npm test` has built it for all files.
+  const built = process.env.VELMO_SCRIPTED
+  if (built) return serve({ folder: built })
   const folder = mkdtempSync(join(tmpdir(), 'velmo-scripted-'))
   build('--config', 'tests/scripted/vite.config.ts', '--outDir', folder)
   const { url, close } = await serve({ folder })

@@ -17,14 +17,15 @@ declare global {
   }
 }
 
-/** Notes when the chat list is there: the demo's, or one with this name in it. Call it before the page opens. */
+/** Notes when the chat list is seen: the demo's, or one with this name in it. Call it before the page opens. */
 export const watchList = (context: BrowserContext, name = 'Айгерим Омарова') =>
   context.addInitScript(name => {
     const note = (time: number) => {
       window.shownAt = time
     }
     const look = () => {
-      const shown = document.getElementById('root')?.textContent?.includes(name)
+      const fades = document.querySelector('[data-phase="coming"]')
+      const shown = !fades && document.getElementById('root')?.textContent?.includes(name)
       requestAnimationFrame(shown ? note : look)
     }
     requestAnimationFrame(look)

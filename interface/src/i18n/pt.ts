@@ -1895,6 +1895,7 @@ export const pt: UiDictionary = {
     change: 'Mudar endereço',
     valid: 'Endereço válido',
     invalid: 'Endereço inválido',
+    onceOpen: 'O endereço vai funcionar quando o grupo for público.',
   },
   topics: {
     general: 'Geral',

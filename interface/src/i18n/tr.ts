@@ -1890,6 +1890,7 @@ export const tr: UiDictionary = {
     change: 'Adresi değiştir',
     valid: 'Adres uygun',
     invalid: 'Adres uygun değil',
+    onceOpen: 'Adres, grup herkese açık olunca çalışır.',
   },
   topics: {
     general: 'Genel',

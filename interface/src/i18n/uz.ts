@@ -1895,6 +1895,7 @@ export const uz: UiDictionary = {
     change: 'Manzilni oʻzgartirish',
     valid: 'Manzil mos keladi',
     invalid: 'Manzil mos kelmaydi',
+    onceOpen: 'Manzil guruh ochiq boʻlgandan keyin ishlaydi.',
   },
   topics: {
     general: 'Umumiy',

@@ -57,6 +57,7 @@ export function PreviewMessage({ message, before, kind, isProtected, sizes, onPh
     <div
       className={`${css.bubble} ${own ? css.own : ''} ${media ? css.framed : ''}`}
       style={media ? { width: sizes.width } : undefined}
+      data-contrast="edge"
     >
       {name}
       {media && (

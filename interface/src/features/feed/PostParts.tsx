@@ -8,10 +8,13 @@ import { Icon } from '@/ui/kit/Icon'
 import { Picture } from '@/ui/kit/Picture'
 import { Txt } from '@/ui/kit/Txt'
 import { PhotoImage } from '@/ui/message/PhotoImage'
+import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './PostParts.module.css'
-import { firstLetter, videoOf } from './post-text'
+import { firstLetter, shownText, videoOf } from './post-text'
 
 // What every way to draw a post shares.
+
+const STICKERS = 4
 
 type ChannelProps = { of: Pick<FeedPost, 'conversationId' | 'title' | 'avatarUrl'>; size: number }
 
@@ -79,6 +82,29 @@ export function PostMedia({ post, small }: { post: FeedPost; small?: boolean }) 
 export const PlainPhoto = ({ url }: { url: string }) => (
   <Picture className={css.plain} src={url} loading="lazy" />
 )
+
+/** A sticker that is the post, or those that stand among its words. */
+export function PostStickers({ post }: { post: FeedPost }) {
+  const { text } = useI18n()
+  const { kind, body, stickers = [] } = post
+  const name = shownText(post, text)
+  if (kind === 'sticker')
+    return (
+      <span role="img" aria-label={name}>
+        <StickerImage id={body} className={css.sticker} otherwise={<Txt>{name}</Txt>} />
+      </span>
+    )
+  return (
+    stickers.length > 0 && (
+      <span className={css.stickers}>
+        {stickers.slice(0, STICKERS).map((id, index) => (
+          <StickerImage key={index} id={id} play={false} lazy />
+        ))}
+        {stickers.length > STICKERS && `+${stickers.length - STICKERS}`}
+      </span>
+    )
+  )
+}
 
 export const PhotoCountBadge = ({ count }: { count: number }) =>
   count > 1 && (

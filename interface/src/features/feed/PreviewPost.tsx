@@ -3,13 +3,12 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { FeedPost } from '@/lib/messenger/areas/channels'
 import { openLink, openTag } from '@/router/open-link'
-import { cardWords } from '@/ui/chat-list/preview'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import { RichText } from '@/ui/text/RichText'
 import css from './ChannelPreview.module.css'
-import { PhotoCountBadge, PostMedia, VideoCover, ViewsLabel } from './PostParts'
-import { videoOf } from './post-text'
+import { PhotoCountBadge, PostMedia, PostStickers, VideoCover, ViewsLabel } from './PostParts'
+import { hasPictures, markedText, shownText, videoOf } from './post-text'
 
 type Props = { post: FeedPost; onPhotos: (post: FeedPost) => void }
 
@@ -17,9 +16,9 @@ type Props = { post: FeedPost; onPhotos: (post: FeedPost) => void }
 export const PreviewPost = memo(function PreviewPost({ post, onPhotos }: Props) {
   const { text } = useI18n()
   const { clock } = useFormat()
-  const { photos, views, createdAt, translation, body } = post
+  const { photos, views, createdAt } = post
   const video = videoOf(post)
-  const words = cardWords(body, text) ?? (translation || body)
+  const words = markedText(post, text) || (hasPictures(post) ? '' : shownText(post, text))
   return (
     <article className={css.post}>
       {photos.length ? (
@@ -38,6 +37,7 @@ export const PreviewPost = memo(function PreviewPost({ post, onPhotos }: Props) 
           </div>
         )
       )}
+      <PostStickers post={post} />
       {words && <RichText className={css.words} body={words} onLink={openLink} onTag={openTag} />}
       <span className={css.about}>
         <ViewsLabel views={views} />

@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { stickerSource } from '@/lib/media-kinds/sticker-source'
 import type { FeedPost, FeedReplier } from '@/lib/messenger/areas/channels'
 import { colorForId } from '@/theme/tokens'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -9,10 +8,9 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { Txt } from '@/ui/kit/Txt'
-import { StickerImage } from '@/ui/stickers/StickerImage'
 import { memoPost } from './memo-post'
-import { ChannelAvatar, PlainPhoto, PostMedia, ViewsLabel, When } from './PostParts'
-import { firstLetter, hasMedia, isLong, shownText, writtenText } from './post-text'
+import { ChannelAvatar, PlainPhoto, PostMedia, PostStickers, ViewsLabel, When } from './PostParts'
+import { firstLetter, hasMedia, hasPictures, isLong, markedText, shownText } from './post-text'
 import css from './ThreadPost.module.css'
 
 /** What can be done with a post. The functions stay the same for the life of the list. */
@@ -30,7 +28,6 @@ type Props = {
 
 const HOLD_MS = 350
 const LONG = { letters: 280, lines: 6 }
-const STICKERS = 4
 const REPLIERS = 2
 
 /** A post as one reads it in the feed. It is drawn again only when something in it has changed. */
@@ -113,10 +110,9 @@ export const ThreadPost = memoPost(function ThreadPost({ post, joining, on }: Pr
 function Content({ post }: { post: FeedPost }) {
   const { text, fill } = useI18n()
   const [whole, setWhole] = useState(false)
-  const { kind, body, forwardComment, forwardedName, stickers = [], translation } = post
-  const isSticker = kind === 'sticker' && stickerSource(body) !== undefined
+  const { forwardComment, forwardedName, translation } = post
   const shown = shownText(post, text)
-  const words = writtenText(post, text) || (hasMedia(post) ? '' : shown)
+  const words = markedText(post, text) || !hasPictures(post) ? shown : ''
   const cut = !whole && isLong(shown, LONG.letters, LONG.lines)
   return (
     <>
@@ -129,21 +125,13 @@ function Content({ post }: { post: FeedPost }) {
           </Txt>
         </span>
       )}
-      {isSticker && <StickerImage id={body} className={css.sticker} />}
-      {!isSticker && words && <Txt numberOfLines={whole ? 0 : LONG.lines}>{words}</Txt>}
-      {!isSticker && cut && (
+      {words && <Txt numberOfLines={whole ? 0 : LONG.lines}>{words}</Txt>}
+      {cut && (
         <Pressable className={css.rest} onPress={() => setWhole(true)}>
           {text.browse.wholePost}
         </Pressable>
       )}
-      {stickers.length > 0 && (
-        <span className={css.stickers}>
-          {stickers.slice(0, STICKERS).map((id, index) => (
-            <StickerImage key={index} id={id} play={false} lazy />
-          ))}
-          {stickers.length > STICKERS && `+${stickers.length - STICKERS}`}
-        </span>
-      )}
+      <PostStickers post={post} />
       {hasMedia(post) && <Media post={post} />}
       {translation && (
         <Txt variant="caption" tone="faint">

@@ -13,14 +13,14 @@ const KINDS = {
 
 const isKind = (kind: string): kind is keyof typeof KINDS => Object.hasOwn(KINDS, kind)
 
-/** What its author wrote, in the reader's language if somebody has translated it. */
-export const writtenText = ({ translation, body }: FeedPost, text: UiDictionary) =>
-  cardWords(body, text) ?? plainText(translation || body)
+/** What its author wrote, in the reader's language if somebody has translated it. A sticker's body is its id. */
+export const markedText = ({ kind, translation, body }: FeedPost, text: UiDictionary) =>
+  kind === 'sticker' ? '' : (cardWords(body, text) ?? (translation || body))
 
 /** What stands for a post where only a text has room. */
 export function shownText(post: FeedPost, text: UiDictionary): string {
-  const kind = isKind(post.kind) ? text.chats[KINDS[post.kind]] : ''
-  return post.kind === 'sticker' ? kind : writtenText(post, text) || kind
+  const kind = post.stickers && post.kind === 'text' ? 'sticker' : post.kind
+  return plainText(markedText(post, text)) || (isKind(kind) ? text.chats[KINDS[kind]] : '')
 }
 
 const NO_DETAILS: FeedVideo = {}
@@ -29,6 +29,10 @@ export const videoOf = ({ video, kind }: FeedPost): FeedVideo | undefined =>
   video ?? (kind === 'video' ? NO_DETAILS : undefined)
 
 export const hasMedia = (post: FeedPost) => post.photos.length > 0 || videoOf(post) !== undefined
+
+/** Whether it has anything to show but words. */
+export const hasPictures = (post: FeedPost) =>
+  hasMedia(post) || post.kind === 'sticker' || post.stickers !== undefined
 
 /** Whether a text has more than a block shows of it. */
 export const isLong = (text: string, letters: number, lines: number) =>

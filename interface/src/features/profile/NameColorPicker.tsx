@@ -38,7 +38,7 @@ function Sample({ value, name, avatarColor, labels }: Omit<Props, 'onChange'>) {
     '--filled': nameTone(value, scheme, true),
   } as CSSProperties
   return (
-    <div className={css.sample} style={tones} aria-hidden>
+    <div className={css.sample} style={tones} data-contrast="colours" aria-hidden>
       <div className={css.theirs}>
         <Txt className={css.name} variant="caption" numberOfLines={1}>
           {name}

@@ -10,7 +10,7 @@ type Props = {
 
 /** A message as chats show it, in the size and with the corners that hold where it stands. */
 export const SampleBubble = ({ mine = false, time, children }: Props) => (
-  <div className={`${css.bubble} ${mine ? css.mine : ''}`}>
+  <div className={`${css.bubble} ${mine ? css.mine : ''}`} data-contrast="edge">
     {children}
     {time && (
       <span className={css.time}>

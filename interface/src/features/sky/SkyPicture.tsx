@@ -26,6 +26,7 @@ export function SkyPicture({ stars, mine, faint, onPick }: Props) {
     // biome-ignore lint/a11y/useKeyWithClickEvents: a spot has no name by which keys could reach it
     <div
       className={css.picture}
+      data-contrast="colours"
       style={{ aspectRatio: SKY_ASPECT }}
       role="img"
       aria-label={sky.pickHint}

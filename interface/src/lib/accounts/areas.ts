@@ -3,14 +3,13 @@ import { passArea } from '@/lib/messenger/account-scope'
 import { chatAreaKeys } from '@/lib/messenger/cache/chats'
 import { forgetTranslations } from '@/lib/messenger/cache/translations'
 import { pageKeys, storage, storageKeys } from '@/lib/storage/storage'
+import { PARK, parkedKey } from './owner'
 
 // The page's storage holds the chats, drafts and notes of one account. While another one is here, the light keys lie
 // parked under names of their own. Texts that wait to be sent carry their account's name anyway and stay where they are.
 
 const IDS_KEY = 'velmo.accounts.ids'
-const PARK = 'velmo.park.'
 const listKey = (userId: string) => `${PARK}${userId}`
-const parkedKey = (userId: string, key: string) => `${PARK}${userId}:${key}`
 
 export const PERSON_NOTES_KEY = 'velmo.person.notes'
 export const CONTACT_NAMES_KEY = 'velmo.person.names'
@@ -66,12 +65,12 @@ export function switchAccountArea(left: string, next: string) {
 }
 
 export function restoreAccountArea(userId: string) {
-  const parked = storage.getJson<unknown>(listKey(userId), null)
-  for (const key of Array.isArray(parked) ? parked : []) {
-    if (typeof key !== 'string') continue
-    const text = storage.get(parkedKey(userId, key))
-    storage.remove(parkedKey(userId, key))
-    if (text !== null) storage.set(key, text)
+  // Not by the list alone: what was typed last may have come back after the browser was killed.
+  const area = parkedKey(userId, '')
+  for (const parked of keysFrom(area)) {
+    const text = storage.get(parked)
+    storage.remove(parked)
+    if (text !== null) storage.set(parked.slice(area.length), text)
   }
   storage.remove(listKey(userId))
   reloadDrafts()

@@ -2,6 +2,7 @@ import { storage } from '@/lib/storage/storage'
 
 export const OWNER_KEY = 'velmo.cache.owner'
 const NOBODY = '-'
+export const PARK = 'velmo.park.'
 
 export const noteOwner = (userId: string | null) => storage.set(OWNER_KEY, userId ?? NOBODY)
 
@@ -10,6 +11,9 @@ export function cacheOwner(): string | null {
   const owner = storage.get(OWNER_KEY)
   return owner === NOBODY ? null : owner
 }
+
+/** Where the light keys of an account lie while another one is here. */
+export const parkedKey = (userId: string, key: string) => `${PARK}${userId}:${key}`
 
 /** Somebody has signed out here, and nobody has signed in since. */
 export const wasLeft = () => storage.get(OWNER_KEY) === NOBODY

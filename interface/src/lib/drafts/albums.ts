@@ -187,12 +187,6 @@ async function sweep() {
   })
 }
 
-void restored.then(changed => {
-  if (!changed) return
-  stored = null
-  tell()
-})
-
 function forgetMemory() {
   albums.clear()
   held.clear()

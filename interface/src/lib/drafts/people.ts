@@ -1,5 +1,6 @@
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
+import { storeSafely } from './last-writes'
 import { DRAFT_PEOPLE_KEY } from './texts'
 
 const read = (): Record<string, unknown> => {
@@ -17,6 +18,5 @@ export function noteChatBegun(personId: string, chatId: string, isBegun: boolean
   const { [personId]: before, ...others } = read()
   if ((before === chatId) === isBegun) return
   const next = isBegun ? { ...others, [personId]: chatId } : others
-  if (Object.keys(next).length) storage.setJson(DRAFT_PEOPLE_KEY, next)
-  else storage.remove(DRAFT_PEOPLE_KEY)
+  storeSafely(DRAFT_PEOPLE_KEY, Object.keys(next).length ? JSON.stringify(next) : null)
 }

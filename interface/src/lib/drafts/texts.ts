@@ -3,7 +3,7 @@ import { onAnyStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
-import { forgetLastWrites, restored, storeSafely } from './last-writes'
+import { storeSafely } from './last-writes'
 import { forgetAllUnsent } from './unsent-texts'
 
 const PREFIX = 'velmo.draft.'
@@ -86,13 +86,6 @@ onAnyStoredElsewhere(changed => {
   tell()
 })
 
-void restored.then(changed => {
-  if (!changed) return
-  known.clear()
-  index = null
-  tell()
-})
-
 /** Keys of the signed-in account, to put by while another one is here. */
 export const draftAreaKeys = () => [
   INDEX_KEY,
@@ -108,10 +101,7 @@ function forgetMemory() {
   known.clear()
   index = null
 }
-onAccountLeft(() => {
-  forgetMemory()
-  forgetLastWrites()
-})
+onAccountLeft(forgetMemory)
 
 /** After the stored drafts of another account have taken their place. */
 export function reloadDrafts() {
@@ -123,7 +113,6 @@ export function reloadDrafts() {
 export function forgetDrafts() {
   for (const key of [...readIndex().map(storedAt), INDEX_KEY, DRAFT_PEOPLE_KEY]) storage.remove(key)
   forgetMemory()
-  forgetLastWrites()
   forgetAllUnsent()
   forgetAlbumDrafts()
   tell()

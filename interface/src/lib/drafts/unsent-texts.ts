@@ -4,7 +4,7 @@ import { compareMessages } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage } from '@/lib/storage/storage'
-import { restored, storeSafely } from './last-writes'
+import { forgetLastWrites, restored, storeSafely } from './last-writes'
 import { forgetAllUnsentMedia } from './unsent-media'
 
 const PREFIX = 'velmo.unsent.'
@@ -13,8 +13,8 @@ const PREFIX = 'velmo.unsent.'
 export type UnsentText = { chatKey: string; clientId: string; message: MessageView }
 
 // Each lies under its account's name and a key of its own: neither another account nor another tab writes over it.
-const areaOf = (accountId: string) => `${PREFIX}${accountId}.`
-const keyOf = (draftId: string) => `${areaOf(accountHere() ?? '')}${draftId}`
+export const unsentArea = (accountId: string) => `${PREFIX}${accountId}.`
+const keyOf = (draftId: string) => `${unsentArea(accountHere() ?? '')}${draftId}`
 
 /** Stored here: when it is gone nevertheless, another tab has sent it or given it up. */
 const stored = new Set<string>()
@@ -67,9 +67,10 @@ export function onUnsentTextsRestored(run: () => void) {
   })
 }
 
-/** Texts and media alike; for a sign-out. */
+/** Texts and media alike, with the copies of last words; for a sign-out. */
 export function forgetAllUnsent(accountId = accountHere()) {
   void forgetAllUnsentMedia(accountId)
-  const area = areaOf(accountId ?? '')
+  forgetLastWrites(accountId ?? '')
+  const area = unsentArea(accountId ?? '')
   for (const key of pageKeys() ?? []) if (key.startsWith(area)) storage.remove(key)
 }

@@ -4,8 +4,15 @@ export type Database = <T>(
   work: (records: IDBObjectStore) => IDBRequest<T>,
 ) => Promise<T | null>
 
-/** A table of the page's own database, for what is too large for `storage` or must be on the disk at once. */
-export function openDatabase(name: string, table: string): Database {
+/**
+ * A table of the page's own database, for what is too large for `storage` or must be on the disk at once. Unless it is
+ * `strict` the system may still hold it when the power goes.
+ */
+export function openDatabase(
+  name: string,
+  table: string,
+  durability: IDBTransactionDurability = 'default',
+): Database {
   let opening: Promise<IDBDatabase | null> | null = null
 
   const ask = () =>
@@ -42,7 +49,7 @@ export function openDatabase(name: string, table: string): Database {
     if (!database) return null
     return new Promise(done => {
       try {
-        const transaction = database.transaction(table, mode)
+        const transaction = database.transaction(table, mode, { durability })
         const asked = work(transaction.objectStore(table))
         transaction.oncomplete = () => done(asked.result)
         transaction.onerror = transaction.onabort = () => done(null)

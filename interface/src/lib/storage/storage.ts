@@ -85,6 +85,9 @@ export const onStoredElsewhere = (key: string, tell: () => void) =>
     if (changed === key || changed === null) tell()
   })
 
+/** Whoever hears of other tabs' changes hears of this one as well. */
+export const tellStored = (key: string) => globalThis.dispatchEvent?.(new StorageEvent('storage', { key }))
+
 /** Null: the storage was emptied. */
 export function onAnyStoredElsewhere(tell: (key: string | null) => void): () => void {
   const hear = ({ key }: StorageEvent) => tell(key)

@@ -44,6 +44,7 @@ export const Backdrop = memo(function Backdrop({ palette: given, scale = 1 }: Pr
     <div
       aria-hidden="true"
       className={styles.backdrop}
+      data-contrast="adorns"
       style={{ ...sceneUnits(scale), background: groundOf(palette) }}
     >
       <SceneStillContext value={still}>

@@ -25,9 +25,11 @@ function latestStop() {
 
 export const focusLatestStop = () => latestStop()?.focus({ preventScroll: true })
 
+const controlsOf = (box: HTMLElement) => [...box.querySelectorAll<HTMLElement>('[data-item]')]
+
+/** Those that a key reaches. Asks for the layout of the page. */
 function itemsOf(box: HTMLElement) {
-  const all = [...box.querySelectorAll<HTMLElement>('[data-item]')]
-  return all.filter(item => !item.closest('[inert]') && item.getClientRects().length > 0)
+  return controlsOf(box).filter(item => !item.closest('[inert]') && item.getClientRects().length > 0)
 }
 
 function isSeen(item: HTMLElement) {
@@ -113,7 +115,8 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     focusItem(seen ?? known ?? chosen ?? begun ?? inOrder[0] ?? box.current!)
   })
   const [note] = useState(() => (item: HTMLElement) => {
-    const items = itemsOf(box.current!)
+    // Each change of the list comes by here while it has the focus: what is hidden only counts once a key needs it.
+    const items = controlsOf(box.current!)
     const at = items.indexOf(item)
     // A control that waits for an answer is none of them for a while.
     if (at < 0) return

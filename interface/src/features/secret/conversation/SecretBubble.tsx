@@ -66,6 +66,7 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
       <Pressable
         accessibilityRole={kind === 'text' ? 'button' : 'none'}
         className={`${css.bubble} ${mine ? css.mine : css.theirs}`}
+        data-contrast="edge"
         data-testid={`secret-bubble-${kind}`}
         onPress={press}
         onMenu={menu}

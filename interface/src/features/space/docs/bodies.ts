@@ -1,6 +1,7 @@
 import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { type NoteBlock, soundBlocks } from '../note/blocks'
 import { type SheetPage, soundPages } from '../sheet/cells'
+import { storeSafely } from './last-writes'
 
 export type NoteDoc = { kind: 'note'; blocks: readonly NoteBlock[] }
 export type SheetDoc = { kind: 'sheet'; pages: readonly SheetPage[] }
@@ -20,7 +21,7 @@ function keep(key: string, text: string | null) {
 export function writeBody(owner: string, id: string, doc: SpaceDoc): boolean {
   const key = keyOf(owner, id)
   const text = JSON.stringify(doc)
-  const written = storage.set(key, text)
+  const written = storeSafely(key, text)
   keep(key, written ? null : text)
   return written
 }
@@ -50,7 +51,7 @@ export const onBodyElsewhere = (owner: string, id: string, tell: () => void) =>
 export function removeBody(owner: string, id: string) {
   const key = keyOf(owner, id)
   keep(key, null)
-  storage.remove(key)
+  storeSafely(key, null)
 }
 
 /** Whether what was typed last has found no room yet. */
@@ -62,5 +63,5 @@ export const hasBody = (owner: string, id: string) =>
 
 /** Whoever fits is written. */
 export function houseBodies() {
-  for (const [key, text] of [...homeless]) if (storage.set(key, text)) keep(key, null)
+  for (const [key, text] of [...homeless]) if (storeSafely(key, text)) keep(key, null)
 }

@@ -1,4 +1,5 @@
 import { storage } from '@/lib/storage/storage'
+import { storeSafely } from './last-writes'
 
 type Row = { id: string }
 
@@ -22,7 +23,7 @@ export function createKeptList<T extends Row>(key: string) {
     /** False: there was no room. */
     write(next: readonly T[]): boolean {
       const written = JSON.stringify(next)
-      if (!storage.set(key, written)) return false
+      if (!storeSafely(key, written)) return false
       text = written
       rows = next
       return true

@@ -23,6 +23,7 @@ function storageOn(disk: () => Disk): typeof import('@/lib/storage/storage') {
     onMakeRoom() {},
     onStoredElsewhere: () => () => {},
     onAnyStoredElsewhere: () => () => {},
+    tellStored: () => false,
     makeRoom: () => false,
     tuneStorage() {},
     durably: run => run(),

@@ -16,6 +16,7 @@ export function SpaceBackdrop({ decoration }: { decoration?: string | null }) {
     <div
       aria-hidden="true"
       className={css.space}
+      data-contrast="adorns"
       style={{ '--top': orbit.space[0], '--low': orbit.space[1], '--dot': orbit.dot } as CSSProperties}
     >
       <SceneStillContext value={still}>

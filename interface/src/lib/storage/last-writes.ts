@@ -1,0 +1,110 @@
+import { parkedKey } from '@/lib/accounts/owner'
+import { later, passedSince } from '@/lib/timers'
+import type { Database } from './database'
+import { storage, tellStored } from './storage'
+
+// A browser writes `storage` to the disk once a minute at most, and some six minutes later for each megabyte. When it is
+// killed before, the latest writes are gone, so copies of them lie in a database meanwhile. That `storage` has a write
+// proves nothing: a page that was only loaded anew finds it there as well.
+
+/** The longest that the disk can take. */
+const SAFE_MS = 3_600_000
+
+type Write = { owner: string; key: string; text: string | null }
+/** `turn` counts the writes; those that found no room have none to come. */
+type Copy = Write & { turn: number; at: number }
+
+type Options = {
+  run: Database
+  /** Where `storage` notes the last turn that it has. */
+  turnKey: string
+  /** Whose writes these are, where an account finds another one's under the same keys. */
+  owner?: () => string
+  /** For what is large and stays as it is: it can lie apart in the table, under a name that begins with `APART`. */
+  pack?: (text: string, table: IDBObjectStore) => string
+  unpack?: (text: string) => string | Promise<string>
+}
+
+/** After the names of all copies. */
+export const APART = '~'
+
+const nameOf = ({ owner, key }: Write) => `${owner} ${key}`
+const same = (text: string) => text
+
+export function createLastWrites({ run, turnKey, owner = () => '', pack = same, unpack = same }: Options) {
+  /** Names of what was written before the last page's writes were back: those are older. */
+  let early: string[] | null = []
+  const left = new Set<string>()
+  let waiting = false
+
+  const lastTurn = () => Number(storage.get(turnKey)) || 0
+
+  function put(write: Write): boolean {
+    const { owner: whose, key, text } = write
+    const place = whose === owner() ? key : parkedKey(whose, key)
+    if (text === null) storage.remove(place)
+    const fits = text === null || storage.set(place, text)
+    const turn = fits ? lastTurn() + 1 : Number.POSITIVE_INFINITY
+    if (fits) storage.set(turnKey, String(turn))
+    void run('readwrite', table => {
+      const copy: Copy = { owner: whose, key, text: text && pack(text, table), turn, at: Date.now() }
+      return table.put(copy, nameOf(write))
+    })
+    dropOldSoon()
+    return fits
+  }
+
+  const copies = (table: IDBObjectStore) => table.getAll(IDBKeyRange.upperBound(APART)) as IDBRequest<Copy[]>
+
+  function dropOldSoon() {
+    if (waiting) return
+    waiting = true
+    later(SAFE_MS, () => {
+      waiting = false
+      void dropOld()
+    })
+  }
+
+  const dropOld = () =>
+    run('readwrite', table => {
+      const asked = copies(table)
+      asked.onsuccess = () => {
+        const last = lastTurn()
+        for (const copy of asked.result)
+          if (copy.turn <= last && passedSince(copy.at) >= SAFE_MS) table.delete(nameOf(copy))
+      }
+      return asked
+    })
+
+  async function restore(): Promise<boolean> {
+    const known = (await run('readonly', copies)) ?? []
+    const stored = lastTurn() - early!.length
+    const missing = known.filter(({ turn }) => turn > stored).sort((a, b) => (a.turn < b.turn ? -1 : 1))
+    for (const copy of missing) {
+      const text = copy.text && (await unpack(copy.text))
+      if (early!.includes(nameOf(copy)) || left.has(copy.owner)) continue
+      put({ ...copy, text })
+    }
+    early = null
+    for (const { key } of missing) tellStored(key)
+    if (known.length) void dropOld()
+    return missing.length > 0
+  }
+
+  return {
+    /** Null removes the key. False: there is no room for it. */
+    store(key: string, text: string | null): boolean {
+      const write = { owner: owner(), key, text }
+      early?.push(nameOf(write))
+      return put(write)
+    },
+    /** Settles once the last writes are back in `storage`, and whoever hears of other tabs knows; true when some were missing. */
+    restored: restore(),
+    /** For a sign-out. */
+    forget(whose: string) {
+      left.add(whose)
+      const name = nameOf({ owner: whose, key: '', text: null })
+      void run('readwrite', table => table.delete(IDBKeyRange.bound(name, `${name}\uffff`)))
+    },
+  }
+}
