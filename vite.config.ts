@@ -51,6 +51,8 @@ const areas = {
   test: /[\\/]providers[\\/]messenger[\\/](local|remote)[\\/](?!account)\w+\.ts$/,
 }
 
+const filmTests = 'server/sticker-tools/*.test.ts'
+
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
@@ -94,8 +96,20 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
+          exclude: ['**/node_modules/**', filmTests],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'films',
+          include: [filmTests],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // It keeps every core busy, and all others waiting.
+          sequence: { groupOrder: 1 },
         },
       },
       {
@@ -109,7 +123,7 @@ export default defineConfig({
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
           maxWorkers: 3,
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
         },
       },
     ],

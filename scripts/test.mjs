@@ -41,7 +41,7 @@ const steps = words.length
       Types: () => run('tsc', ['--noEmit']),
       'Style and layers': () => run('biome', ['check', '--diagnostic-level=error']),
       ...built,
-      Units: () => testOf('unit'),
+      Units: () => testOf('unit', 'films'),
       'The app in a browser': () => testOf('browser'),
     }
 
@@ -51,9 +51,9 @@ for (const [name, step] of Object.entries(steps)) {
 }
 
 /** What is late on a busy machine passes alone and with a server of its own; a fault fails again. */
-function testOf(project) {
-  const report = join(folder, `${project}.json`)
-  const tests = ['run', '--project', project, ...reporters]
+function testOf(...projects) {
+  const report = join(folder, `${projects[0]}.json`)
+  const tests = ['run', ...projects.flatMap(name => ['--project', name]), ...reporters]
   const { status } = runTool('vitest', [...tests, '--reporter=json', `--outputFile.json=${report}`])
   if (status === 0) return
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'))

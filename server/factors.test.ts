@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { codeAt } from './factors'
+import { makeStaff } from './staff'
 import { authenticator, good, password, type Somebody, startTestServer, type TestServer } from './testing'
 
 let server: TestServer
@@ -23,8 +24,14 @@ const levelOf = async ({ db }: Somebody) => {
   return [currentLevel, nextLevel]
 }
 
+async function joinStaff(velmoId: string) {
+  const person = await server.join(velmoId)
+  await server.own(query => makeStaff(query, velmoId))
+  return person
+}
+
 test('a second factor guards the password, itself, and its like', async () => {
-  const ann = await server.join('twosteps')
+  const ann = await joinStaff('twosteps')
   const app = await authenticator(server, ann)
   expect(await levelOf(ann)).toEqual(['aal1', 'aal1'])
   const verify = async ({ db }: Somebody, code: string) =>
@@ -52,8 +59,18 @@ test('a second factor guards the password, itself, and its like', async () => {
   expect((await there.db.auth.mfa.unenroll({ factorId: app.id })).error).toBeNull()
 })
 
+test('nobody but staff can add one, which would keep an owner from a new password', async () => {
+  const { db } = await server.join('ordinary')
+  expect((await db.auth.mfa.enroll({ factorType: 'totp' })).error).toMatchObject({
+    code: 'not_staff',
+    status: 403,
+  })
+  const changed = await db.auth.updateUser({ password: 'another horse', current_password: password })
+  expect(changed.error).toBeNull()
+})
+
 test('guessing the six digits ends soon', async () => {
-  const ann = await server.join('guessed')
+  const ann = await joinStaff('guessed')
   const app = await authenticator(server, ann)
   await server.limit('codes', 2)
   const guess = async () =>

@@ -45,6 +45,9 @@ export function factors({ own }: Database, accounts: Accounts, tokens: Tokens, s
   async function enroll(account: Member, request: Request): Promise<Answer> {
     const { factor_type: type, friendly_name: name, issuer = 'Velmo' } = ((await request.json()) ?? {}) as Row
     if (type !== 'totp') throw denied(400, 'validation_failed', 'Only totp factors are known')
+    // Nobody else is ever asked for one: added by a thief, it would keep the owner from changing the password.
+    const [{ staff }] = (await own(query => query('select app.is_staff($1) as staff', [account.id]))) as [Row]
+    if (!staff) throw refuse(403, 'not_staff')
     // Whoever has only the password could otherwise take the second step with an app of their own.
     needSecondStep(account)
     const [made] = await own(async query => {

@@ -11,13 +11,15 @@ export type Fault = {
   /** Ends after so many. */
   times?: number
   delayMs?: number
+  /** The request is carried out at once, its answer comes later. */
+  holdMs?: number
   /** The request is carried out, its answer never arrives. */
   loseAnswer?: boolean
   /** Answered so instead of being carried out. */
   answer?: Answer
 }
 
-type Met = { answer?: Answer; loseAnswer: boolean }
+type Met = { answer?: Answer; holdMs: number; loseAnswer: boolean }
 
 export const refreshRequest = 'POST /sb/auth/v1/token\\?grant_type=refresh_token'
 
@@ -65,7 +67,7 @@ export function faults(catalog: Catalog) {
     catalog: () => visible,
     /** What is to go wrong with this request. */
     async meet(request: string): Promise<Met> {
-      const result: Met = { loseAnswer: false }
+      const result: Met = { holdMs: 0, loseAnswer: false }
       // Or nothing could end a fault that meets every request.
       if (request.includes(' /test/')) return result
       for (const entry of active) {
@@ -73,6 +75,7 @@ export function faults(catalog: Catalog) {
         if (!pattern.test(request) || ++entry.seen % (fault.every ?? 1) !== 0) continue
         if (++entry.done >= (fault.times ?? Number.POSITIVE_INFINITY)) active.delete(entry)
         if (fault.delayMs) await pause(fault.delayMs)
+        result.holdMs += fault.holdMs ?? 0
         result.loseAnswer ||= Boolean(fault.loseAnswer)
         result.answer ??= fault.answer
       }

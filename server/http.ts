@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
+import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { Relay } from './calls/relay'
@@ -82,6 +83,7 @@ export async function listen({ port, proxied, tokens, trouble, channels, relay, 
     if (fault.answer) return send(response, fault.answer, request)
     const given = await answer(request)
     if (method !== 'GET' && method !== 'HEAD' && !given.quiet) void channels.flush()
+    if (fault.holdMs) await pause(fault.holdMs)
     if (fault.loseAnswer) return response.destroy()
     return send(response, given, request)
   }

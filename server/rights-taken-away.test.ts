@@ -77,6 +77,8 @@ async function furnish(conversation: string) {
     .insert({ conversation_id: conversation })
     .select('id')
     .maybeSingle()
+  // One that still rings would keep everybody in a group from calling.
+  await server.own(query => query('update app.call_times set talk_at = app.now()'))
   const [file] = await server.own(query =>
     query(
       `insert into app.service_files (owner_id, conversation_id, kind, size, ext, mime, ready_at, receipt)

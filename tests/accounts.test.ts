@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { disk } from '../server/disk'
 import { codeAt } from '../server/factors'
 import { accessCode, seed } from '../server/seed'
+import { makeStaff } from '../server/staff'
 import { readBase32, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
 import { writingIn } from './support/open-chat'
@@ -258,6 +259,7 @@ test('a link opened while signed out opens after signing in, once', async () => 
 
 test('a second factor is asked for before the access code changes; wrong digits change nothing', async () => {
   const vera = await server.signIn('quietfox', accessCode)
+  await server.own(query => makeStaff(query, 'quietfox'))
   const { data: app } = await vera.db.auth.mfa.enroll({ factorType: 'totp' })
   const secret = readBase32(app!.totp.secret)
   const digits = (ahead = 0) => codeAt(secret, Math.floor(Date.now() / 30_000) + ahead)

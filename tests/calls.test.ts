@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages, newPerson } from './support/app'
+import { closeApp, closePages } from './support/app'
+import { hangUp, openCaller, press, reveal, says, talking } from './support/callers'
 import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 
@@ -19,59 +20,13 @@ afterAll(async () => {
   await server.close()
 })
 
-declare global {
-  interface Window {
-    /** All that the camera, the microphone and the screen have given. */
-    taken: MediaStreamTrack[]
-  }
-}
-
 afterEach(async () => {
   await closePages()
   // What a failed test has left would ring in the next one.
   await server.own(query => query("update call_sessions set status = 'ended' where status = 'active'"))
 })
 
-/** Opens the chat as somebody who has called before: after the first call of a device all are encrypted. */
-async function open(person: Somebody) {
-  const storage = {
-    'sb-localhost-auth-token': JSON.stringify(person.session),
-    'velmo.call-e2ee-allowed.v2': '1',
-  }
-  const context = await newPerson({ storage })
-  await context.grantPermissions(['camera', 'microphone'])
-  await context.addInitScript(() => {
-    window.taken = []
-    const { mediaDevices } = navigator
-    for (const ask of ['getUserMedia', 'getDisplayMedia'] as const) {
-      const real = mediaDevices[ask].bind(mediaDevices)
-      mediaDevices[ask] = async wish => {
-        const stream = await real(wish)
-        window.taken.push(...stream.getTracks())
-        return stream
-      }
-    }
-  })
-  const keys = () => server.own(query => query('select id from device_keys where user_id = $1', [person.id]))
-  const known = await keys()
-  const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
-  await page.getByRole('button', { name: 'Voice call' }).waitFor()
-  // Calls are sealed for the devices that are known by then.
-  await expect.poll(async () => (await keys()).length).toBeGreaterThan(known.length)
-  return page
-}
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-/** Over a picture the controls hide after a while. */
-async function reveal(page: Page) {
-  if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
-}
-async function hangUp(page: Page) {
-  await reveal(page)
-  await press(page, 'End call')
-}
-const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
-const talking = (page: Page) => says(page, /^\d:\d\d$/)
+const open = (person: Somebody) => openCaller(server, person, chat)
 const isFree = (page: Page) =>
   expect
     .poll(() => page.evaluate(() => window.taken.every(({ readyState }) => readyState === 'ended')))
@@ -204,6 +159,33 @@ test('a line that breaks for a moment comes back, and the call goes on', async (
   expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
   expect(await lastStatus()).toBe('active')
 }, 120_000)
+
+test('a camera that was unplugged shows as off, and one press brings it back', async () => {
+  const page = await open(ann)
+  await press(page, 'Video call')
+  const camera = page.getByRole('button', { name: 'Camera', exact: true })
+  const isOn = (on: boolean) => expect.poll(() => camera.getAttribute('aria-pressed')).toBe(String(on))
+  const films = () =>
+    page.evaluate(() => window.taken.some(track => track.kind === 'video' && track.readyState === 'live'))
+  await expect.poll(films).toBe(true)
+  await says(page, 'Calling…')
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator
+    const plugged = mediaDevices.getUserMedia
+    mediaDevices.getUserMedia = async () => {
+      throw new DOMException('Unplugged', 'NotFoundError')
+    }
+    Object.assign(window, { plugIn: () => Object.assign(mediaDevices, { getUserMedia: plugged }) })
+    const film = window.taken.findLast(({ kind }) => kind === 'video')!
+    film.stop()
+    film.dispatchEvent(new Event('ended'))
+  })
+  await isOn(false)
+  await page.evaluate('plugIn()')
+  await camera.click()
+  await isOn(true)
+  await expect.poll(films).toBe(true)
+})
 
 test('whoever answers while the app is locked reads at once that nobody hears them', async () => {
   const mine = await open(ann)

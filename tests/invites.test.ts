@@ -226,6 +226,22 @@ test.each([1180, 420])(
     await page.keyboard.press('Escape')
     await writingIn(page).waitFor()
     expect(new URL(page.url()).pathname).toMatch(width > 1000 ? /^\/chats/ : /^\/chat\//)
+
+    // Whom one could not add comes by the link that stands there from the start.
+    const trip = ann.db.from('conversations').select('id').eq('title', `Trip ${width}`)
+    const { id } = await good(trip.order('updated_at', { ascending: false }).limit(1).single())
+    for (const [place, way] of [
+      [id, 'Join'],
+      [await server.makeChannel('News', ann), 'Subscribe'],
+    ]) {
+      await page.goto(`${server.url}/invites/${place}`)
+      const link = page.getByText(/\/j\//)
+      const there = await open(shy, `/j/${(await link.textContent())!.split('/j/')[1]}`)
+      await button(there, way!).click()
+      await expect
+        .poll(() => shy.db.rpc('member_count', { p_conversation: place }).then(({ data }) => data))
+        .toBeTruthy()
+    }
   },
 )
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { codeAt } from '../server/factors'
+import { makeStaff } from '../server/staff'
 import {
   good,
   password,
@@ -154,6 +155,7 @@ async function openWithAuthenticator() {
   const page = await openKeys()
   await create(page)
   await created(page)
+  await server.own(query => makeStaff(query, 'keyann'))
   const { id, totp } = await good(ann.db.auth.mfa.enroll({ factorType: 'totp' }))
   const secret = readBase32(totp.secret)
   const codeIn = (ms: number) => codeAt(secret, Math.floor((Date.now() + ms) / 30_000))

@@ -121,3 +121,42 @@ test('whoever has opened another chat while somebody is being blocked stays ther
   await page.getByRole('dialog').getByRole('button', { name: 'Block' }).click()
   await header('Cara Sun').waitFor({ state: 'detached' })
 })
+
+test.each([1180, 420])(
+  'at %i px a chat closes with the profile in which its person was blocked',
+  async width => {
+    const eve = await server.join(`eve_${crypto.randomUUID().slice(0, 8)}`, 'Eve Low')
+    const dm = await good(ann.db.rpc('open_dm', { p_other: eve.id }))
+    await good(eve.db.from('messages').insert({ conversation_id: dm, body: 'Buy now' }).select())
+    const there = await openOnline(server, ann, { path: '/chats', width, height: 820 })
+    // The chat beneath has some of the same names.
+    const tile = (name: string) => there.locator('button:not([inert] *)').getByText(name, { exact: true })
+    const say = async (name: string) => {
+      await tile('More').click()
+      await there.getByRole('dialog').getByRole('button', { name }).click()
+      await there
+        .getByRole('dialog', { name: `${name} this person?` })
+        .getByRole('button', { name })
+        .click()
+    }
+    const close = () => (width > 1000 ? there.keyboard.press('Escape') : there.goBack())
+    await there.getByText('Eve Low').first().click()
+    const who = there.getByTitle('Opens the profile')
+    await who.click()
+    await say('Block')
+    await expect.poll(() => tile('Call').count()).toBe(0)
+    // Let in again, they keep their chat.
+    await say('Unblock')
+    await tile('Call').waitFor()
+    await close()
+    await there.locator('article').getByText('Buy now').waitFor()
+    await there.waitForTimeout(500)
+    await who.click()
+    await say('Block')
+    await expect.poll(() => tile('Call').count()).toBe(0)
+    await close()
+    await there.locator('article').waitFor({ state: 'detached' })
+    await expect.poll(() => new URL(there.url()).pathname + new URL(there.url()).search).toBe('/chats')
+    expect(there.errors).toEqual([])
+  },
+)

@@ -10,7 +10,7 @@ import css from './panel.module.css'
 
 export const title = 'A call in each of its states'
 
-const peer = { count: 1, audio: 'live', video: false } as const
+const peer = { count: 1, audio: 'live', video: false, connected: true } as const
 const live = { state: 'live', remote: peer, peerSeen: true } as const
 const emoji = ['🐌', '🐘', '⭐', '🧀']
 

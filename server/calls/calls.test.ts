@@ -1,4 +1,4 @@
-import { AddTrackRequest, SignalRequest, SignalResponse } from '@livekit/protocol'
+import { AddTrackRequest, SignalRequest, SignalResponse, UpdateParticipantMetadata } from '@livekit/protocol'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { good, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
@@ -128,6 +128,50 @@ test('a caller whose line broke is found by whoever answers', async () => {
   expect(there).toEqual(['Annie'])
   await until(() => back.has('update'))
   await finish(ann, call, false)
+})
+
+test('a device that comes back is sealed only as its new pass has it, and never again once it gave that up', async () => {
+  const call = await ring()
+  const watcher = await enter(bob, chat, call)
+  const sealed = { e2ee: '0123456789abcdef' }
+  const shownAfter = async (said: Record<string, string>, more = {}) => {
+    const { socket, has } = await enter(ann, chat, call, sealed)
+    const value = new UpdateParticipantMetadata({ attributes: said })
+    socket.send(new SignalRequest({ message: { case: 'updateMetadata', value } }).toBinary())
+    await until(() => has('requestResponse'))
+    const { first } = await enter(ann, chat, call, more)
+    return first.case === 'join' && first.value.participant?.attributes
+  }
+  expect(await shownAfter({ battery: '50' })).toEqual({ battery: '50' })
+  expect(await shownAfter({ e2ee: 'plain' }, sealed)).toEqual({ battery: '50', e2ee: 'plain' })
+  watcher.socket.close()
+  await finish(ann, call, false)
+})
+
+test('a group has one call at a time, which a new one follows once nobody else is in it', async () => {
+  const start = (person: Somebody) => word(person.db.from('call_sessions').insert({ conversation_id: room }))
+  const running = async () => {
+    const rows = ann.db.from('call_sessions').select('id, started_by').eq('conversation_id', room)
+    return good(rows.eq('status', 'active'))
+  }
+  for (let times = 0; times < 20; times++) {
+    const refused = await Promise.all([ann, bob].map(start))
+    expect(refused.filter(Boolean)).toEqual(['call_runs'])
+    const calls = await running()
+    expect(calls).toHaveLength(1)
+    for (const { id, started_by } of calls) await finish(started_by === ann.id ? ann : bob, id, true)
+  }
+  const call = await ring(room)
+  const both = [await enter(ann, room, call), await enter(bob, room, call)]
+  expect(await start(ann)).toBe('call_runs')
+  for (const { socket } of both) socket.close()
+  const seats = () => server.own(query => query('select id from app.call_seats where call_id = $1', [call]))
+  await until(async () => !(await seats()).length)
+  // Whoever calls now is in the empty room first.
+  const late = await enter(eve, room, call)
+  expect(await start(eve)).toBeNull()
+  await until(() => late.has('leave'))
+  expect([await statusOf(call), (await running()).length]).toEqual(['ended', 1])
 })
 
 test('the keys of a call are no place for anything else', async () => {

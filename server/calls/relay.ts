@@ -37,7 +37,7 @@ type Room = {
   seats: Map<string, Seat>
   /** With those who are about to sit down: the room stays as long as there are any. */
   lines: number
-  /** What a device said of itself outlives its line: it may have given up sealing. */
+  /** What a device said of itself outlives its line. */
   attributes: Map<string, Record<string, string>>
 }
 
@@ -45,6 +45,13 @@ const renewMs = 120_000
 const qualityMs = 5000
 const longestAttributes = 2000
 const longestName = 200
+
+/** Its new pass names the key that it has now; that it gave up sealing stays. */
+function attributesOf({ attributes }: Pass, said: Record<string, string> = {}) {
+  const { e2ee, dk: _, ...others } = said
+  const gaveUp = e2ee === 'off' || e2ee === 'plain'
+  return { ...others, ...attributes, ...(gaveUp && { e2ee }) }
+}
 
 export function openRelay({ own, as }: Database, tokens: Tokens) {
   const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
@@ -64,7 +71,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
       if (socket.readyState === socket.OPEN) socket.send(new SignalResponse({ message }).toBinary())
     }
     const tracks = new Set<Track>()
-    const info = participant(id, pass, room.attributes.get(pass.identity))
+    const info = participant(id, pass, attributesOf(pass, room.attributes.get(pass.identity)))
     const others = () => [...room.seats.values()].filter(seat => seat.id !== id)
 
     function show() {

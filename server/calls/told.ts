@@ -22,7 +22,7 @@ const pingSeconds = 5
 /** Whoever says nothing for so long has gone. */
 export const silentMs = 15_000
 
-export const participant = (sid: string, pass: Pass, attributes = pass.attributes) =>
+export const participant = (sid: string, pass: Pass, attributes: Record<string, string>) =>
   new ParticipantInfo({
     sid,
     identity: pass.identity,

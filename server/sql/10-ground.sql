@@ -147,14 +147,16 @@ create index on app.tries (name, subject, at);
 
 -- One after the other, or tries made at once would pass together. A refused one isn't counted, so that nobody can
 -- keep somebody else out for good.
-create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin
+create function app.has_tries(name text, subject text) returns boolean language plpgsql as $$ begin
   perform pg_advisory_xact_lock(hashtextextended(name || ' ' || subject, 1));
-  delete from app.tries t where t.name = may_try.name and t.subject = may_try.subject and t.at <= app.since(may_try.name);
-  if app.allowed(name) <= (
+  delete from app.tries t where t.name = has_tries.name and t.subject = has_tries.subject and t.at <= app.since(has_tries.name);
+  return app.allowed(name) > (
     select count(*) from app.tries t
-    where t.name = may_try.name and t.subject = may_try.subject and t.at > app.since(may_try.name)) then
-    return false;
-  end if;
+    where t.name = has_tries.name and t.subject = has_tries.subject and t.at > app.since(has_tries.name));
+end $$;
+
+create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin
+  if not app.has_tries(name, subject) then return false; end if;
   insert into app.tries (name, subject) values (may_try.name, may_try.subject);
   return true;
 end $$;

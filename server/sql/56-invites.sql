@@ -5,7 +5,7 @@ create function app.new_token() returns text language sql volatile as $$
   from generate_series(1, 3)
 $$;
 
--- Links by which one enters. Of each conversation one always stands, from when it is first asked for.
+-- Links by which one enters. Of each conversation one always stands, from when it is first asked for, and is nobody's.
 create table app.invites (
   id uuid primary key default gen_random_uuid(),
   conversation_id uuid not null references conversations on delete cascade,
@@ -25,7 +25,7 @@ create unique index on app.invites (conversation_id) where standing and revoked_
 create function app.standing_invite(conversation uuid) returns app.invites language plpgsql as $$
 declare invite app.invites;
 begin
-  insert into app.invites (conversation_id, standing) values (conversation, true)
+  insert into app.invites (conversation_id, standing, creator_id) values (conversation, true, null)
   on conflict (conversation_id) where standing and revoked_at is null do nothing;
   select * into invite from app.invites where conversation_id = conversation and standing and revoked_at is null;
   return invite;
@@ -55,7 +55,8 @@ begin
   perform app.need(app.has_right(p_conversation, 'invite'), 'not_admin');
   update app.invites set revoked_at = app.now()
   where conversation_id = p_conversation and standing and revoked_at is null returning approval into asks;
-  insert into app.invites (conversation_id, standing, approval) values (p_conversation, true, coalesce(asks, false))
+  insert into app.invites (conversation_id, standing, approval, creator_id)
+  values (p_conversation, true, coalesce(asks, false), null)
   on conflict (conversation_id) where standing and revoked_at is null do nothing;
   return (app.standing_invite(p_conversation)).token;
 end $$;
@@ -167,8 +168,15 @@ create function app.admit(place uuid, person uuid, invite uuid) returns void lan
   if (select kind from conversations where id = place) = 'group' then perform app.note_in_chat(place, '👋', person); end if;
 end $$;
 
-create function app.invite_by(token text) returns app.invites language sql stable as
-$$ select * from app.invites i where i.token = app.trim(invite_by.token) $$;
+-- Whoever has tried many wrong ones finds no right one either.
+create function app.invite_by(token text) returns app.invites language plpgsql as $$
+declare invite app.invites;
+begin
+  perform app.need(app.has_tries('wrong_links', app.me()::text), 'VE030', 'VE030');
+  select * into invite from app.invites i where i.token = app.trim(invite_by.token);
+  if not found then perform app.may_try('wrong_links', app.me()::text); end if;
+  return invite;
+end $$;
 
 create function peek_invite(p_token text) returns table (
   conversation_id uuid, kind text, title text, description text, avatar_path text, subscribers int, adult boolean,
@@ -179,7 +187,6 @@ declare
   inside constant boolean := exists (
     select from conversation_members m where m.conversation_id = invite.conversation_id and m.user_id = app.me());
 begin
-  perform app.need(invite.id is not null or app.may_try('wrong_links', app.me()::text), 'VE030', 'VE030');
   if not inside and app.refusal_of(invite) is not null then return; end if;
   return query select c.id, c.kind, c.title, coalesce(c.description, ''), c.avatar_path,
     (select k.members from app.crowds k where k.conversation_id = c.id), c.adult, invite.approval, inside,
@@ -196,11 +203,8 @@ declare
   place constant uuid := invite.conversation_id;
   before conversation_join_requests;
 begin
-  if place is null then
-    -- No row rather than a refusal, which would take back that the try was counted.
-    perform app.need(app.may_try('wrong_links', me::text), 'VE030', 'VE030');
-    return;
-  end if;
+  -- No row rather than a refusal, which would take back that the try was counted.
+  if place is null then return; end if;
   perform app.at_the_door(place, me);
   if exists (select from conversation_members m where m.conversation_id = place and m.user_id = me) then
     return query select 'already', place;

@@ -53,9 +53,21 @@ create index on app.call_seats (call_id);
 create index on app.call_seats (session_id);
 create index on app.call_seats (conversation_id, user_id);
 
-create function app.take_call() returns trigger language plpgsql security definer as $$ begin
+-- Somebody is called there, or another device of anybody is in it.
+create function app.call_is_alive(call uuid) returns boolean language sql stable as $$
+  select exists (select from app.call_times where call_id = call and talk_at is null and empty_at is null)
+    or exists (select from app.call_seats where call_id = call and session_id <> app.my_session())
+$$;
+
+create function app.take_call() returns trigger language plpgsql security definer as $$
+declare chat conversations;
+begin
   perform app.need_voice(new.conversation_id);
-  perform app.need((select kind <> 'channel' from conversations where id = new.conversation_id), 'cannot_post');
+  select * into chat from conversations where id = new.conversation_id for no key update;
+  perform app.need(chat.kind <> 'channel', 'cannot_post');
+  -- A group has one call at a time: whoever is refused joins it.
+  perform app.need(chat.kind = 'dm' or not exists (
+    select from call_sessions where conversation_id = chat.id and status = 'active' and app.call_is_alive(id)), 'call_runs');
   perform app.need(app.may_try('calls', app.me()::text), 'too_many_calls');
   new.created_at := app.now();
   new.answered_device := null;
@@ -124,12 +136,13 @@ create function app.end_left_calls() returns void language sql as $$
     and ((t.talk_at is null and c.created_at < app.since('unanswered_calls')) or t.empty_at < app.since('empty_calls'))
 $$;
 
--- Whoever rings anew no longer comes back to the call that they have left.
+-- Whoever rings anew no longer comes back to the call that they have left. In a group nobody does.
 create function app.end_own_left_calls() returns trigger language plpgsql security definer as $$ begin
   update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
   from app.call_times t
-  where t.call_id = c.id and c.status = 'active' and c.conversation_id = new.conversation_id
-    and c.started_by = new.started_by and c.id <> new.id and t.empty_at is not null;
+  where t.call_id = c.id and c.status = 'active' and c.conversation_id = new.conversation_id and c.id <> new.id
+    and ((c.started_by = new.started_by and t.empty_at is not null)
+      or exists (select from conversations where id = new.conversation_id and kind = 'group'));
   return null;
 end $$;
 create trigger end_left after insert on call_sessions for each row execute function app.end_own_left_calls();

@@ -1862,6 +1862,7 @@ export const ar: UiDictionary = {
     change: 'تغيير العنوان',
     valid: 'العنوان مناسب',
     invalid: 'العنوان غير مناسب',
+    onceOpen: 'سيعمل العنوان عندما تصبح المجموعة عامة.',
   },
   topics: {
     general: 'عام',

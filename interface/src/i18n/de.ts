@@ -1923,6 +1923,7 @@ export const de: UiDictionary = {
     change: 'Adresse ändern',
     valid: 'Gültige Adresse',
     invalid: 'Ungültige Adresse',
+    onceOpen: 'Die Adresse funktioniert, sobald die Gruppe öffentlich ist.',
   },
   topics: {
     general: 'Allgemein',

@@ -1880,6 +1880,7 @@ export const en: UiDictionary = {
     change: 'Change the address',
     valid: 'Valid address',
     invalid: 'Invalid address',
+    onceOpen: 'The address will work once the group is public.',
   },
   topics: {
     general: 'General',

@@ -1870,6 +1870,7 @@ export const fa: UiDictionary = {
     change: 'تغییر نشانی',
     valid: 'نشانی مناسب است',
     invalid: 'نشانی مناسب نیست',
+    onceOpen: 'این نشانی وقتی کار می‌کند که گروه عمومی شود.',
   },
   topics: {
     general: 'عمومی',

@@ -1929,6 +1929,7 @@ export const fr: UiDictionary = {
     change: 'Changer l’adresse',
     valid: 'Adresse valide',
     invalid: 'Adresse non valide',
+    onceOpen: 'L’adresse fonctionnera quand le groupe sera public.',
   },
   topics: {
     general: 'Général',

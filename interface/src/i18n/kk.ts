@@ -1888,6 +1888,7 @@ export const kk: UiDictionary = {
     change: 'Мекенжайды өзгерту',
     valid: 'Мекенжай жарайды',
     invalid: 'Мекенжай жарамайды',
+    onceOpen: 'Мекенжай топ ашық болғаннан кейін жұмыс істейді.',
   },
   topics: {
     general: 'Жалпы',

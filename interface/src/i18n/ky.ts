@@ -1889,6 +1889,7 @@ export const ky: UiDictionary = {
     change: 'Даректи өзгөртүү',
     valid: 'Дарек жарайт',
     invalid: 'Дарек жарабайт',
+    onceOpen: 'Дарек топ ачык болгондон кийин иштейт.',
   },
   topics: {
     general: 'Жалпы',

@@ -1893,6 +1893,7 @@ export const pt: UiDictionary = {
     change: 'Mudar endereço',
     valid: 'Endereço válido',
     invalid: 'Endereço inválido',
+    onceOpen: 'O endereço vai funcionar quando o grupo for público.',
   },
   topics: {
     general: 'Geral',

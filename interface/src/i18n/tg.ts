@@ -1900,6 +1900,7 @@ export const tg: UiDictionary = {
     change: 'Иваз кардани суроға',
     valid: 'Суроға мувофиқ аст',
     invalid: 'Суроға мувофиқ нест',
+    onceOpen: 'Суроға пас аз кушода шудани гурӯҳ кор мекунад.',
   },
   topics: {
     general: 'Умумӣ',

@@ -1888,6 +1888,7 @@ export const tr: UiDictionary = {
     change: 'Adresi değiştir',
     valid: 'Adres uygun',
     invalid: 'Adres uygun değil',
+    onceOpen: 'Adres, grup herkese açık olunca çalışır.',
   },
   topics: {
     general: 'Genel',

@@ -1893,6 +1893,7 @@ export const uz: UiDictionary = {
     change: 'Manzilni oʻzgartirish',
     valid: 'Manzil mos keladi',
     invalid: 'Manzil mos kelmaydi',
+    onceOpen: 'Manzil guruh ochiq boʻlgandan keyin ishlaydi.',
   },
   topics: {
     general: 'Umumiy',

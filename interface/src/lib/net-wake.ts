@@ -1,5 +1,5 @@
 import { desktopBridge } from './desktop/desktop'
-import { every, passedSince } from './timers'
+import { every, later, passedSince } from './timers'
 
 type Listener = (reason: string) => void
 
@@ -24,6 +24,18 @@ export function onNetworkBack(back: Listener): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
+
+/** Ends early when the network is back. */
+export const pauseOrNetwork = (ms: number) =>
+  new Promise<void>(done => {
+    const end = () => {
+      stopTimer()
+      stopNetwork()
+      done()
+    }
+    const stopTimer = later(ms, end)
+    const stopNetwork = onNetworkBack(end)
+  })
 
 /** When the network last seemed to come back; 0 before. */
 export const networkBackAt = () => backAt

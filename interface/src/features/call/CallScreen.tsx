@@ -107,6 +107,7 @@ function Running({ call }: { call: Call }) {
       video={camera}
       onSecurity={call.setSecurity}
       onMediaFailure={refuse}
+      onCameraLost={() => call.refuseDevice('video')}
       onConnectFailure={call.failToConnect}
       onLost={call.lose}
     >

@@ -9,8 +9,9 @@ import type { Line } from './line'
 import { runningCall } from './running'
 
 const credentials = { serverUrl: 'ws://media', token: 't', hq: true, simulcast: false }
-const here = { count: 1, audio: 'live', video: false } as const
-const nobody = { count: 0, audio: 'none', video: false } as const
+const here = { count: 1, audio: 'live', video: false, connected: true } as const
+const nobody = { count: 0, audio: 'none', video: false, connected: true } as const
+const cutOff = { ...nobody, connected: false }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -21,6 +22,8 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null as string | null } = {}) {
   const finishCall = vi.fn(async () => {})
   const startCall = vi.fn(async (): Promise<string | null> => 'mine')
+  const getConversation = vi.fn(async () => ({ id: 'chat', kind, title: 'Bob' }) as ConversationView)
+  const runningCall = vi.fn(async () => running)
   const enter = vi.fn(async (): Promise<unknown> => ({ credentials, secret: null }))
   let tell = (_status: string) => {}
   const line = {
@@ -36,8 +39,8 @@ async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null
   } as unknown as Line
   const api = {
     ...notReady,
-    getConversation: async () => ({ id: 'chat', kind, title: 'Bob' }) as ConversationView,
-    runningCall: async () => running,
+    getConversation,
+    runningCall,
     startCall,
     finishCall,
   }
@@ -49,7 +52,8 @@ async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null
     call.open()
     await pass(0)
   }
-  return { call, finishCall, startCall, enter, start, tell: (status: string) => tell(status) }
+  const asked = { getConversation, runningCall, startCall, finishCall, enter }
+  return { ...asked, call, start, tell: (status: string) => tell(status) }
 }
 
 type Begun = Awaited<ReturnType<typeof begin>>
@@ -162,4 +166,75 @@ it('gives way to the call with which the other side has rung at the same time', 
   expect(on.finishCall.mock.calls).toEqual([['mine', 0, false]])
   expect([shows(on), on.call.id.get(), on.call.isRinging()]).toEqual(['live', 'theirs', false])
   on.call.close()
+})
+
+it('a group that two call at once has one call', async () => {
+  const on = await begin({}, { kind: 'group' })
+  on.startCall.mockResolvedValue(null)
+  on.runningCall.mockResolvedValueOnce(null).mockResolvedValue('theirs')
+  await on.start()
+  expect([shows(on), on.call.id.get(), on.call.isRinging()]).toEqual(['live', 'theirs', false])
+  // Who has called first isn't in the room yet, and the call still rings.
+  on.call.setRemote(nobody)
+  await pass(0)
+  expect([on.startCall.mock.calls.length, on.enter.mock.calls.length, on.call.id.get()]).toEqual([
+    2,
+    1,
+    'theirs',
+  ])
+  on.call.setRemote(here)
+  on.call.close()
+  expect(on.finishCall).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['is empty', (on: Begun) => on.call.setRemote(nobody)],
+  [
+    'ends meanwhile',
+    ({ runningCall, tell }: Begun) => {
+      runningCall.mockResolvedValue(null as never)
+      tell('ended')
+    },
+  ],
+])('a group is called anew when the call that runs there %s', async (_, happens) => {
+  const on = await begin({}, { kind: 'group', running: 'theirs' })
+  await on.start()
+  expect(on.startCall).not.toHaveBeenCalled()
+  happens(on)
+  // The new call has ended the old one.
+  on.call.lose()
+  await pass(0)
+  on.tell('active')
+  await pass(5000)
+  expect([shows(on), on.call.id.get(), on.call.isRinging()]).toEqual(['live', 'mine', true])
+  on.call.hangUp()
+  on.call.close()
+  await pass(0)
+  expect(on.finishCall.mock.calls).toEqual([['mine', 0, true]])
+})
+
+it('whoever joins a group’s call and finds nobody reads that it has ended', async () => {
+  const on = await begin({ joining: true, callId: 'theirs' }, { kind: 'group' })
+  await on.start()
+  on.call.setRemote(nobody)
+  await pass(20_000)
+  expect(shows(on)).toBe('ended')
+  on.call.close()
+  expect(on.finishCall).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['a group, whose line is broken', 'group', [here, cutOff], false],
+  ['a group, alone', 'group', [here, nobody], true],
+  ['a group that nobody has answered yet, whose line is broken', 'group', [cutOff], true],
+  ['a chat that can’t be read, with somebody', 'unknown', [here], false],
+])('whoever has called and hangs up in %s', async (_, kind, seen, ends) => {
+  const on = await begin({}, { kind })
+  if (kind === 'unknown') on.getConversation.mockRejectedValue(new Error('offline'))
+  await on.start()
+  for (const remote of seen) on.call.setRemote(remote)
+  on.call.hangUp()
+  on.call.close()
+  await pass(0)
+  expect(on.finishCall.mock.calls.length > 0).toBe(ends)
 })

@@ -67,6 +67,9 @@ const NO_ANSWER_MS = 45_000
 const LEAVE_MS = 1800
 const SILENT_MS = 3000
 const LOST_MS = 2000
+const READ_AGAIN_MS = 3000
+
+const nobody: RemoteState = { count: 0, audio: 'none', video: false, connected: false }
 
 const outcomes: Record<string, CallOutcome> = { declined: 'declined', missed: 'noAnswer', ended: 'ended' }
 
@@ -103,7 +106,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     security: null,
     muted: false,
     camera: video,
-    remote: { count: 0, audio: 'none', video: false },
+    remote: nobody,
     peerSeen: false,
     silentPeer: false,
     battery: { percent: null, charging: false },
@@ -118,6 +121,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   }
   const alarms = createAlarms()
   let starting: Promise<string | null> = Promise.resolve(wish.callId)
+  /** The group's call that ran when I called, until I have seen somebody there. */
+  let found: string | null = null
   let finished = false
   let closed = false
   /** Rises when another call takes the place of this one: what was asked for before no longer counts. */
@@ -132,7 +137,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     tend()
   }
 
-  const isGroup = () => now.get().conversation?.kind === 'group'
+  /** False also while nobody can say: such a call never ends for others. */
+  const isOfTwo = () => now.get().conversation?.kind === 'dm'
   const isOver = () => finished || closed || now.get().outcome !== null
   const isTalking = () => now.get().state === 'live' && now.get().remote.count > 0 && !isOver()
 
@@ -147,7 +153,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const runs = state === 'live' && !isOver()
     const alone = runs && remote.count === 0
     wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
-    wait('peer gone', alone && peerSeen && !isGroup(), PEER_GONE_MS, () => end('ended', true))
+    const isLeft = isOfTwo() ? peerSeen : joining && !peerSeen && remote.connected
+    wait('peer gone', alone && isLeft, PEER_GONE_MS, () => end('ended', true))
     const isSilent = remote.count > 0 && remote.audio === 'none' && !silentPeer
     wait('silent peer', isSilent, SILENT_MS, () => change({ silentPeer: true }))
     wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
@@ -216,8 +223,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     tend()
     const { remote, peerSeen, joining } = now.get()
     const alone = remote.count === 0
+    // While the line is broken others whom I have seen may still be there.
+    const isEmpty = alone && (remote.connected || !peerSeen)
     // The others in a group go on.
-    if (isGroup() && !(alone && (!joining || peerSeen))) return
+    if (!isOfTwo() && !(isEmpty && (!joining || peerSeen))) return
     const [spoken, missed] = [seconds.get(), alone && seconds.get() < 1]
     void starting.then(started => api.finishCall(id.get() ?? started, spoken, missed)).catch(() => {})
   }
@@ -233,7 +242,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     stopWatching()
     const hear = (status: string) => {
       const outcome = outcomes[status]
-      if (!outcome || finished || id.get() !== call || (isGroup() && now.get().remote.count)) return
+      if (!outcome || finished || id.get() !== call || (!isOfTwo() && now.get().remote.count)) return
+      if (found) return callAnew()
       // Whoever came too late to a call has not been waiting for an answer.
       end(outcome === 'noAnswer' && now.get().joining ? 'ended' : outcome)
     }
@@ -244,8 +254,9 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     if (!line) return change({ state: 'offline' })
     const entry = await line.enter(id.get(), video, key)
     if (isLate()) return
-    if (typeof entry === 'string') fail(entry)
-    else change({ state: 'live', ...entry })
+    if (typeof entry !== 'string') change({ state: 'live', ...entry })
+    else if (entry === 'ended' && found) callAnew()
+    else fail(entry)
   }
 
   async function join(known: string | null) {
@@ -261,30 +272,72 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     if (!isLate()) await enter(isLate, secret)
   }
 
-  async function place() {
+  /** `left`: the call whose empty room I am in, until the new one takes its place. */
+  async function place(left: string | null = null) {
     const mine = ++turn
     const isLate = () => mine !== turn || isOver()
     const [sealed, running] = await Promise.all([line?.seal(), loaded.then(findRunning)])
     if (isLate()) return
-    if (running) {
-      change({ joining: true })
-      starting = Promise.resolve(running)
-      return join(running)
-    }
+    if (running && running !== left) return joinFound(running)
     starting = api.startCall(conversationId, video, sealed?.envelopes)
     const started = await starting
     if (started && mine === turn && !closed) know(started)
     if (isLate()) return
-    if (!started) return end('declined')
+    if (!started) return giveWay(isLate, left)
+    leaveRoom()
     await enter(isLate, sealed?.secret ?? null)
   }
 
+  /** Somebody has called the group just before, or is coming into the call that I am in. */
+  async function giveWay(isLate: () => boolean, left: string | null) {
+    const running = isOfTwo() ? null : await api.runningCall(conversationId)
+    if (isLate()) return
+    if (!running) return end('declined')
+    if (running !== left) return joinFound(running)
+    change({ joining: true })
+    know(running)
+  }
+
+  function joinFound(running: string) {
+    found = running
+    return moveTo(running)
+  }
+
+  /** Whoever was in the call that I have found is gone, and nobody's device rings any more. */
+  function callAnew() {
+    const left = found
+    found = null
+    // Its end isn't mine.
+    stopWatching()
+    id.set(null)
+    starting = Promise.resolve(null)
+    change({ joining: false })
+    run(place(left))
+  }
+
+  function leaveRoom() {
+    alarms.stop('lost')
+    change({ state: 'connecting', credentials: null, secret: null, security: null, remote: nobody })
+  }
+
+  function moveTo(call: string) {
+    starting = Promise.resolve(call)
+    leaveRoom()
+    change({ joining: true })
+    return join(call)
+  }
+
   /** A group whose call runs isn't rung again. */
-  const findRunning = () => (isGroup() ? api.runningCall(conversationId) : null)
+  const findRunning = () =>
+    now.get().conversation?.kind === 'group' ? api.runningCall(conversationId) : null
 
   async function load() {
-    const conversation = await api.getConversation(conversationId).catch(() => null)
-    if (conversation && !closed) change({ conversation: withConversationName(conversation) })
+    try {
+      const conversation = await api.getConversation(conversationId, { strict: true })
+      if (conversation && !closed) change({ conversation: withConversationName(conversation) })
+    } catch {
+      if (!closed) alarms.set('read again', READ_AGAIN_MS, load)
+    }
   }
   let loaded = Promise.resolve()
 
@@ -327,6 +380,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       if (remote.count && !peerSeen) since = Date.now()
       const silentPeer = now.get().silentPeer && remote.count > 0 && remote.audio === 'none'
       change({ remote, silentPeer, peerSeen: peerSeen || remote.count > 0 })
+      if (remote.count) found = null
+      else if (found && remote.connected && !isOver()) callAnew()
     },
     /** Answers whether it matters any more. */
     refuseDevice(device: 'audio' | 'video'): boolean {
@@ -338,6 +393,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     failToConnect: () => alarms.set('lost', LOST_MS, () => fail('network')),
     lose: () =>
       alarms.set('lost', LOST_MS, () => {
+        // The new call has ended this one, and its answer is on its way.
+        if (!id.get()) return call.lose()
         end('ended')
         // It may go on elsewhere: on another page of mine, or without me.
         finished = true
@@ -345,10 +402,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     /** Two people have rung each other: this call gives way to theirs. */
     joinInstead(theirs: string) {
       void api.finishCall(id.get(), 0, false).catch(() => {})
-      alarms.stop('lost')
-      starting = Promise.resolve(theirs)
-      change({ joining: true, state: 'connecting', credentials: null, secret: null, security: null })
-      run(join(theirs))
+      run(moveTo(theirs))
     },
     close() {
       finish()

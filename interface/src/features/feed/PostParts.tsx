@@ -12,9 +12,9 @@ import { StickerImage } from '@/ui/stickers/StickerImage'
 import css from './PostParts.module.css'
 import { firstLetter, shownText, videoOf } from './post-text'
 
-const STICKERS = 4
-
 // What every way to draw a post shares.
+
+const STICKERS = 4
 
 type ChannelProps = { of: Pick<FeedPost, 'conversationId' | 'title' | 'avatarUrl'>; size: number }
 

@@ -1,10 +1,12 @@
+import { useEffect, useRef } from 'react'
 import { canDo } from '@/lib/messenger/not-ready'
 import { createStore, useStore } from '@/lib/store'
 import { goBack } from '@/router/back'
+import { useFocused } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { type ChatPart, perChat } from '@/ui/chat/parts'
 import { isInFront } from '@/ui/chat/writing'
-import { askToBlock } from './blocking'
+import { askToBlock, blockings } from './blocking'
 import { NoteSheet, RenameSheet, type Reported, ReportSheet } from './entry'
 
 const sheetOf = perChat(() => createStore<'note' | 'rename' | Reported | null>(null))
@@ -13,12 +15,30 @@ const sheetOf = perChat(() => createStore<'note' | 'rename' | Reported | null>(n
 const peerOf = ({ conversation }: Pick<ReturnType<ChatBody['now']>, 'conversation'>) =>
   (conversation?.kind === 'dm' && conversation.peerId) || null
 
-/** Unless the person has gone elsewhere by themselves meanwhile. */
 function leave(body: ChatBody) {
-  if (!isInFront(body)) return
-  const { onClose } = body.pane()
-  if (body.embedded) onClose?.()
+  if (body.embedded) body.pane().onClose?.()
   else goBack()
+}
+
+/** When they are blocked in their profile, the chat beneath closes with it. */
+function useBlockedAbove(body: ChatBody) {
+  const focused = useFocused()
+  const covered = body.use(now => now.covered)
+  const inFront = focused && !covered
+  const peerId = body.use(peerOf)
+  const closes = useRef(false)
+  useEffect(
+    () =>
+      blockings.on(({ personId, blocked }) => {
+        if (personId === peerId) closes.current = blocked
+      }),
+    [peerId],
+  )
+  useEffect(() => {
+    if (!inFront || !closes.current) return
+    closes.current = false
+    leave(body)
+  }, [body, inFront])
 }
 
 function Sheets() {
@@ -28,6 +48,7 @@ function Sheets() {
   const peerId = body.use(peerOf)
   const { title = '', originalTitle = title } = body.use(now => now.conversation) ?? {}
   const onClose = () => sheet.set(null)
+  useBlockedAbove(body)
   return (
     <>
       {peerId && (
@@ -58,7 +79,8 @@ export const part: ChatPart = {
         report: () => show({ personId, conversationId: body.id }),
         ...(personId &&
           canDo(api, 'blockPerson') && {
-            block: () => askToBlock(api, personId, body.text(), () => leave(body)),
+            // Unless the person has gone elsewhere by themselves meanwhile.
+            block: () => askToBlock(api, personId, body.text(), () => isInFront(body) && leave(body)),
           }),
       },
     }

@@ -1,11 +1,11 @@
 import { lazySheet } from '@/ui/kit/lazy-view'
-import { askToBlock } from './blocking'
+import { askToBlock, blockings } from './blocking'
 
 // What one keeps about a person for oneself, and how one reports them, their messages or a chat. The sheets save and
 // tell failures by themselves; whoever shows one only opens and closes it.
 
 export type { Reported } from './ReportSheet'
-export { askToBlock }
+export { askToBlock, blockings }
 
 export const NoteSheet = lazySheet(async () => (await import('./NoteSheet')).NoteSheet)
 

@@ -6,7 +6,13 @@ import { askBeforeClosing } from '@/lib/page-guard'
 import { areaOf, copies, inArea, run } from './media-copies'
 
 /** Photos, recordings and files that the server doesn't have yet. */
-type UnsentMedia = { chatKey: string; message: MessageView; upload: FailedUpload }
+type UnsentMedia = {
+  chatKey: string
+  message: MessageView
+  upload: FailedUpload
+  /** The stored one that its message may hold by now. */
+  file?: string
+}
 /** Without `upload` it was too large to be kept. */
 type LeftMedia = Omit<UnsentMedia, 'upload'> & { upload?: FailedUpload }
 
@@ -59,21 +65,21 @@ export function keepUnsentMedia(media: UnsentMedia) {
   copies.set(id, { key, written: write(key, media).catch(() => false), rest })
 }
 
-export function moveUnsentMedia(draftId: string, chatKey: string) {
+export function changeUnsentMedia(draftId: string, fields: Partial<Pick<UnsentMedia, 'chatKey' | 'file'>>) {
   const copy = copies.get(draftId)
   if (!copy) return
-  const move = () =>
+  const change = () =>
     run<Kept | undefined>('readwrite', media => {
       const asked = media.get(copy.key)
       asked.onsuccess = () => {
         const kept: Kept | undefined = asked.result
         if (kept)
-          media.put({ ...kept, text: JSON.stringify({ ...JSON.parse(kept.text), chatKey }) }, copy.key)
+          media.put({ ...kept, text: JSON.stringify({ ...JSON.parse(kept.text), ...fields }) }, copy.key)
       }
       return asked
     })
   copy.written = copy.written.then(async written => {
-    if (written) await move()
+    if (written) await change()
     return written
   })
 }

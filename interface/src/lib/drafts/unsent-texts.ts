@@ -13,8 +13,8 @@ const PREFIX = 'velmo.unsent.'
 export type UnsentText = { chatKey: string; clientId: string; message: MessageView }
 
 // Each lies under its account's name and a key of its own: neither another account nor another tab writes over it.
-const areaOf = (accountId: string) => `${PREFIX}${accountId}.`
-const keyOf = (draftId: string) => `${areaOf(accountHere() ?? '')}${draftId}`
+export const unsentArea = (accountId: string) => `${PREFIX}${accountId}.`
+const keyOf = (draftId: string) => `${unsentArea(accountHere() ?? '')}${draftId}`
 
 /** Stored here: when it is gone nevertheless, another tab has sent it or given it up. */
 const stored = new Set<string>()
@@ -71,6 +71,6 @@ export function onUnsentTextsRestored(run: () => void) {
 export function forgetAllUnsent(accountId = accountHere()) {
   void forgetAllUnsentMedia(accountId)
   forgetLastWrites(accountId ?? '')
-  const area = areaOf(accountId ?? '')
+  const area = unsentArea(accountId ?? '')
   for (const key of pageKeys() ?? []) if (key.startsWith(area)) storage.remove(key)
 }

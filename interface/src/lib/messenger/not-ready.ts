@@ -65,6 +65,7 @@ export const notReadyAreas: Areas = {
     sendVoice: refuse,
     sendVideo: refuse,
     sendFile: refuse,
+    messageWithFile: nothing,
   },
   typing: { setTyping: () => {}, watchTyping: watch },
   comments: {

@@ -15,6 +15,9 @@ export const UNSENT = new Map<string, { chatKey: string; message: MessageView }>
 /** Draft id → what the server said when it refused the message. */
 export const REFUSALS = new Map<string, string>()
 
+/** Draft id → the stored file that its message holds, once that is being made. */
+export const FILES_IN_USE = new Map<string, string>()
+
 /** Counts the changes of `UNSENT`. */
 export const unsentChanges = createStore(0)
 const tell = () => unsentChanges.set(unsentChanges.get() + 1)
@@ -28,6 +31,7 @@ export function forgetUnsent(draftId: string) {
   forgetUnsentText(draftId)
   forgetUnsentMedia(draftId)
   REFUSALS.delete(draftId)
+  FILES_IN_USE.delete(draftId)
   if (UNSENT.delete(draftId)) tell()
 }
 
@@ -82,6 +86,7 @@ onAccountLeft(() => {
   DRAFT_SEND_IDS.clear()
   UNSENT.clear()
   REFUSALS.clear()
+  FILES_IN_USE.clear()
   drafts.clear()
   tell()
 })

@@ -6,8 +6,16 @@ import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
+const stands = ({ primary, revokedAt }: Invite) => primary && !revokedAt
+
 const lists = createFollowed<Invite[]>({
-  ask: (api, id) => api.listInvites(id),
+  async ask(api, id) {
+    const links = await api.listInvites(id)
+    // It is made when it is first asked for.
+    return links.some(stands) || !canDo(api, 'primaryInvite')
+      ? links
+      : [await api.primaryInvite(id), ...links]
+  },
   listen: (api, id, changed) => [api.watchJoinRequests(id, changed)],
   rests: true,
 })

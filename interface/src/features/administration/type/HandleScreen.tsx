@@ -55,7 +55,8 @@ function Address({ id }: { id: string }) {
         onChange={type}
         onSubmit={() => void save()}
         placeholder="ourgroup"
-        hint={texts.hint}
+        // Nobody comes into a private group by it.
+        hint={conversation?.isPublic === false ? texts.onceOpen : texts.hint}
         autoFocus={worksWithoutFinger()}
       />
       <PrimaryButton

@@ -1,4 +1,4 @@
-import { type RemoteTrack, type Room, RoomEvent, Track } from 'livekit-client'
+import { type RemoteTrack, type Room, RoomEvent, Track, type TrackPublication } from 'livekit-client'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { CallSecret } from '@/lib/calls/call-key'
 import { type Credentials, openRoom } from './open-room'
@@ -14,6 +14,8 @@ type Props = {
   video: boolean
   onSecurity: (security: CallSecurity) => void
   onMediaFailure: (device: 'audio' | 'video') => void
+  /** The camera was unplugged. */
+  onCameraLost: () => void
   onConnectFailure: () => void
   onLost: () => void
   children: ReactNode
@@ -46,12 +48,24 @@ export function CallRoom({ credentials, secret, audio, video, children, ...handl
     audio,
     () => refuse('audio'),
   )
-  useDevice(
+  const camera = useDevice(
     room,
     () => room!.localParticipant.setCameraEnabled(video),
     video,
     () => refuse('video'),
   )
+  const loseCamera = useEffectEvent(handlers.onCameraLost)
+  useEffect(() => {
+    if (!room || !video) return
+    // The library mutes what it can't film with any more, and each camera that is switched off.
+    const hear = async ({ source, isLocal }: TrackPublication) => {
+      if (!isLocal || source !== Track.Source.Camera) return
+      await camera.current
+      if (room.localParticipant.getTrackPublication(source)?.isMuted) loseCamera()
+    }
+    room.on(RoomEvent.TrackMuted, hear)
+    return () => void room.off(RoomEvent.TrackMuted, hear)
+  }, [room, video, camera])
 
   return (
     <RoomContext value={room}>
@@ -64,10 +78,11 @@ export function CallRoom({ credentials, secret, audio, video, children, ...handl
 /** Whatever else fails was interrupted by the line, and is tried again. */
 const REFUSALS = /NotAllowed|NotFound|NotReadable|Security|Overconstrained|DeviceUnsupported/
 
-/** Switches a device on or off, and again when a line that broke meanwhile is back. */
+/** Switches a device on or off, and again when a line that broke meanwhile is back. Answers when that is done. */
 function useDevice(room: Room | null, apply: () => Promise<unknown>, on: boolean, refused: () => void) {
+  const done = useRef<Promise<unknown>>(null)
   const run = useEffectEvent(() => {
-    apply().catch(error => REFUSALS.test(error?.name) && refused())
+    done.current = apply().catch(error => REFUSALS.test(error?.name) && refused())
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change is applied
   useEffect(() => {
@@ -77,6 +92,7 @@ function useDevice(room: Room | null, apply: () => Promise<unknown>, on: boolean
     room.on(RoomEvent.Reconnected, again)
     return () => void room.off(RoomEvent.Reconnected, again)
   }, [room, on])
+  return done
 }
 
 /** Everybody's voice, and the sound of shared screens. */

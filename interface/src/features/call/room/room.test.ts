@@ -1,9 +1,10 @@
-import { ConnectionError, type Room } from 'livekit-client'
+import { EventEmitter } from 'node:events'
+import { ConnectionError, type Room, RoomEvent } from 'livekit-client'
 import { expect, it, vi } from 'vitest'
 import type { CallSecret } from '@/lib/calls/call-key'
 import { decodeFx, encodeFx, fxGate } from './effects-channel'
 import { connectWithRetry } from './open-room'
-import { securityOf } from './security'
+import { type CallSecurity, guardSecurity, securityOf } from './security'
 
 const bytes = (length: number) => Uint8Array.from({ length }, (_, n) => n)
 const secret = {
@@ -28,6 +29,42 @@ it.each([
   const security = securityOf(key, peers, given)
   expect(security.reason ?? security.state).toBe(result)
   expect(security.emoji?.length ?? null).toBe(result === 'encrypted' && emoji !== null ? 4 : null)
+})
+
+it('tells whoever comes later that it gave encryption up, and again when that was lost', async () => {
+  vi.useFakeTimers()
+  const attributes: Record<string, string> = { e2ee: 'f1' }
+  const setAttributes = vi.fn(async (next: object) => void Object.assign(attributes, next))
+  setAttributes.mockRejectedValueOnce(new Error('line'))
+  const remoteParticipants = new Map<string, ReturnType<typeof peer>>()
+  const room = Object.assign(new EventEmitter(), {
+    state: 'connected',
+    isE2EEEnabled: true,
+    remoteParticipants,
+    localParticipant: { attributes, setAttributes },
+    setE2EEEnabled: async (on: boolean) => void Object.assign(room, { isE2EEEnabled: on }),
+  })
+  let security: CallSecurity | undefined
+  const stop = guardSecurity(room as never, secret, next => {
+    security = next
+  })
+  const come = async (who: string, key?: string) => {
+    remoteParticipants.set(who, peer(key))
+    room.emit(RoomEvent.ParticipantConnected)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await come('bob', 'f1')
+  expect([security!.state, attributes.e2ee]).toEqual(['encrypted', 'f1'])
+  await come('eve')
+  remoteParticipants.delete('eve')
+  room.emit(RoomEvent.ParticipantDisconnected)
+  expect([security!.state, attributes.e2ee, room.isE2EEEnabled]).toEqual(['plain', 'plain', false])
+  // The room was built anew, from the pass.
+  attributes.e2ee = 'f1'
+  room.emit(RoomEvent.Reconnected)
+  expect([security!.state, attributes.e2ee]).toEqual(['plain', 'plain'])
+  stop()
+  vi.useRealTimers()
 })
 
 it('tries three times, but not where it isn’t wanted', async () => {

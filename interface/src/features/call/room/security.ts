@@ -1,5 +1,6 @@
 import { ConnectionState, type Participant, type Room, RoomEvent } from 'livekit-client'
 import { type CallSecret, safetyEmoji } from '@/lib/calls/call-key'
+import { pause } from '@/lib/timers'
 import { callDiag } from '../journal'
 
 export type CallSecurity = {
@@ -14,6 +15,7 @@ type Peer = Pick<Participant, 'attributes'>
 
 const ERRORS = 3
 const ERRORS_WITHIN_MS = 5000
+const TELL_AGAIN_MS = 1000
 
 const plain = (reason: CallSecurity['reason']): CallSecurity => ({ state: 'plain', emoji: null, reason })
 
@@ -46,27 +48,39 @@ export function guardSecurity(
   const secret = room.isE2EEEnabled ? wanted : null
   let forcedPlain = false
   let failed = false
-  let told = false
+  /** What the others are told in place of the key's name: whoever comes later goes by it. */
+  let word: 'off' | 'plain' | null = null
+  let telling = false
   let errors: number[] = []
 
-  function announceOff() {
-    if (told || room.state !== ConnectionState.Connected) return
-    told = true
-    void room.localParticipant.setAttributes({ e2ee: 'off' }).catch(() => {
-      told = false
-    })
+  async function announce() {
+    const me = room.localParticipant
+    const isKnown = !word || me.attributes.e2ee === word
+    if (isKnown || telling || room.state !== ConnectionState.Connected) return
+    telling = true
+    await me.setAttributes({ e2ee: word! }).catch(() => pause(TELL_AGAIN_MS))
+    telling = false
+    void announce()
   }
 
   function giveUp() {
     forcedPlain = true
+    word ??= 'plain'
     void room.setE2EEEnabled(false).catch(() => {})
   }
 
   function check() {
     const peers = [...room.remoteParticipants.values()]
-    if (wanted && !room.isE2EEEnabled && !forcedPlain) announceOff()
+    const said = room.localParticipant.attributes.e2ee
+    // Before a reload: the others still go by it.
+    if (!forcedPlain && (said === 'off' || said === 'plain')) {
+      word ??= said
+      giveUp()
+    }
+    if (wanted && !room.isE2EEEnabled && !forcedPlain) word = 'off'
     const security = securityOf(secret, peers, forcedPlain || !room.isE2EEEnabled)
     if (security.state === 'plain' && room.isE2EEEnabled && !forcedPlain) giveUp()
+    void announce()
     const reason = security.reason ? ` (${security.reason})` : ''
     const known = JSON.stringify(peers.map(({ attributes }) => attributes.e2ee ?? '-'))
     callDiag(`сторож: ${security.state}${reason}, собеседники ${known}, шифруем=${room.isE2EEEnabled}`)
@@ -80,8 +94,8 @@ export function guardSecurity(
     errors = [...errors.filter(at => now - at <= ERRORS_WITHIN_MS), now]
     if (errors.length < ERRORS) return
     failed = true
+    word = 'off'
     giveUp()
-    announceOff()
     check()
   }
 
@@ -89,6 +103,8 @@ export function guardSecurity(
     RoomEvent.ParticipantConnected,
     RoomEvent.ParticipantDisconnected,
     RoomEvent.ParticipantAttributesChanged,
+    // Nobody may have kept what was told before.
+    RoomEvent.Reconnected,
   ] as const
   for (const event of events) room.on(event, check)
   room.on(RoomEvent.EncryptionError, onError)

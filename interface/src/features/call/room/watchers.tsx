@@ -1,4 +1,11 @@
-import { type Participant, ParticipantEvent, RoomEvent, Track } from 'livekit-client'
+import {
+  ConnectionState,
+  type Participant,
+  ParticipantEvent,
+  type Room,
+  RoomEvent,
+  Track,
+} from 'livekit-client'
 import { useEffect, useEffectEvent } from 'react'
 import { every } from '@/lib/timers'
 import { useCallRoom, useRoomEvents } from './room'
@@ -16,6 +23,8 @@ export type RemoteState = {
   audio: 'none' | 'muted' | 'live'
   /** Somebody shows their camera or screen. */
   video: boolean
+  /** While it isn't, nobody can say who is there. */
+  connected: boolean
 }
 export type BatteryState = { percent: number | null; charging: boolean }
 
@@ -31,6 +40,7 @@ export const TRACK_EVENTS = [
   RoomEvent.ParticipantConnected,
   RoomEvent.ParticipantDisconnected,
 ] as const
+const REMOTE_EVENTS = [...TRACK_EVENTS, RoomEvent.ConnectionStateChanged] as const
 const PEER_EVENTS = [
   RoomEvent.ParticipantConnected,
   RoomEvent.ParticipantDisconnected,
@@ -42,19 +52,20 @@ const MICROPHONE_MS = 3000
 const BATTERY_MS = 60_000
 const BATTERY_STEP = 5
 
-function stateOf(peers: readonly Participant[]): RemoteState {
+function stateOf(room: Room | null): RemoteState {
+  const peers = [...(room?.remoteParticipants.values() ?? [])]
   const of = (source: Track.Source) => peers.flatMap(peer => peer.getTrackPublication(source) ?? [])
   const voices = of(Track.Source.Microphone)
   const pictures = [...of(Track.Source.Camera), ...of(Track.Source.ScreenShare)]
   const audio = voices.length ? (voices.every(voice => voice.isMuted) ? 'muted' : 'live') : 'none'
-  return { count: peers.length, audio, video: pictures.some(picture => !picture.isMuted) }
+  const connected = room?.state === ConnectionState.Connected
+  return { count: peers.length, audio, video: pictures.some(picture => !picture.isMuted), connected }
 }
 
 export function RemoteWatcher({ onState }: { onState: (state: RemoteState) => void }) {
-  const room = useRoomEvents(TRACK_EVENTS)
-  const { count, audio, video } = stateOf([...(room?.remoteParticipants.values() ?? [])])
+  const { count, audio, video, connected } = stateOf(useRoomEvents(REMOTE_EVENTS))
   const tell = useEffectEvent(onState)
-  useEffect(() => tell({ count, audio, video }), [count, audio, video])
+  useEffect(() => tell({ count, audio, video, connected }), [count, audio, video, connected])
   return null
 }
 

@@ -83,7 +83,7 @@ function Missing({ game, failed, reload }: GameSessionHandle) {
   )
 }
 
-function GiveUp({ game, onResign }: { game: GameSession; onResign: () => void }) {
+function GiveUp({ game, onResign }: { game: GameSession; onResign: GameSessionHandle['resign'] }) {
   const { games, common } = useI18n().text
   if (game.mySeat === null || game.status === 'finished') return null
   const waits = game.status === 'waiting'
@@ -92,7 +92,7 @@ function GiveUp({ game, onResign }: { game: GameSession; onResign: () => void })
     askConfirm(
       waits ? games.cancelGame : games.resignTitle,
       waits ? '' : games.resignCopy,
-      { label, danger: true, onPress: onResign },
+      { label, danger: true, onPress: () => onResign(game.status) },
       common.cancel,
     )
   return (

@@ -1,4 +1,4 @@
-import { askToBlock, type Reported } from '@/features/person-sheets/entry'
+import { askToBlock, blockings, type Reported } from '@/features/person-sheets/entry'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
@@ -57,6 +57,7 @@ export function useBlocking(person: Person) {
   async function unblock() {
     if (!(await attempt(() => api.unblockPerson(id), { otherwise: privacy.unblockFailed }))) return
     haptics.tap()
+    blockings.emit({ personId: id, blocked: false })
     learn(now => now.filter(each => each.id !== id))
     void reload()
   }

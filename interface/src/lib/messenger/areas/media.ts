@@ -17,6 +17,7 @@ export interface MediaApi {
     topicId?: string | null,
     onUploaded?: (count: number) => void,
     effect?: string | null,
+    hooks?: UploadHooks,
   ) => Promise<MessageView>
   /** `key`: the attachment's `path`, or its `url` when it has none. */
   replaceMessagePhoto: (messageId: string, key: string, photo: PhotoToSend) => Promise<Attachment>
@@ -26,6 +27,7 @@ export interface MediaApi {
     photo: PhotoToSend,
     replyToId?: string | null,
     topicId?: string | null,
+    hooks?: UploadHooks,
   ) => Promise<MessageView>
   /** Remembers where a forwarded copy came from. */
   setForwardLink: (copyId: string, sourceId: string) => Promise<void>
@@ -48,6 +50,7 @@ export interface MediaApi {
     voice: VoiceToSend,
     replyToId?: string | null,
     topicId?: string | null,
+    hooks?: UploadHooks,
   ) => Promise<MessageView>
   sendVideo: (
     conversationId: string,
@@ -64,4 +67,6 @@ export interface MediaApi {
     hooks?: UploadHooks,
     topicId?: string | null,
   ) => Promise<MessageView>
+  /** Id of the message that holds the stored file, as `onMaking` named it. */
+  messageWithFile: (file: string) => Promise<string | null>
 }

@@ -100,7 +100,7 @@ export interface MessagesApi {
     onJoined?: () => void,
   ) => () => void
   toggleReaction: (messageId: string, emoji: string, on: boolean, stickerId?: string | null) => Promise<void>
-  /** A send repeated under the same `clientId` stores the message once. */
+  /** A send repeated under the same `clientId` stores the message once. Aborted, it isn't repeated by itself. */
   sendMessage: (
     conversationId: string,
     body: string,
@@ -110,6 +110,7 @@ export interface MessagesApi {
     effect?: string | null,
     clientId?: string | null,
     stickers?: string[],
+    signal?: AbortSignal,
   ) => Promise<MessageView>
   sendSticker: (
     conversationId: string,

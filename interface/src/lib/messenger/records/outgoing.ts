@@ -52,4 +52,6 @@ export type UploadHooks = {
   /** From 0 to 1. */
   onProgress?: (fraction: number) => void
   signal?: AbortSignal
+  /** From now on the server may have a message with this stored file. */
+  onMaking?: (file: string) => void
 }

@@ -4,7 +4,7 @@ import { shrinkPhoto } from '@/lib/media/shrink'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { keepFailed } from '@/lib/messenger/open-chats'
-import { REFUSALS } from '@/lib/messenger/send-queue'
+import { FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
 import { outboxOf } from './outbox'
 
 /**
@@ -17,8 +17,9 @@ export async function bringBackMedia(api: MessengerApi) {
   if (!left.length) return
   const { chat } = await loadAllTexts()
   if (!stillMine()) return
-  for (const { chatKey, message, upload } of left) {
+  for (const { chatKey, message, upload, file } of left) {
     outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })
+    if (file) FILES_IN_USE.set(message.id, file)
     if (!upload) {
       REFUSALS.set(message.id, chat.uploadCutOff)
       continue

@@ -1,6 +1,6 @@
-import { moveUnsentMedia } from '@/lib/drafts/unsent-media'
+import { changeUnsentMedia } from '@/lib/drafts/unsent-media'
 import { moveUnsentText } from '@/lib/drafts/unsent-texts'
-import { errorText, isNetworkError } from '@/lib/errors/errors'
+import { errorText } from '@/lib/errors/errors'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { addSent, changeMessage, replaceDraft, withoutMessages } from '@/lib/messenger/chat-merge'
 import { newDraftId, readChatKey } from '@/lib/messenger/ids'
@@ -8,7 +8,7 @@ import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT, unsentOf } from '@/lib/messenger/send-queue'
 import { changeSent, isShown, type Room } from './room'
-import { isWithdrawn, takeBack } from './withdrawals'
+import { gotLost, isWithdrawn, takeBack } from './withdrawals'
 
 /** What one chat has on its way, whether it is open or not. */
 export function outboxOf(chatKey: string) {
@@ -43,7 +43,8 @@ export function outboxOf(chatKey: string) {
     replace(draft: MessageView, sent: MessageView, api: MessengerApi, isTimed = false) {
       const place = placeOf(draft.id)
       releaseDraftMedia(latest(draft), sent)
-      if (isWithdrawn(draft.id, sent.id)) return void takeBack(place, sent.id, api)
+      if (isWithdrawn(draft.id, sent.id))
+        return void takeBack({ draftId: draft.id, chatKey: place, messageId: sent.id, at: Date.now() }, api)
       // It may have come by itself before the answer: a row of the list can't take another one's name.
       if (isShown(place, draft.id, sent.id)) forgetUnsent(draft.id)
       else noteSent(draft.id, sent.id)
@@ -51,13 +52,9 @@ export function outboxOf(chatKey: string) {
         replaceDraft(shown, draft.id, sent, { hasOlder, isTimed }),
       )
     },
-    giveUp(draft: MessageView) {
-      releaseDraftMedia(latest(draft))
-      drop(draft.id)
-    },
     /** It stays in the list, to be sent again or given up. */
     fail(draft: MessageView, error: unknown) {
-      if (isNetworkError(error)) REFUSALS.delete(draft.id)
+      if (gotLost(error)) REFUSALS.delete(draft.id)
       else REFUSALS.set(draft.id, errorText(error))
       change(draft.id, { status: 'failed', uploadProgress: undefined })
     },
@@ -69,7 +66,7 @@ export function moveUnsent(from: string, to: string) {
   for (const message of unsentOf(from)) {
     changeSent(from, message.id, shown => withoutMessages(shown, [message.id]))
     moveUnsentText(message.id, to)
-    moveUnsentMedia(message.id, to)
+    changeUnsentMedia(message.id, { chatKey: to })
     outboxOf(to).takeUp(message)
   }
 }

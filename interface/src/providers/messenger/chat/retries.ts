@@ -2,19 +2,18 @@ import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS, FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
-import { forgetLost } from './texts'
-import { takeBack } from './withdrawals'
+import { stopSending, takeBack } from './withdrawals'
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
 
 type Sends = Pick<
   ChatOperations,
-  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile' | 'cancelUpload'
+  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile'
 >
 
 /** What becomes of a message that could not be sent. */
@@ -55,16 +54,18 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     return sends.sendAlbumQuick(picked, caption, replyToId, prepare, effect)
   }
 
-  return {
-    canRetry,
-    retry,
-    discard(messageId: string) {
-      const message = room.now().messages.find(({ id }) => id === messageId && isDraft(id))
-      if (!message) return
-      sends.cancelUpload(messageId)
-      const { clientId } = takeOut(message)
-      releaseDraftMedia(message)
-      if (forgetLost(messageId) && clientId) void takeBack(room.key, clientId, room.around.api)
-    },
+  function discard(draftId: string) {
+    const message = room.now().messages.find(({ id }) => id === draftId && isDraft(id))
+    if (!message) return
+    const chatKey = outbox.placeOf(draftId)
+    const isRefused = REFUSALS.has(draftId)
+    const file = FILES_IN_USE.get(draftId)
+    stopSending(draftId)
+    const { clientId } = takeOut(message)
+    releaseDraftMedia(message)
+    const known = file ? { file } : clientId && !isRefused && { messageId: clientId }
+    if (known) void takeBack({ draftId, chatKey, at: Date.now(), ...known }, room.around.api)
   }
+
+  return { canRetry, retry, discard, cancelUpload: discard }
 }

@@ -115,6 +115,19 @@ describe('a text', () => {
     expect(texts(again).slice(-2)).toEqual(['b299', 'Hello sent'])
   })
 
+  it('that is refused shows at once what has become of the chat', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    const { api } = now.page
+    const { getConversation } = api
+    api.getConversation = async id => ({ ...(await getConversation(id))!, peerId: undefined })
+    api.sendMessage = () => Promise.reject({ code: 'P0001', message: 'cannot_post' })
+    expect(chat.now().conversation?.peerId).toBe('bob')
+    await chat.send('Hello')
+    await pass(10)
+    expect([chat.now().conversation?.peerId, texts(chat)]).toEqual([undefined, ['Hello failed']])
+  })
+
   it.each([
     ['was refused, three times', { code: 'VE030' }, 'failed', 4],
     ['never got through, until it does', new TypeError('Failed to fetch'), 'sent', 6],
@@ -133,13 +146,18 @@ describe('a text', () => {
     expect([texts(chat), send.mock.calls.length]).toEqual([[`Hello ${status}`], tries])
   })
 
-  it.each([
-    ['behind another one', { back: 1000 }],
-    ['on its way', { there: 500 }],
-    ['on its way and its answer gets lost', { there: 500, lost: 'back' }],
-    ['there and its answer was lost', { lost: 'back' }],
-    ['offline', { lost: 'there' }],
-  ] as const)('that is deleted while it is %s reaches nobody', async (when, fate) => {
+  it.each(
+    (
+      [
+        ['behind another one', { back: 1000 }],
+        ['on its way', { there: 500 }],
+        ['there and its answer is on its way', { back: 10_000 }],
+        ['on its way and its answer gets lost', { there: 500, lost: 'back' }],
+        ['there and its answer was lost', { lost: 'back' }],
+        ['offline', { lost: 'there' }],
+      ] as const
+    ).flatMap(([when, fate]) => [[when, 'stays', fate] as const, [when, 'is closed', fate] as const]),
+  )('that is deleted while it is %s reaches nobody when the page %s', async (when, page, fate) => {
     const chat = now.page.open('c')
     await pass(10)
     now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? fate : { lost: 'there' })
@@ -150,12 +168,41 @@ describe('a text', () => {
     const left = when === 'behind another one' ? ['Yes'] : []
     await chat.remove(chat.now().messages.find(({ body }) => body === 'No')!.id)
     expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
+    if (page === 'is closed') {
+      now.page.end()
+      now.page = await startPage(now.server, 'ann')
+    }
     await pass(2000)
     heal()
     window.dispatchEvent(new Event('online'))
     await pass(2000)
     expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(left)
-    expect(chat.now().messages.map(({ body }) => body)).toEqual(left)
+    const shown = page === 'stays' ? chat : now.page.open('c')
+    await pass(120_000)
+    expect(shown.now().messages.map(({ body }) => body)).toEqual(left)
+    expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
+  })
+
+  it('of an earlier start that is deleted there is deleted with the other person, too', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    void chat.send('No')
+    await pass(10)
+    now.page.end()
+    await pass(7_200_000)
+    now.server.link.fateOf = () => ({ lost: 'there' })
+    now.page = await startPage(now.server, 'ann')
+    const again = now.page.open('c')
+    expect(texts(again)).toEqual(['No failed'])
+    await again.remove(again.now().messages[0]!.id)
+    await pass(10)
+    now.page.end()
+    heal()
+    now.page = await startPage(now.server, 'ann')
+    await pass(10)
+    expect(now.server.messagesOf('c', 'bob')).toEqual([])
   })
 
   it('never goes out for another account, and waits for its own', async () => {

@@ -4,15 +4,17 @@ import type { PollDraft, PollUpdate } from '@/lib/messenger/areas/polls'
 import { changeMessage } from '@/lib/messenger/chat-merge'
 import { newUuid } from '@/lib/messenger/ids'
 import type { Poll } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS, entryId } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
 import { playSent } from '@/lib/sounds'
+import { refreshConversation } from './conversation'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import { tellTooMany } from './send-errors'
 import type { ChatOperations } from './session'
 import { sendText } from './texts'
 import { askInTurn, heldApi } from './turns'
+import { gotLost, isWithdrawn } from './withdrawals'
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
@@ -43,7 +45,8 @@ export function createTextSending(room: Room, outbox: Outbox) {
     try {
       await sendText(draft.id, chatId, api)
     } catch (error) {
-      tellTooMany(error, room.around)
+      // Perhaps the other account is gone, or one may no longer write here.
+      if (!tellTooMany(error, room.around) && !gotLost(error)) void refreshConversation(room).catch(() => {})
     }
   }
 
@@ -55,14 +58,17 @@ export function createTextSending(room: Room, outbox: Outbox) {
     try {
       outbox.replace(
         draft,
-        await askInTurn(room, chatId, api =>
-          api.sendSticker(chatId, stickerId, replyToId, outbox.topicOf(draft), clientId),
-        ),
+        await askInTurn(room, chatId, async api => {
+          if (isWithdrawn(draft.id)) throw new Error('withdrawn')
+          return api.sendSticker(chatId, stickerId, replyToId, outbox.topicOf(draft), clientId)
+        }),
         room.around.api,
       )
     } catch (error) {
+      // Or it has come by another way than the answer.
+      const isGone = isWithdrawn(draft.id)
       outbox.drop(draft.id)
-      if (entryId(clientId) !== draft.id) throw error
+      if (!isGone) throw error
     } finally {
       DRAFT_SEND_IDS.delete(draft.id)
     }

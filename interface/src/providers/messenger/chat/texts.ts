@@ -4,18 +4,17 @@ import {
   readUnsentTexts,
   type UnsentText,
 } from '@/lib/drafts/unsent-texts'
-import { isNetworkError } from '@/lib/errors/errors'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { markEffectSeen } from '@/lib/messenger/effects'
 import { isDraft, readChatKey } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS, entryId, inOrderFor, UNSENT } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS, entryId, inOrderFor, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
 import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { outboxOf } from './outbox'
 import { heldApi } from './turns'
-import { isWithdrawn, takeBack } from './withdrawals'
+import { gotLost, isWithdrawn, takeBackLeft, whileWanted } from './withdrawals'
 
 const BY_ITSELF = 3
 const TOO_OLD_MS = 3_600_000
@@ -28,13 +27,6 @@ onAccountLeft(() => {
   resent.clear()
   lost.clear()
 })
-
-/** Nobody can say whether it got there: the line broke, or a proxy found no server behind it. */
-const gotLost = (error: unknown) =>
-  isNetworkError(error) || [502, 503, 504].includes((error as { status?: number })?.status ?? 0)
-
-/** Whether nobody knows if the server has it; from now on nobody asks. */
-export const forgetLost = (draftId: string) => lost.delete(draftId)
 
 /** Fails when the text doesn't get there; it then waits as "not sent". */
 async function sendNow(draftId: string, api: MessengerApi) {
@@ -49,20 +41,24 @@ async function sendNow(draftId: string, api: MessengerApi) {
   const stillMine = accountScope(api)
   outbox.change(draftId, { status: 'pending' })
   lost.delete(draftId)
+  REFUSALS.delete(draftId)
   try {
     const { body, replyQuote = null, effect = null, stickers = [] } = message
     const replyToId = message.replyToId && !isDraft(message.replyToId) ? message.replyToId : null
     // It has played already, and may come back by another way than the answer.
     if (effect) markEffectSeen([clientId])
-    const sent = await api.sendMessage(
-      conversationId,
-      body,
-      replyToId,
-      topicId,
-      replyToId && replyQuote,
-      effect,
-      clientId,
-      stickers,
+    const sent = await whileWanted(draftId, signal =>
+      api.sendMessage(
+        conversationId,
+        body,
+        replyToId,
+        topicId,
+        replyToId && replyQuote,
+        effect,
+        clientId,
+        stickers,
+        signal,
+      ),
     )
     if (!stillMine()) return
     if (effect) markEffectSeen([sent.id])
@@ -76,8 +72,8 @@ async function sendNow(draftId: string, api: MessengerApi) {
       DRAFT_SEND_IDS.delete(draftId)
       return
     }
-    // Only the answer may be lost.
-    if (isWithdrawn(draftId)) return gotLost(error) ? takeBack(chatKey, clientId, api) : undefined
+    // What arrived all the same is deleted by whoever took it back.
+    if (isWithdrawn(draftId)) return
     if (gotLost(error)) lost.add(draftId)
     outbox.fail(message, error)
     throw error
@@ -132,7 +128,9 @@ export function followTexts(api: MessengerApi): () => void {
     if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api, true)
   }
   const takeUpAll = () => {
-    if (stillMine()) for (const text of readUnsentTexts()) takeUp(text)
+    if (!stillMine()) return
+    for (const text of readUnsentTexts()) takeUp(text)
+    takeBackLeft(api)
   }
 
   /** Those that were refused have few tries, and a list comes each minute. */

@@ -1,8 +1,8 @@
-import { keepUnsentMedia, restUnsentMedia } from '@/lib/drafts/unsent-media'
+import { changeUnsentMedia, keepUnsentMedia, restUnsentMedia } from '@/lib/drafts/unsent-media'
 import { fetchGif } from '@/lib/gifs/outgoing'
 import { makePreview } from '@/lib/media/shrink'
 import { adoptVoice, voiceExt } from '@/lib/media/voices'
-import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
+import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { markEffectSeen } from '@/lib/messenger/effects'
 import {
@@ -13,6 +13,7 @@ import {
 } from '@/lib/messenger/open-chats'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
+import { FILES_IN_USE } from '@/lib/messenger/send-queue'
 import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { playSent } from '@/lib/sounds'
 import { pause } from '@/lib/timers'
@@ -22,9 +23,9 @@ import type { Room } from './room'
 import { tellWhy } from './send-errors'
 import type { ChatOperations } from './session'
 import { heldApi } from './turns'
-import { isWithdrawn } from './withdrawals'
+import { isWithdrawn, whileWanted } from './withdrawals'
 
-type Ask = (api: () => MessengerApi) => Promise<MessageView>
+type Ask = (api: () => MessengerApi, hooks: Hooks) => Promise<MessageView>
 
 /** One after another: each takes a canvas of its own. */
 async function withPreviews(photos: readonly PhotoToSend[]): Promise<PhotoToSend[]> {
@@ -43,8 +44,10 @@ const imageOf = ({ uri: url, width, height }: PickedPhoto): Attachment => ({
 
 const shown = (...attachments: Attachment[]) => ({ attachment: attachments[0], attachments })
 
+type Hooks = UploadHooks & { signal: AbortSignal }
+
 /** Ends early, and fails, when the person takes it back. */
-async function unlessStopped(signal: AbortSignal, work: Promise<unknown> | undefined) {
+async function unlessStopped({ signal }: Hooks, work: Promise<unknown> | undefined) {
   if (!work) return
   const over = new AbortController()
   const stopped = new Promise(done => signal.addEventListener('abort', done, { signal: over.signal }))
@@ -52,12 +55,6 @@ async function unlessStopped(signal: AbortSignal, work: Promise<unknown> | undef
   over.abort()
   signal.throwIfAborted()
 }
-
-/** By draft id. The screen that cancels an upload may not be the one that began it. */
-const running = new Map<string, AbortController>()
-onAccountLeft(() => {
-  for (const upload of running.values()) upload.abort()
-})
 
 /** Name of a GIF → its last send under way: another one needs no upload of its own. */
 const gifsUnderWay = new Map<string, Promise<unknown>>()
@@ -77,35 +74,25 @@ export function createUploads(room: Room, outbox: Outbox) {
     const api = heldApi(room)
     if (room.around.api.mode === 'online')
       keepUnsentMedia({ chatKey: outbox.placeOf(draft.id), message: draft, upload })
+    const onMaking = (file: string) => {
+      if (isWithdrawn(draft.id)) return
+      FILES_IN_USE.set(draft.id, file)
+      changeUnsentMedia(draft.id, { file })
+    }
+    const onProgress = (uploadProgress: number) => outbox.change(draft.id, { uploadProgress })
     try {
-      const sent = await ask(api)
+      const sent = await whileWanted(draft.id, signal => ask(api, { signal, onMaking, onProgress }))
       if (!stillMine()) return
+      const isWanted = !isWithdrawn(draft.id, sent.id)
       outbox.replace(draft, sent, api())
-      done(sent)
+      if (isWanted) done(sent)
     } catch (error) {
-      if (!stillMine()) return
-      if (running.get(draft.id)?.signal.aborted || isWithdrawn(draft.id)) return outbox.giveUp(draft)
+      if (!stillMine() || isWithdrawn(draft.id)) return
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
       restUnsentMedia(draft.id)
       outbox.fail(draft, error)
     }
-  }
-
-  /** The same with progress, and with a way to stop it. */
-  async function deliverLarge(
-    draft: MessageView,
-    upload: FailedUpload,
-    ask: (api: () => MessengerApi, hooks: UploadHooks & { signal: AbortSignal }) => Promise<MessageView>,
-  ) {
-    const controller = new AbortController()
-    running.set(draft.id, controller)
-    const hooks = {
-      signal: controller.signal,
-      onProgress: (uploadProgress: number) => outbox.change(draft.id, { uploadProgress }),
-    }
-    await deliver(draft, upload, api => ask(api, hooks), playSent)
-    running.delete(draft.id)
   }
 
   const sendPhoto: ChatOperations['sendPhoto'] = (photo, replyToId = null) => {
@@ -115,9 +102,10 @@ export function createUploads(room: Room, outbox: Outbox) {
       ...shown({ kind: 'image', url, mime, width, height }),
       ...(viewOnce && { viewOnce, viewOnceSeconds }),
     })
-    return deliver(draft, { photo, replyToId }, async api => {
+    return deliver(draft, { photo, replyToId }, async (api, hooks) => {
       const [ready] = await withPreviews([photo])
-      return api().sendPhoto(chatId, ready!, replyToId, outbox.topicOf(draft))
+      hooks.signal.throwIfAborted()
+      return api().sendPhoto(chatId, ready!, replyToId, outbox.topicOf(draft), hooks)
     })
   }
 
@@ -158,8 +146,8 @@ export function createUploads(room: Room, outbox: Outbox) {
     await deliver(
       draft,
       { album: { picked, caption, prepare, effect }, replyToId },
-      async api => {
-        if (after) await after
+      async (api, hooks) => {
+        if (after) await unlessStopped(hooks, after)
         const photos: PhotoToSend[] = []
         let sent: MessageView | undefined
         try {
@@ -167,8 +155,10 @@ export function createUploads(room: Room, outbox: Outbox) {
             photos.push(await prepare(photo))
             // The page draws in between.
             await pause(0)
+            hooks.signal.throwIfAborted()
           }
           const ready = await withPreviews(photos)
+          hooks.signal.throwIfAborted()
           sent = await api().sendAlbum(
             chatId,
             ready,
@@ -177,6 +167,7 @@ export function createUploads(room: Room, outbox: Outbox) {
             outbox.topicOf(draft),
             undefined,
             effect,
+            hooks,
           )
           return sent
         } finally {
@@ -196,7 +187,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     return deliver(
       draft,
       { voice, replyToId },
-      api => api().sendVoice(chatId, voice, replyToId, outbox.topicOf(draft)),
+      (api, hooks) => api().sendVoice(chatId, voice, replyToId, outbox.topicOf(draft), hooks),
       ({ id, attachment }) => adoptVoice(id, voiceExt(attachment?.mime ?? mime, attachment?.url), url),
     )
   }
@@ -212,9 +203,9 @@ export function createUploads(room: Room, outbox: Outbox) {
       ...shown(attachmentOfVideo(video)),
       ...(video.viewOnce && { viewOnce: true }),
     })
-    const sent = deliverLarge(draft, upload, async (api, hooks) => {
-      await unlessStopped(hooks.signal, after)
-      await unlessStopped(hooks.signal, same)
+    const ask: Ask = async (api, hooks) => {
+      await unlessStopped(hooks, after)
+      await unlessStopped(hooks, same)
       if (poster && !video.poster) {
         // The video can do without.
         const found = await poster.catch(() => null)
@@ -229,7 +220,8 @@ export function createUploads(room: Room, outbox: Outbox) {
         hooks.signal.throwIfAborted()
       }
       return api().sendVideo(chatId, upload.video, upload.caption, replyToId, hooks, outbox.topicOf(draft))
-    })
+    }
+    const sent = deliver(draft, upload, ask, playSent)
     if (gif) {
       gifsUnderWay.set(gif, sent)
       void sent.then(() => gifsUnderWay.get(gif) === sent && gifsUnderWay.delete(gif))
@@ -244,19 +236,12 @@ export function createUploads(room: Room, outbox: Outbox) {
       uploadProgress: 0,
       ...shown({ kind: 'file', url, mime, name, size }),
     })
-    return deliverLarge(draft, { file, replyToId }, async (api, hooks) => {
-      await unlessStopped(hooks.signal, after)
+    const ask: Ask = async (api, hooks) => {
+      await unlessStopped(hooks, after)
       return api().sendFile(chatId, file, replyToId, hooks, outbox.topicOf(draft))
-    })
+    }
+    return deliver(draft, { file, replyToId }, ask, playSent)
   }
 
-  return {
-    sendPhoto,
-    sendAlbum,
-    sendAlbumQuick,
-    sendVoice,
-    sendVideo,
-    sendFile,
-    cancelUpload: (draftId: string) => running.get(draftId)?.abort(),
-  }
+  return { sendPhoto, sendAlbum, sendAlbumQuick, sendVoice, sendVideo, sendFile }
 }

@@ -38,6 +38,7 @@ function backend(first: GameSession | null) {
       state.reads += 1
       return state.game
     },
+    resignGame: vi.fn(async () => {}),
     moveGame: slow,
     durakAct: slow,
     durakHand: vi.fn(async () => ({ cards: ['6s'] as Card[], version: state.game!.version })),
@@ -48,7 +49,13 @@ function backend(first: GameSession | null) {
       }
     },
   } satisfies Partial<GamesApi>
-  return { state, waiting, api: api as unknown as MessengerApi, hands: api.durakHand }
+  return {
+    state,
+    waiting,
+    api: api as unknown as MessengerApi,
+    hands: api.durakHand,
+    resigned: api.resignGame,
+  }
 }
 
 async function open(first: GameSession | null, kind: SessionGame = 'ttt', polls = true) {
@@ -58,6 +65,15 @@ async function open(first: GameSession | null, kind: SessionGame = 'ttt', polls 
   await vi.advanceTimersByTimeAsync(0)
   return { ...rest, session, stop, game: () => session.now.get().game }
 }
+
+it('cancelling a game that somebody has joined meanwhile does nothing', async () => {
+  const { state, session, resigned } = await open(record({ status: 'waiting' }))
+  state.game = record({ version: 2 })
+  await session.resign('waiting')
+  expect(resigned).not.toHaveBeenCalled()
+  await session.resign('active')
+  expect(resigned).toHaveBeenCalledOnce()
+})
 
 it('takes a refused move back, but never over something newer', async () => {
   const { state, waiting, session, game } = await open(record())

@@ -192,8 +192,10 @@ export function createGameSession(api: MessengerApi, id: string, kind: SessionGa
         set({ busy: false })
       }
     },
-    async resign() {
-      if (!now.get().game) return
+    /** `status`: that of the game when the person was asked. Somebody may have joined since. */
+    async resign(status: GameSession['status']) {
+      if (status === 'waiting') await reload()
+      if (now.get().game?.status !== status) return
       await api.resignGame(id)
       await reload()
     },

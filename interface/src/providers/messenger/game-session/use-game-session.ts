@@ -17,7 +17,7 @@ export type GameSessionHandle = {
   move: (state: BoardState, result: GameResult) => void
   durak: (action: DurakAction) => void
   /** Also cancels a game that nobody has joined. */
-  resign: () => void
+  resign: (status: GameSession['status']) => void
   join: () => void
   reload: () => void
 }
@@ -58,7 +58,7 @@ export function useGameSession(
     return {
       move: (state: BoardState, result: GameResult) => run(() => session.move(state, result)),
       durak: (action: DurakAction) => run(() => session.act(action)),
-      resign: () => run(session.resign),
+      resign: (status: GameSession['status']) => run(() => session.resign(status)),
       join: () => run(session.join),
       reload: () => void session.reload(),
     }

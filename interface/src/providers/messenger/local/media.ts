@@ -166,6 +166,7 @@ export function media(services: DemoServices) {
         ...once(conversationId, video),
       })
     },
+    messageWithFile: async () => null,
     async sendFile(conversationId, { uri, mime, name, size }, replyToId = null, hooks = {}, topicId = null) {
       services.topicGate(conversationId, topicId)
       await simulateUpload(hooks)

@@ -70,6 +70,31 @@ it('refuses each dead link with its own word, but leads members on', async () =>
   expect(await wordOf(ann.api.createInvite(group, { ...open, usageLimit: 100_001 }))).toBe('bad_limit')
 })
 
+it('finds no right link either for whoever has tried sixty wrong ones, and counts no right one', async () => {
+  const { token } = await ann.api.primaryInvite(await groupOf('Guessed'))
+  const mallory = await server.join('mallory')
+  const peeked = () => mallory.api.peekInvite(token)
+  const guess = (n: number) => `${n}`.padStart(24, '-')
+  for (let n = 0; n < 59; n++) expect(await mallory.api.peekInvite(guess(n))).toBeNull()
+  expect([await peeked(), await peeked()]).toMatchObject([{ title: 'Guessed' }, { title: 'Guessed' }])
+  expect(await wordOf(mallory.api.joinByInvite(guess(60)))).toBe('invite_invalid')
+  expect([await wordOf(peeked()), await wordOf(mallory.api.joinByInvite(token))]).toEqual(['VE030', 'VE030'])
+  expect(await bob.api.joinByInvite(token)).toMatchObject({ outcome: 'joined' })
+  await server.advance(10 * 60_000)
+  expect(await peeked()).toMatchObject({ title: 'Guessed' })
+})
+
+it('keeps the standing link when whoever asked for it first no longer runs the place', async () => {
+  const group = await groupOf('Heirs')
+  await bob.api.joinByInvite(await ann.api.createInvite(group, open))
+  await ann.api.setMemberRole(group, bob.id, 'admin')
+  await ann.api.setMemberRights(group, bob.id, ['invite'])
+  const { token } = await bob.api.primaryInvite(group)
+  await ann.api.removeMember(group, bob.id)
+  expect(await eve.api.joinByInvite(token)).toMatchObject({ outcome: 'joined' })
+  expect((await ann.api.listInvites(group))[0]).toMatchObject({ token, creatorName: '' })
+})
+
 it('resets the standing link, which can’t be revoked', async () => {
   const group = await groupOf('Reset')
   const first = await ann.api.primaryInvite(group)

@@ -26,6 +26,7 @@ export async function insertOnce(
   table: Table,
   row: Row,
   columns: string,
+  signal?: AbortSignal,
 ): Promise<Inserted> {
   const insert = () => db.from(table).insert(row).select(columns).single()
   if (!row.id) return insert() as PromiseLike<Inserted>
@@ -48,5 +49,6 @@ export async function insertOnce(
     const wait = PAUSES_MS[attempt]
     if (wait === undefined) return answer
     await pause(wait)
+    if (signal?.aborted) return answer
   }
 }

@@ -2,7 +2,7 @@ import type { BackendClient } from '@/lib/backend/client'
 import { base64ToBytes } from '@/lib/crypto/bytes'
 import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { Attachment } from '@/lib/messenger/records/message'
-import type { PhotoToSend } from '@/lib/messenger/records/outgoing'
+import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
 import { holdPage } from '@/lib/page-guard'
 import { randomLetters } from '@/lib/random-letters'
@@ -70,7 +70,12 @@ export function createPhotoQueue(db: BackendClient) {
 
   return {
     /** Stores all of them or none. `folder` ends with "/"; `onStored` gets the number that has arrived so far. */
-    async upload(folder: string, photos: readonly PhotoToSend[], onStored?: (count: number) => void) {
+    async upload(
+      folder: string,
+      photos: readonly PhotoToSend[],
+      { signal }: UploadHooks = {},
+      onStored?: (count: number) => void,
+    ) {
       const items: StoredPhoto[] = []
       const placed: string[] = []
       const failures: unknown[] = []
@@ -82,6 +87,7 @@ export function createPhotoQueue(db: BackendClient) {
           const place = next++
           try {
             items[place] = await store(folder, photos[place]!, placed)
+            signal?.throwIfAborted()
             // The rest would go out under the next account's name.
             if (epoch !== areaEpoch()) throw new Error('account_left')
             onStored?.(++stored)

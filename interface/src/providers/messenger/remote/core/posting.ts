@@ -58,7 +58,7 @@ export async function leavePost({ db }: Remote, { text, photos = [], at, ...post
   }
 
   if (!photos.length) return leaveText()
-  const { items, placed } = await createPhotoQueue(db).upload(post.folder, photos, post.onUploaded)
+  const { items, placed } = await createPhotoQueue(db).upload(post.folder, photos, {}, post.onUploaded)
   await withFiles<unknown>({
     use: () => post.send(body, items),
     find: () => find(items),

@@ -1,6 +1,5 @@
 import { areaEpoch } from '@/lib/messenger/account-scope'
-import { onNetworkBack } from '@/lib/net-wake'
-import { later } from '@/lib/timers'
+import { pauseOrNetwork } from '@/lib/net-wake'
 import { answerOf } from './answer'
 import { lostOnTheWay, type Refusal } from './refusals'
 
@@ -13,6 +12,8 @@ type Uploaded<T> = {
   find: () => PromiseLike<Response<T>>
   /** Nothing uses them. */
   remove?: () => PromiseLike<unknown>
+  /** Aborted before `use` asks, nothing is made. */
+  signal?: AbortSignal
 }
 
 const FIRST_MS = 500
@@ -20,25 +21,22 @@ const LONGEST_MS = 30_000
 /** The request itself may have outlived its answer. */
 const LATE_MS = 3000
 
-/** Ends early when the network is back. */
-const wait = (ms: number) =>
-  new Promise<void>(done => {
-    const end = () => {
-      stopTimer()
-      stopNetwork()
-      done()
-    }
-    const stopTimer = later(ms, end)
-    const stopNetwork = onNetworkBack(end)
-  })
-
 /**
  * Decides what becomes of uploaded files: they stay with whatever uses them, also when only the answer was lost, and
  * go when it was refused. Until the backend tells, this waits.
  */
-export async function withFiles<T>({ use, find, remove }: Uploaded<T>): Promise<NonNullable<T>> {
+export async function withFiles<T>({ use, find, remove, signal }: Uploaded<T>): Promise<NonNullable<T>> {
   const epoch = areaEpoch()
-  const answer = await use()
+  const removeAll = () => Promise.resolve(remove?.()).catch(() => {})
+  let answer: Response<T>
+  try {
+    signal?.throwIfAborted()
+    answer = await use()
+  } catch (error) {
+    // It was never asked.
+    if (signal?.aborted && epoch === areaEpoch()) await removeAll()
+    throw error
+  }
   if (!answer.error) return answer.data as NonNullable<T>
 
   // Browsers repeat a request whose line broke: then the first one is carried out, and the second one refused.
@@ -51,8 +49,8 @@ export async function withFiles<T>({ use, find, remove }: Uploaded<T>): Promise<
     // Signed out, for one: nobody will ever tell.
     if (found.error && !lostOnTheWay(found)) return answerOf(Promise.resolve(answer))
     if (!found.error) looks--
-    if (looks > 0) await wait(found.error ? Math.min(LONGEST_MS, FIRST_MS * 2 ** tries) : LATE_MS)
+    if (looks > 0) await pauseOrNetwork(found.error ? Math.min(LONGEST_MS, FIRST_MS * 2 ** tries) : LATE_MS)
   }
-  await Promise.resolve(remove?.()).catch(() => {})
+  await removeAll()
   return answerOf(Promise.resolve(answer))
 }

@@ -7,8 +7,7 @@ import type { MediaApi } from '@/lib/messenger/areas/media'
 import type { UploadHooks, VideoToSend } from '@/lib/messenger/records/outgoing'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { forgetSentMedia, rememberSentMedia, sentMedia } from '@/providers/messenger/remote/core/sent-media'
-import { withFiles } from '@/providers/messenger/remote/core/with-files'
-import { askAs, holderOf, sendIn, sentView } from './sent'
+import { makeMessage, sentView } from './sent'
 
 const nameOf = ({ note, gif }: VideoToSend) =>
   note ? `${VIDEO_NOTE_NAME}.mp4` : gif ? `${GIF_NAME}.mp4` : undefined
@@ -72,15 +71,13 @@ export function filmsAndFiles(remote: Remote) {
         p_reply_to: replyToId,
         p_poster_receipt: poster?.receipt ?? null,
       }
-      const id = await withFiles<string>({
-        use: () =>
-          viewOnce
-            ? askAs(remote, 'send_file_once', {
-                ...args,
-                ...(viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }),
-              })
-            : sendIn(remote, topicId, 'send_file', { ...args, p_body: body }),
-        find: () => holderOf(remote, `srv/${film.object}`),
+      const seconds = viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }
+      const id = await makeMessage(remote, {
+        file: `srv/${film.object}`,
+        ...(viewOnce
+          ? { name: 'send_file_once', args: { ...args, ...seconds } }
+          : { name: 'send_file', args: { ...args, p_body: body }, topicId }),
+        hooks,
       })
       rememberOriginal(video.uri, film.object)
       const attachment = {
@@ -104,16 +101,18 @@ export function filmsAndFiles(remote: Remote) {
       const { uri, mime, name, size, file: blob } = file
       const upload = { conversation: conversationId, kind: 'file', size, blob, name, hooks } as const
       const { receipt, object, ...stored } = await uploadToService(upload, db)
-      const id = await withFiles<string>({
-        use: () =>
-          sendIn(remote, topicId, 'send_file', {
-            p_conversation: conversationId,
-            p_receipt: receipt,
-            p_body: '',
-            p_mime: mime || null,
-            p_reply_to: replyToId,
-          }),
-        find: () => holderOf(remote, `srv/${object}`),
+      const id = await makeMessage(remote, {
+        file: `srv/${object}`,
+        name: 'send_file',
+        args: {
+          p_conversation: conversationId,
+          p_receipt: receipt,
+          p_body: '',
+          p_mime: mime || null,
+          p_reply_to: replyToId,
+        },
+        topicId,
+        hooks,
       })
       rememberOriginal(uri, object)
       const attachment = {

@@ -16,7 +16,7 @@ import { missingFunction } from '@/providers/messenger/remote/core/refusals'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { withFiles } from '@/providers/messenger/remote/core/with-files'
 import { previewOf } from '@/providers/messenger/remote/message/attachments'
-import { askAs, holderOf, sendIn, sentView, signNew } from './sent'
+import { askAs, holderOf, makeMessage, sentView, signNew } from './sent'
 
 const RECORDINGS: [RegExp, string][] = [
   [/webm/, 'webm'],
@@ -48,8 +48,8 @@ export function photos(remote: Remote) {
   }
 
   return {
-    async sendPhoto(conversationId, photo, replyToId = null, topicId = null) {
-      const { items, placed } = await queue.upload(`${conversationId}/`, [photo])
+    async sendPhoto(conversationId, photo, replyToId = null, topicId = null, hooks = {}) {
+      const { items, placed } = await queue.upload(`${conversationId}/`, [photo], hooks)
       const { path, mime, size, width, height } = items[0]!
       const signing = signNew(remote, [path])
       const { viewOnce, viewOnceSeconds } = photo
@@ -62,22 +62,26 @@ export function photos(remote: Remote) {
         p_height: height,
         p_reply_to: replyToId,
       }
-      const id = await withFiles<string>({
-        use: () =>
-          viewOnce
-            ? askAs(remote, 'send_attachment_once', {
-                ...args,
-                ...(viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }),
-              })
-            : sendIn(remote, topicId, 'send_attachment', { ...args, p_type: 'image', p_duration_ms: null }),
-        find: () => holderOf(remote, path),
+      const seconds = viewOnceSeconds !== undefined && { p_seconds: viewOnceSeconds }
+      const id = await makeMessage(remote, {
+        file: path,
+        ...(viewOnce
+          ? { name: 'send_attachment_once', args: { ...args, ...seconds } }
+          : { name: 'send_attachment', args: { ...args, p_type: 'image', p_duration_ms: null }, topicId }),
         remove: () => removeStored(db, placed),
+        hooks,
       })
       const once = viewOnce ? { viewOnce, viewOnceSeconds } : { topicId }
       return sentView(remote, id, [shown(photo, path, await signing)], { replyToId, ...once })
     },
 
-    async sendVoice(conversationId, { uri, mime: given, durationMs }, replyToId = null, topicId = null) {
+    async sendVoice(
+      conversationId,
+      { uri, mime: given, durationMs },
+      replyToId = null,
+      topicId = null,
+      hooks = {},
+    ) {
       const recorded = await (await request(uri)).blob()
       const mime = recorded.type.split(';')[0] || given
       const extension = RECORDINGS.find(([type]) => type.test(mime))?.[1] ?? 'm4a'
@@ -88,21 +92,23 @@ export function photos(remote: Remote) {
         throw error
       })
       const signing = signNew(remote, [path])
-      const id = await withFiles<string>({
-        use: () =>
-          sendIn(remote, topicId, 'send_attachment', {
-            p_conversation: conversationId,
-            p_path: path,
-            p_mime: mime,
-            p_size: recorded.size,
-            p_type: 'audio',
-            p_width: null,
-            p_height: null,
-            p_duration_ms: durationMs,
-            p_reply_to: replyToId,
-          }),
-        find: () => holderOf(remote, path),
+      const id = await makeMessage(remote, {
+        file: path,
+        name: 'send_attachment',
+        args: {
+          p_conversation: conversationId,
+          p_path: path,
+          p_mime: mime,
+          p_size: recorded.size,
+          p_type: 'audio',
+          p_width: null,
+          p_height: null,
+          p_duration_ms: durationMs,
+          p_reply_to: replyToId,
+        },
+        topicId,
         remove,
+        hooks,
       })
       const url = (await signing).get(path) ?? uri
       return sentView(remote, id, [{ kind: 'audio', url, path, mime, durationMs }], { replyToId, topicId })
@@ -116,23 +122,21 @@ export function photos(remote: Remote) {
       topicId = null,
       onUploaded,
       effect = null,
+      hooks = {},
     ) {
       const body = caption.trim()
       if (!album.length) throw new Error('no_photos')
       if (album.length > albumLimit(body !== '')) throw new Error('too_many_photos')
-      const { items, placed } = await queue.upload(`${conversationId}/`, album, onUploaded)
+      const { items, placed } = await queue.upload(`${conversationId}/`, album, hooks, onUploaded)
       const paths = items.map(({ path }) => path)
       const signing = signNew(remote, paths)
-      const id = await withFiles<string>({
-        use: () =>
-          sendIn(remote, topicId, 'send_album', {
-            p_conversation: conversationId,
-            p_body: body,
-            p_items: items,
-            p_reply_to: replyToId,
-          }),
-        find: () => holderOf(remote, paths[0]!),
+      const id = await makeMessage(remote, {
+        file: paths[0]!,
+        name: 'send_album',
+        args: { p_conversation: conversationId, p_body: body, p_items: items, p_reply_to: replyToId },
+        topicId,
         remove: () => removeStored(db, placed),
+        hooks,
       })
       const given = effect !== null && flags.colorEffects && (await setEffect(id, effect)) ? effect : null
       const links = await signing

@@ -1,6 +1,8 @@
 import { rememberLinks } from '@/lib/backend/signed-links'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
+import type { UploadHooks } from '@/lib/messenger/records/outgoing'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
+import { withFiles } from '@/providers/messenger/remote/core/with-files'
 import { signPaths } from '@/providers/messenger/remote/message/attachments'
 
 /** My message as the chat shows it from now on, with those of its files that have a link. */
@@ -35,14 +37,23 @@ export async function needMe({ db, me }: Remote) {
   if (data.session && data.session.user.id !== me.id) throw new Error('account_left')
 }
 
-export async function askAs(remote: Remote, name: string, args: object) {
+export async function askAs(remote: Remote, name: string, args: object, signal?: AbortSignal) {
   await needMe(remote)
+  signal?.throwIfAborted()
   return remote.db.rpc(name, args)
 }
 
 /** Functions that send have a twin for topics. */
-export const sendIn = (remote: Remote, topicId: string | null | undefined, name: string, args: object) =>
-  topicId ? askAs(remote, `${name}_in_topic`, { ...args, p_topic: topicId }) : askAs(remote, name, args)
+export const sendIn = (
+  remote: Remote,
+  topicId: string | null | undefined,
+  name: string,
+  args: object,
+  signal?: AbortSignal,
+) =>
+  topicId
+    ? askAs(remote, `${name}_in_topic`, { ...args, p_topic: topicId }, signal)
+    : askAs(remote, name, args, signal)
 
 /** The message that holds a stored file or an object of the service ("srv/<id>"), if any does. */
 export async function holderOf({ db }: Remote, name: string) {
@@ -52,6 +63,28 @@ export async function holderOf({ db }: Remote, name: string) {
     : rows.eq('storage_path', name)
   const { data, ...answer } = await found.limit(1)
   return { ...answer, data: (data?.[0]?.message_id ?? null) as string | null }
+}
+
+type Making = {
+  /** As `holderOf` finds it. */
+  file: string
+  name: string
+  args: object
+  topicId?: string | null
+  remove?: () => PromiseLike<unknown>
+  hooks: UploadHooks
+}
+
+/** Has the message made that shows stored files, unless it was taken back meanwhile. */
+export function makeMessage(remote: Remote, { file, name, args, topicId, remove, hooks }: Making) {
+  const { signal, onMaking } = hooks
+  onMaking?.(file)
+  return withFiles<string>({
+    use: () => sendIn(remote, topicId, name, args, signal),
+    find: () => holderOf(remote, file),
+    remove,
+    signal,
+  })
 }
 
 /** Links of files that were just stored, kept for whoever reads the message next. */

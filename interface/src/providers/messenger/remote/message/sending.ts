@@ -32,12 +32,13 @@ export function sending(remote: Remote) {
   const { db, me } = remote
 
   /** Sends one message, under one id as long as the backend takes ids from the page. */
-  function sender(clientId: string | null | undefined) {
+  function sender(clientId: string | null | undefined, signal?: AbortSignal) {
     let id = flags.clientMessageIds ? clientId || newUuid() : null
 
     function send(row: Row) {
       const optional = ['reply_quote', 'effect', 'stickers'].filter(name => name in row)
-      return insertOnce(db, 'messages', id ? { id, ...row } : row, [RETURNED, ...optional].join(', '))
+      const columns = [RETURNED, ...optional].join(', ')
+      return insertOnce(db, 'messages', id ? { id, ...row } : row, columns, signal)
     }
 
     /** For what may have been refused only because of its id. */
@@ -58,8 +59,8 @@ export function sending(remote: Remote) {
   }
 
   /** Older backends refuse what they don't know: the message goes out without it. */
-  async function insert(row: Row, clientId: string | null | undefined): Promise<Inserted> {
-    const { send, sendWithoutId, hasId } = sender(clientId)
+  async function insert(row: Row, ...by: Parameters<typeof sender>): Promise<Inserted> {
+    const { send, sendWithoutId, hasId } = sender(...by)
     const bare = without(row, 'reply_quote', 'effect')
     const forbidden = ({ error }: Inserted) => error?.code === '42501' && hasId()
 
@@ -78,8 +79,8 @@ export function sending(remote: Remote) {
     return answer
   }
 
-  async function sent(row: Row, clientId: string | null | undefined) {
-    const stored = await answerOf(insert(row, clientId))
+  async function sent(row: Row, ...by: Parameters<typeof sender>) {
+    const stored = await answerOf(insert(row, ...by))
     return { ...toMessageView(remote, stored), topicId: row.topic_id ?? null }
   }
 
@@ -106,7 +107,7 @@ export function sending(remote: Remote) {
   }
 
   return {
-    sendMessage: (conversationId, body, replyToId, topicId, quote, effect, clientId, stickers = []) =>
+    sendMessage: (conversationId, body, replyToId, topicId, quote, effect, clientId, stickers = [], signal) =>
       sent(
         {
           conversation_id: conversationId,
@@ -119,6 +120,7 @@ export function sending(remote: Remote) {
           ...(effect && flags.colorEffects && { effect }),
         },
         clientId,
+        signal,
       ),
 
     sendSticker: (conversationId, stickerId, replyToId, topicId, clientId) =>

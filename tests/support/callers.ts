@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { Somebody, TestServer } from '../../server/testing'
+import { newPerson } from './app'
+import { openOnline, sessionOf } from './online'
+
+declare global {
+  interface Window {
+    /** All that the camera, the microphone and the screen have given. */
+    taken: MediaStreamTrack[]
+    /** Breaks this page's line to the calls' room, for so long. */
+    cutLine: (ms: number) => void
+  }
+}
+
+/** Opens the chat as somebody who has called before: after the first call of a device all are encrypted. */
+export async function openCaller(server: TestServer, person: Somebody, chat: string, hasKey = true) {
+  const storage = { ...sessionOf(person), ...(hasKey && { 'velmo.call-e2ee-allowed.v2': '1' }) }
+  const context = await newPerson({ storage })
+  await context.grantPermissions(['camera', 'microphone'])
+  await context.addInitScript(() => {
+    window.taken = []
+    const { mediaDevices } = navigator
+    for (const ask of ['getUserMedia', 'getDisplayMedia'] as const) {
+      const real = mediaDevices[ask].bind(mediaDevices)
+      mediaDevices[ask] = async wish => {
+        const stream = await real(wish)
+        window.taken.push(...stream.getTracks())
+        return stream
+      }
+    }
+    const lines = new Set<WebSocket>()
+    let cutUntil = 0
+    window.cutLine = ms => {
+      cutUntil = performance.now() + ms
+      for (const line of lines) line.close()
+    }
+    window.WebSocket = class extends WebSocket {
+      constructor(url: string | URL, protocols?: string | string[]) {
+        const isRoom = String(url).includes('/lk/')
+        super(isRoom && performance.now() < cutUntil ? 'ws://localhost:1' : url, protocols)
+        if (isRoom) lines.add(this)
+      }
+    }
+  })
+  const keys = () => server.own(query => query('select id from device_keys where user_id = $1', [person.id]))
+  const known = await keys()
+  const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
+  await page.getByRole('button', { name: 'Voice call' }).waitFor()
+  // Calls are sealed for the devices that are known by then.
+  if (hasKey) await expect.poll(async () => (await keys()).length).toBeGreaterThan(known.length)
+  return page
+}
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+/** Over a picture the controls hide after a while. */
+export async function reveal(page: Page) {
+  if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
+}
+export async function hangUp(page: Page) {
+  await reveal(page)
+  await press(page, 'End call')
+}
+export const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
+export const talking = (page: Page) => says(page, /^\d:\d\d$/)

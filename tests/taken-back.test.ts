@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { ann, chat, server } from './support/ann-and-bob'
+import { closePages, newPerson } from './support/app'
+import { openOnline, sessionOf } from './support/online'
+import { reachIntoChat, writingIn } from './support/open-chat'
+
+declare global {
+  interface Window {
+    sendAlbum(text: string, after?: Promise<unknown>): Promise<void>
+    wanted: Promise<unknown>
+  }
+}
+
+afterEach(async () => {
+  server.heal()
+  await closePages()
+  await server.own(query => query('delete from messages'))
+})
+
+/** Without a live channel, which would bring what was sent before its answer. */
+async function open() {
+  const context = await newPerson({ storage: sessionOf(ann) })
+  await context.routeWebSocket(/realtime/, () => {})
+  const page = await openOnline(server, ann, { context, path: `/chat/${chat}` })
+  await writingIn(page).waitFor()
+  await reachIntoChat(page)
+  return page
+}
+
+/** An album and a text that are wanted; `window.wanted` ends with them. */
+const sendWanted = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 30 })
+    canvas.getContext('2d')!.fillRect(0, 0, 40, 30)
+    const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg'))
+    const { session } = window.openChat.now()
+    window.sendAlbum = (text, after) => {
+      const photo = { uri: URL.createObjectURL(picture!), width: 40, height: 30, mime: 'image/jpeg' }
+      return session.sendAlbumQuick([photo], text, null, async () => photo, null, after)
+    }
+    window.wanted = Promise.all([window.sendAlbum('wanted'), session.send('wanted')])
+  })
+
+/** One of each kind, after those that are wanted. */
+const sendOthers = (page: Page) =>
+  page.evaluate(() => {
+    const { session } = window.openChat.now()
+    const { wanted } = window
+    const known = session.messages.length
+    const given = (name: string, type: string) => {
+      const file = new File(['\0\0\0\x18ftypmp42', name], name, { type })
+      return { file, name, size: file.size, mime: type, uri: URL.createObjectURL(file), durationMs: 900 }
+    }
+    const film = { ...given('film.mp4', 'video/mp4'), width: 4, height: 3 }
+    void session.sendVideo(film, '', null, undefined, wanted)
+    void session.sendFile(given('notes.txt', 'text/plain'), null, wanted)
+    void window.sendAlbum('', wanted)
+    void session.sendVoice(given('voice', 'audio/mp4'))
+    void session.send('unwanted')
+    return known
+  })
+
+const takeBack = (page: Page, from: number) =>
+  page.evaluate(async from => {
+    const { session } = window.openChat.now()
+    for (const { id } of session.messages.slice(from)) await session.remove(id)
+    return window.openChat.now().session.messages.length
+  }, from)
+
+const count = async (which: string) =>
+  (
+    await server.own(query =>
+      query(`select count(*)::int as n from messages where body <> 'wanted' and ${which}`),
+    )
+  )[0]!.n
+
+const making = 'POST /sb/rest/v1/(messages|rpc/send_)'
+const loading = 'POST /sb/storage/v1/object/attachments|PUT /v1/uploads'
+
+test.each([
+  ['they wait', 'stays', { on: `${loading}|${making}`, delayMs: 2000 }],
+  ['they wait', 'is closed', { on: `${loading}|${making}`, delayMs: 2000 }],
+  ['they load', 'stays', { on: loading, delayMs: 2000 }],
+  ['they load', 'is closed', { on: loading, delayMs: 2000 }],
+  ['their answer is on the way', 'stays', { on: making, holdMs: 10_000 }],
+  ['their answer is on the way', 'is closed', { on: making, holdMs: 10_000 }],
+])('what is taken back while %s reaches nobody, also when the page %s', async (when, page, fault) => {
+  const mine = await open()
+  const waits = when === 'they wait'
+  if (waits) server.fail(fault)
+  await sendWanted(mine)
+  if (!waits) await mine.evaluate(() => window.wanted)
+  if (!waits) server.fail(fault)
+  const known = await sendOthers(mine)
+  if (fault.on === making) await expect.poll(() => count('true')).toBe(5)
+  else await mine.waitForTimeout(700)
+  expect(await takeBack(mine, known)).toBe(known)
+  if (page === 'is closed') {
+    await mine.reload()
+    await writingIn(mine).waitFor()
+  }
+  await mine.waitForTimeout(5000)
+  expect(await count('deleted_at is null')).toBe(0)
+  // What the server didn't have was never there.
+  if (fault.on !== making) expect(await count("message_type <> 'text'")).toBe(0)
+})
