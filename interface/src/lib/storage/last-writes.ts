@@ -37,7 +37,7 @@ export function createLastWrites({
   run,
   turnKey,
   owner = () => '',
-  set = storage.set,
+  set = (key, text) => storage.set(key, text),
   pack = same,
   unpack = same,
 }: Options) {
