@@ -56,6 +56,9 @@ export function fitsNode(ranges, version) {
   })
 }
 
+/** By itself npm asks for minutes before it gives up on a missing network. */
+export const patience = '--prefer-offline --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000'
+
 /** Installs the packages where they are missing or older than the lock file. */
 export function ensurePackages() {
   const { engines, dependencies, devDependencies } = JSON.parse(readFileSync(`${root}package.json`, 'utf8'))
@@ -69,8 +72,6 @@ export function ensurePackages() {
   const same = (one, other) => JSON.stringify(one) === JSON.stringify(other)
   const fits = same(listed.dependencies, dependencies) && same(listed.devDependencies, devDependencies)
   const how = fits ? 'ci' : 'install --no-save'
-  // By itself npm asks for minutes before it gives up on a missing network.
-  const patience = '--prefer-offline --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000'
   const { status } = spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error ${patience}`, {
     cwd: root,
     stdio: 'inherit',

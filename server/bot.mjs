@@ -21,6 +21,8 @@ process.once('SIGINT', () => end.abort())
 console.log('The bot is awake. Ctrl+C ends it.')
 await module.runBot(address, token, end.signal, apps).catch(error => {
   if (end.signal.aborted) return
-  console.error(error.status === 401 ? 'This token is no longer good.' : error.message)
+  const isAway = error.cause?.code === 'ECONNREFUSED'
+  if (isAway) console.error(`No Velmo answers at ${address}. Start one first: npm run server`)
+  else console.error(error.status === 401 ? 'This token is no longer good.' : error.message)
   process.exitCode = 1
 })

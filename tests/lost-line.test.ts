@@ -63,6 +63,21 @@ async function press(page: Page, place: string, name: string, byKey: boolean) {
   await page.waitForTimeout(300)
 }
 
+/** The browser's own drawing in place of a picture that didn't load. */
+const tornPictures = (page: Page) =>
+  page
+    .locator('img')
+    .evaluateAll(
+      all =>
+        (all as HTMLImageElement[]).filter(
+          image =>
+            image.complete &&
+            image.src &&
+            !image.naturalWidth &&
+            image.checkVisibility({ visibilityProperty: true }),
+        ).length,
+    )
+
 /** Back to the chat, whatever has come over it. */
 async function backToChat(page: Page, address: string) {
   const covered = page.locator(`${LAYERS}, [inert] article`)
@@ -116,6 +131,12 @@ test.each([
       }
     }
     expect(broken).toEqual([])
+    await press(page, CHAT, 'Stickers', by === 'keyboard')
+    for (const tab of ['Stickers', 'GIFs', 'Emoji']) {
+      await page.getByRole('tab', { name: tab, exact: true }).click()
+      await page.waitForTimeout(500)
+      expect([tab, await page.getByRole('alert').count(), await tornPictures(page)]).toEqual([tab, 0, 0])
+    }
     expect(await field(page).inputValue()).toBe('half a word')
   },
   240_000,

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawPicture } from '../server/picture'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp } from './support/app'
 import { openOnline } from './support/online'
@@ -129,6 +130,77 @@ test('a menu, an answer and an open photo go with the message whose time is over
   await expect.poll(() => words.count()).toBe(0)
   expect(await writingIn(mine).inputValue()).toBe('I’ll be there')
   await good(ann.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 0 }))
+})
+
+test('what is open of a chat that the other one protects gives nothing away, and what is taken back closes', async () => {
+  const eve = await server.join('evelyn', 'Eve Low')
+  const p_conversation = await good(eve.db.rpc('open_dm', { p_other: bob.id }))
+  const p_items = await Promise.all(
+    [1, 2, 3].map(async n => {
+      const path = `${p_conversation}/${n}.png`
+      await good(eve.db.storage.from('attachments').upload(path, drawPicture(60, 45, n * 99)))
+      return { path, width: 60, height: 45 }
+    }),
+  )
+  const p_message = await good(
+    eve.db.rpc('send_album', { p_conversation, p_body: 'Our lake', p_items, p_reply_to: null }),
+  )
+  const tonight = { conversation_id: p_conversation, body: 'Tonight' }
+  const { id } = await good(eve.db.from('messages').insert(tonight).select('id').single())
+  const page = await openOnline(server, bob, { path: `/chat/${p_conversation}` })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const downloads: unknown[] = []
+  page.on('download', download => downloads.push(download))
+  const badge = page.getByLabel('Protected chat')
+  const protect = async (p_on: boolean) => {
+    expect((await eve.db.rpc('set_protected', { p_conversation, p_on })).error).toBeNull()
+    await badge.waitFor({ state: p_on ? 'attached' : 'detached' })
+  }
+  const clipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  await page.locator('article').getByText('Tonight').waitFor()
+  await page.evaluate(() => navigator.clipboard.writeText('before'))
+  for (const [message, act] of [
+    ['Tonight', 'Copy'],
+    ['Tonight', 'Forward'],
+    ['Our lake', 'Copy'],
+    ['Our lake', 'Save all (3)'],
+  ] as const) {
+    await page.locator('article').getByText(message).click({ button: 'right' })
+    // A tall message has no room for a menu, but a way to the sheet.
+    if (message === 'Our lake') await page.locator('[data-reactions] button').last().click()
+    const row = page.getByRole('menu').or(page.getByRole('dialog')).getByText(act, { exact: true })
+    await row.waitFor()
+    await protect(true)
+    await row.click()
+    await page.waitForTimeout(500)
+    await protect(false)
+  }
+  await page.getByText('Chat protection is on').waitFor()
+  expect([await clipboard(), downloads, await page.getByRole('dialog').count()]).toEqual(['before', [], 0])
+
+  await page.locator('article').getByText('Tonight').click({ button: 'right' })
+  await page.locator('[data-reactions] button').last().click()
+  await page.getByRole('dialog', { name: 'Reaction' }).waitFor()
+  expect((await eve.db.rpc('delete_message', { p_message: id })).error).toBeNull()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  await page.locator('article img').first().click()
+  const viewer = page.getByRole('dialog', { name: 'Photo' })
+  await viewer.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: /^Save/ }).waitFor()
+  await protect(true)
+  await expect.poll(() => page.getByRole('menuitem').count()).toBe(0)
+  expect(await viewer.getByRole('button', { name: /^(Save|Edit)/ }).count()).toBe(0)
+  await protect(false)
+
+  const takeOut = (n: number) =>
+    good(eve.db.rpc('remove_message_photo', { p_message, p_path: p_items[n]!.path }).select())
+  await takeOut(1)
+  await expect.poll(() => page.locator('article img').count()).toBe(2)
+  await viewer.waitFor()
+  await takeOut(0)
+  await viewer.waitFor({ state: 'detached' })
+  expect(page.errors).toEqual([])
 })
 
 const leave = (page: Page, away: boolean) =>

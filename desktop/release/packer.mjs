@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { root } from '../../scripts/ensure.mjs'
+import { patience, root, stop } from '../../scripts/ensure.mjs'
 
 const PACKER = 'electron-builder@26.18.1'
 
@@ -10,9 +10,16 @@ const PACKER = 'electron-builder@26.18.1'
  * @param {import('node:child_process').SpawnSyncOptions} options
  */
 export const withPacker = (command, options = {}) =>
-  spawnSync(`npm exec --yes --loglevel=error --package=${PACKER} -- ${command}`, {
+  spawnSync(`npm exec --yes --loglevel=error ${patience} --package=${PACKER} -- ${command}`, {
     cwd: root,
     stdio: 'inherit',
     shell: true,
     ...options,
   })
+
+export function ensurePacker() {
+  console.log('Getting the packer …')
+  const { status } = withPacker('electron-builder --version', { stdio: ['ignore', 'ignore', 'inherit'] })
+  if (status !== 0)
+    stop('The packer could not be fetched. Check the connection to the npm registry and try again.')
+}

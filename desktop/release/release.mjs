@@ -5,7 +5,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { build, ensurePackages, root, stop } from '../../scripts/ensure.mjs'
-import { withPacker } from './packer.mjs'
+import { ensurePacker, withPacker } from './packer.mjs'
 
 const NEEDED = {
   VELMO_BACKEND_URL: 'the address of the backend, without which the app holds the demo',
@@ -53,6 +53,7 @@ async function release() {
   })
   const key = readKey(module)
 
+  ensurePacker()
   rmSync(built, { recursive: true, force: true })
   build('--outDir', join(app, 'web'))
   const { buildShell } = await import('../build.mjs')

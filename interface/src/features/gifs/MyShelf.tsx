@@ -10,6 +10,7 @@ import { lazySheet } from '@/ui/kit/lazy-view'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
+import { Failed } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { myGifFailure } from './failure'
 import { GifScroll } from './GifScroll'
@@ -68,7 +69,7 @@ type Props = { height: number; justified?: boolean; onPick: (gif: SavedGif) => v
 export function MyShelf({ height, justified, onPick }: Props) {
   const { text } = useI18n()
   const { myGifs, dbErrors } = text
-  const { list, add, remove } = useMyGifs()
+  const { list, error, reload, add, remove } = useMyGifs()
   const [adding, setAdding] = useState(false)
   const [previewed, preview] = useState<SavedGif | null>(null)
   const tiles = useMemo(
@@ -103,9 +104,13 @@ export function MyShelf({ height, justified, onPick }: Props) {
       <GifScroll height={height} name="mine">
         {sight =>
           list === null ? (
-            <div className={css.notice}>
-              <Spinner />
-            </div>
+            error ? (
+              <Failed error={error} onRetry={reload} />
+            ) : (
+              <div className={css.notice}>
+                <Spinner />
+              </div>
+            )
           ) : (
             <>
               <Tiles gifs={tiles} Tile={Own} {...{ sight, justified, acts }} />

@@ -10,7 +10,7 @@ import css from './MessageActionList.module.css'
 type Props = {
   main: readonly MessageActionRow[]
   danger: readonly MessageActionRow[]
-  run: (action: MessageActionRow['action']) => void
+  run: (row: MessageActionRow) => void
   dense: boolean
   /** How high the rows may get that scroll: the dangerous ones always stay in view. */
   listMax: number
@@ -31,9 +31,10 @@ export function MessageActionList({ main, danger, run, dense, listMax, menu }: P
   }, [whole])
   const shared = { dense, accessibilityRole: menu ? 'menuitem' : 'button' } as const
   const draw = (rows: readonly MessageActionRow[]) =>
-    rows.map(({ key, icon, label, action, danger }) => (
-      <SheetRow key={key} {...shared} {...{ icon, label, danger }} onPress={() => run(action)} />
-    ))
+    rows.map(row => {
+      const { key, icon, label, danger } = row
+      return <SheetRow key={key} {...shared} {...{ icon, label, danger }} onPress={() => run(row)} />
+    })
   return (
     <>
       <Scrolling ref={list} max={listMax}>

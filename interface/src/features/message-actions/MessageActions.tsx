@@ -82,7 +82,7 @@ function Choices({ subject, pick }: { subject: Subject; pick: (action: () => voi
       <div className={css.rows} data-begins>
         <MessageActionList
           {...{ main, danger, dense, listMax }}
-          run={action => pick(() => runFor(body, subject, action))}
+          run={row => pick(() => runFor(body, subject, row))}
         />
       </div>
     </>

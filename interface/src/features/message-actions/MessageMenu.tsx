@@ -190,9 +190,9 @@ function Card({ menu, bubble, isOpen, onClose, layer, card, lift }: CardProps) {
           {...{ main, danger }}
           dense={fit.dense}
           listMax={fit.listMax}
-          run={action => {
+          run={row => {
             onClose()
-            runFor(body, menu, action)
+            runFor(body, menu, row)
           }}
         />
       </TabStop>

@@ -3,13 +3,14 @@ import { haptics } from '@/lib/haptics'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import { createStore } from '@/lib/store'
+import { showToast } from '@/lib/toast'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import type { MessageActionOptions } from '@/ui/chat/menu-inputs'
 import { latestOf, messageNow } from '@/ui/chat/message-now'
 import { messageRowsOf, perChat } from '@/ui/chat/parts'
 import type { Rect } from '@/ui/kit/measure'
-import { actionRows, compactRows } from './action-rows'
+import { actionRows, compactRows, type MessageActionRow } from './action-rows'
 import { fitMenu, roomIn } from './fit-menu'
 
 /** Under the header, for the row of reactions over a bubble. */
@@ -34,9 +35,14 @@ function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
   return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
 }
 
+const isLocked = (body: ChatBody, { viewOnce }: MessageView) => body.now().privacy?.protected || viewOnce
+
 function subjectOf(body: ChatBody, message: MessageView): Subject {
-  const locked = body.now().privacy?.protected || message.viewOnce
-  const options = { locked, ...messageRowsOf(message, body, heldPhoto(body, message)), message }
+  const options = {
+    locked: isLocked(body, message),
+    ...messageRowsOf(message, body, heldPhoto(body, message)),
+    message,
+  }
   heldPhotoIn(body).id = ''
   return { message, options }
 }
@@ -67,10 +73,17 @@ function openSheet(body: ChatBody, id: string) {
     sheetIn(body).set(options ? { message, options: { ...options, message } } : subjectOf(body, message))
 }
 
-/** Runs what was chosen for the message, if it is still there. */
-export function runFor(body: ChatBody, { message }: Subject, action: (message: MessageView) => void) {
+/** Runs what was chosen for the message, if it is still there and the chat has not been protected meanwhile. */
+export function runFor(body: ChatBody, { message, options }: Subject, { key, action }: MessageActionRow) {
   const now = latestOf(body, message)
-  if (now) action(now)
+  if (!now) return
+  const text = body.text()
+  if (!options.locked && isLocked(body, now)) {
+    const { main, danger } = actionRows({ ...options, message: now, locked: true }, text)
+    if (![...main, ...danger].some(row => row.key === key))
+      return showToast({ text: text.vanish.lockOnSomeone })
+  }
+  action(now)
 }
 
 export const menuActions = (body: ChatBody): ChatActions => ({

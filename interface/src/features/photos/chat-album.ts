@@ -47,6 +47,13 @@ export function findPhoto(body: ChatBody, photo: ChatPhoto) {
   return { message, at: at < 0 && hasArrived(body, photo) ? placeIn(photo.message, photo) : at }
 }
 
+/** Whether its sender has taken it out of its album. One that was replaced is still there. */
+export function isTakenOut(body: ChatBody, photo: ChatPhoto) {
+  const message = messageNow(body, photo.message.id)
+  if (!message || message.mediaMissing) return false
+  return photosOf(message).length < photosOf(photo.message).length && findPhoto(body, photo).at < 0
+}
+
 export const countArrived = (body: ChatBody, { photos }: ChatAlbum) =>
   photos.filter(photo => hasArrived(body, photo)).length
 

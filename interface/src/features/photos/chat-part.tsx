@@ -6,7 +6,15 @@ import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import type { ChatPart } from '@/ui/chat/parts'
 import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
-import { countArrived, openPhotos, photoMenu, takeArrived, viewerIn } from './chat-album'
+import {
+  type ChatPhoto,
+  countArrived,
+  isTakenOut,
+  openPhotos,
+  photoMenu,
+  takeArrived,
+  viewerIn,
+} from './chat-album'
 import {
   canReplace,
   closeEditor,
@@ -28,10 +36,15 @@ function useEver(now: boolean) {
 /** So long after the chat: the first press on a photo then waits for nothing, also without a network. */
 const WARM_MS = 1500
 
-/** Closes the viewer with the message whose photo is in front. */
-function UntilGone({ message }: { message?: MessageView }) {
-  const viewer = viewerIn(useBody())
-  useCloseWhenGone([message], () => viewer.set(null))
+/** Closes the viewer with the photo in front, or with its message. */
+function UntilGone({ photo }: { photo?: ChatPhoto }) {
+  const body = useBody()
+  const viewer = viewerIn(body)
+  useCloseWhenGone([photo?.message], () => viewer.set(null))
+  const takenOut = body.use(() => photo !== undefined && isTakenOut(body, photo))
+  useEffect(() => {
+    if (takenOut) viewer.set(null)
+  }, [viewer, takenOut])
   return null
 }
 
@@ -55,7 +68,7 @@ function ChatPhotos() {
         album={album}
         locked={locked}
         onClose={() => viewer.set(null)}
-        footFor={index => <UntilGone message={album?.photos[index]?.message} />}
+        footFor={index => <UntilGone photo={album?.photos[index]} />}
         menuFor={index => photoMenu(body, album!.photos[index]!)}
         onEdited={(index, photo) => deliverEdit(body, album!.photos[index]!, photo)}
         doneLabelFor={index => editLabel(body, album?.photos[index])}

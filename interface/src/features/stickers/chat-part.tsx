@@ -31,7 +31,7 @@ export const part: ChatPart = {
   actions: body => ({
     onMoreReactions(id) {
       body.close('menu')
-      reactingIn(body).set(id)
+      reactingIn(body).set(messageNow(body, id) ?? null)
     },
     onOpenStickerPack(id) {
       const message = messageNow(body, id)

@@ -34,7 +34,7 @@ function useBuiltinSources(): StickerSource[] {
       key: keyOfTab(tab),
       tab,
       label: title[language],
-      face: <BuiltinImage source={cover} className={css.cover} lazy />,
+      face: <BuiltinImage source={cover} className={css.cover} otherwise={stickers[0]?.emoji} lazy />,
       stickers,
     }
   })

@@ -36,13 +36,15 @@ export const keepGif = (api: MessengerApi, file: GifToSave) =>
 /** The GIFs that the person keeps. `list` is null until they are known, and `offered` false where there are none. */
 export function useMyGifs(on = true) {
   const api = useMessenger()
-  const { value: list, loading, change, reload } = useFollowed(mine, '', on)
+  const { value: list, error, loading, change, reload } = useFollowed(mine, '', on)
   useEffect(() => {
     if (on && Date.now() - (askedAt.get(api) ?? Date.now()) > FRESH_MS) void reload()
   }, [api, on, reload])
   return {
     list,
-    offered: list !== null || loading,
+    error,
+    reload,
+    offered: list !== null || loading || error !== null,
     add: (file: GifToSave) => keepGif(api, file),
     remove: (gifId: string) =>
       change({

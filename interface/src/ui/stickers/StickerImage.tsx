@@ -14,10 +14,22 @@ type Looks = {
   lazy?: boolean
 }
 
+/** The address of a picture that didn't load, until the network is back. */
+function useBroken() {
+  const [broken, setBroken] = useState<string>()
+  useEffect(() => (broken ? onNetworkBack(() => setBroken(undefined)) : undefined), [broken])
+  return [broken, setBroken] as const
+}
+
 /** A picture of the catalogue. */
-export const BuiltinImage = ({ source, ...looks }: Looks & { source: AssetRecord }) => (
-  <Moving src={source.uri} {...looks} />
-)
+export function BuiltinImage({
+  source: { uri },
+  otherwise = null,
+  ...looks
+}: Looks & { source: AssetRecord; otherwise?: ReactNode }) {
+  const [broken, setBroken] = useBroken()
+  return uri === broken ? otherwise : <Moving {...looks} src={uri} onError={() => setBroken(uri)} />
+}
 
 type Own = Looks & {
   /** Of a sticker, or of a GIF that stands as a reaction. */
@@ -28,10 +40,9 @@ type Own = Looks & {
   otherwise?: ReactNode
 }
 
-/** Whatever can stand where a sticker stands. A picture that didn't load is tried again when the network is back. */
+/** Whatever can stand where a sticker stands. */
 export function StickerImage({ id, play, otherwise = null, ...looks }: Own) {
-  const [broken, setBroken] = useState<string>()
-  useEffect(() => (broken ? onNetworkBack(() => setBroken(undefined)) : undefined), [broken])
+  const [broken, setBroken] = useBroken()
   const autoplay = useLook('gifAutoplay')
   const moves = play ?? autoplay
   const builtin = findSticker(id)

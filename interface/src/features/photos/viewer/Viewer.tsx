@@ -52,6 +52,11 @@ export function Viewer({ album, locked, editing, menuFor, footFor, onClose, onEd
   const many = photos.length > 1
   const menu = usePopoverMenu(chat.more)
   const { saving, save } = useSaving(() => photos[front]?.url)
+  const { close: closeMenu } = menu
+  // What it still offers may no longer leave the chat.
+  useEffect(() => {
+    if (locked) closeMenu()
+  }, [locked, closeMenu])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins as large as fits
   useLayoutEffect(() => zoom.reset(), [front])
