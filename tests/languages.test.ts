@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { channelLanguageNames } from '@/lib/media-kinds/channel-languages'
 import { meetDemoBot } from '@/providers/messenger/local/core/demo-bot'
@@ -211,6 +211,51 @@ test('In a narrow window no choice is cut off before it is explained', async () 
   }
   expect(cut).toEqual(Object.fromEntries(EXPLAINED.map(path => [path, []])))
   await context.close()
+})
+
+/** Where the words of a text begin, from left to right. */
+const orderOf = (place: Locator, words: string[]) =>
+  place.evaluate((element, words) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    const lefts = new Map<string, number>()
+    while (texts.nextNode()) {
+      const node = texts.currentNode as Text
+      for (const word of words.filter(word => node.data.includes(word))) {
+        const range = document.createRange()
+        range.setStart(node, node.data.indexOf(word))
+        range.setEnd(node, range.startOffset + word.length)
+        lefts.set(word, range.getBoundingClientRect().left)
+      }
+    }
+    return words.toSorted((a, b) => lefts.get(a)! - lefts.get(b)!)
+  }, words)
+
+test('in the Arabic app the words of a text stay in their order, however they are marked', async () => {
+  const storage = { 'velmo.language': 'ar', 'velmo.language.chosen': '1' }
+  const arabic = ['خبز', 'حليب', 'شاي']
+  const english = ['bread', 'milk', 'tea']
+  const texts: [text: string, fromLeft: string[]][] = [
+    ['خبز **حليب** شاي', arabic.toReversed()],
+    ['**خبز** **حليب** **شاي**', arabic.toReversed()],
+    ['bread **milk** tea', english],
+    ['**bread** **milk** **tea**', english],
+  ]
+  const chat = await openApp({ path: '/chats?chat=c-velmo', storage })
+  const field = chat.getByRole('main').locator('textarea, [contenteditable]').last()
+  const note = await openApp({ path: '/space', storage })
+  await note.getByRole('button', { name: 'ملاحظة جديدة' }).first().click()
+  const lines = note.locator('[data-text]')
+  await lines.first().waitFor()
+  for (const [text, fromLeft] of [...texts, ['#خبز #حليب #شاي', arabic.toReversed()] as const]) {
+    await field.fill(text)
+    await field.press('Enter')
+    const message = chat.getByRole('article').last().locator('[class*=_text_]')
+    await expect.poll(() => message.textContent()).toContain(text.replace(/[*]/g, ''))
+    expect(await orderOf(message, fromLeft), text).toEqual(fromLeft)
+    await note.keyboard.type(text)
+    expect(await orderOf(lines.last(), fromLeft), text).toEqual(fromLeft)
+    await note.keyboard.press('Enter')
+  }
 })
 
 test.each([

@@ -88,6 +88,7 @@ const acts: Act[] = [
   ['its new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
   ['its new admin', ['about'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
   ['a name', ['dm', 'group', 'person'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
+  ['my name for somebody', ['dm', 'group', 'person'], ({ ann, bob }) => ann.api.setContactName(bob.id, 'Uncle Bob'), 'within a minute'],
   ['a face', ['dm', 'group', 'person'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
   ['an orbit', ['dm', 'person'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
 ]

@@ -204,5 +204,23 @@ end $$;
 create function has_recovery_phrase() returns boolean language sql stable security definer as
 $$ select recovery is not null from app.people where id = app.me() $$;
 
+-- My own names for others.
+create table contact_names (
+  owner_id uuid not null default app.me() references app.people on delete cascade,
+  person_id uuid not null references app.people on delete cascade,
+  name text not null check (app.units(name) <= 48),
+  updated_at timestamptz not null default app.now(),
+  primary key (owner_id, person_id)
+);
+alter table contact_names enable row level security;
+create policy mine on contact_names using (owner_id = app.me());
+grant select, insert, update, delete on contact_names to authenticated;
+
+-- For answers that name somebody without an id by which the client could put my name in.
+create function app.called(person uuid) returns text language sql stable security definer as $$
+  select coalesce(named.name, p.display_name) from app.people p
+  left join contact_names named on named.owner_id = app.me() and named.person_id = p.id where p.id = person
+$$;
+
 -- Reports of how fast a page woke up are accepted and dropped.
 create function log_wake(p json) returns void language sql as $$ $$;

@@ -9,7 +9,7 @@ create function list_conversations() returns table (
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
     preview.type,
     case when c.kind = 'group' and writer.id is distinct from app.me()
-      then split_part(coalesce((select p.display_name from app.people p where p.id = writer.id), last.imported_author), ' ', 1) end,
+      then split_part(coalesce(app.called(writer.id), last.imported_author), ' ', 1) end,
     coalesce(writer.id = app.me(), false),
     case when writer.id = app.me() then exists (
       select from conversation_members m

@@ -41,7 +41,7 @@ create trigger forget_size after delete on conversation_topics for each row exec
 
 create function list_topics(p_conversation uuid) returns table (
   id uuid, title text, closed boolean, created_at timestamptz, last_at timestamptz, last_body text, last_kind text,
-  last_note boolean, last_sender text, messages_count int
+  last_note boolean, last_sender text, last_mine boolean, messages_count int
 ) language plpgsql stable security definer as $$
 declare chat conversations := app.my_chat(p_conversation);
 begin
@@ -54,7 +54,7 @@ begin
   select t.id, t.title, t.closed, t.created_at, last.created_at, last.body, last.message_type,
     coalesce(last.message_type = 'video' and exists (select from message_attachments a
       where a.message_id = last.id and a.file_name ~* '^velmo-video-note(\.[a-z0-9]{1,8})?$'), false),
-    (select p.display_name from app.people p where p.id = last.sender_id),
+    coalesce(app.called(writer.id), last.imported_author), coalesce(writer.id = app.me(), false),
     (coalesce(s.messages, 0) - coalesce(hidden.messages, 0))::int
   from (
     select null::uuid as id, null::text as title, false as closed, chat.updated_at as created_at
@@ -69,6 +69,9 @@ begin
     union all
     (select m.* from app.shown_messages m where m.topic_id = t.id order by m.created_at desc limit 1)
   ) last on true
+  -- Whoever imported a message didn't write it.
+  cross join lateral (
+    select case when last.imported_from is null then last.sender_id else last.imported_as end as id) writer
   order by coalesce(last.created_at, t.created_at) desc;
 end $$;
 

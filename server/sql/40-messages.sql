@@ -160,7 +160,7 @@ begin
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
   perform app.need(app.allowed(pace) > (
     select count(*) from messages
-    where sender_id = new.sender_id and created_at > app.since(pace) and imported_from is null), 'VE030', 'VE030');
+    where sender_id = new.sender_id and created_at > app.since(pace) and created_at <= app.now() and imported_from is null), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
   new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);
@@ -269,7 +269,7 @@ begin
   if wanted = '%%' then return; end if;
   return query
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
-    writer.id, coalesce(sender.display_name, m.imported_author), m.body, m.created_at
+    writer.id, coalesce(app.called(writer.id), m.imported_author), m.body, m.created_at
   from (
     select hit.* from app.my_conversations() chat cross join lateral (
       select s.* from app.shown_messages s
@@ -281,7 +281,6 @@ begin
   join conversations c on c.id = m.conversation_id
   -- Whoever imported a message didn't write it.
   cross join lateral (select case when m.imported_from is null then m.sender_id else m.imported_as end as id) writer
-  left join app.people sender on sender.id = writer.id
   left join app.direct_chats pair on pair.conversation_id = c.id and pair.low <> pair.high
   left join app.people peer on peer.id in (pair.low, pair.high) and peer.id <> app.me()
   order by m.created_at desc;

@@ -1,4 +1,4 @@
--- Other people: search, blocks, private notes and names, reports, and who invited whom.
+-- Other people: search, blocks, private notes, reports, and who invited whom.
 
 create table blocks (
   blocker_id uuid not null default app.me() references app.people on delete cascade,
@@ -20,17 +20,6 @@ create table person_notes (
 alter table person_notes enable row level security;
 create policy mine on person_notes using (owner_id = app.me());
 grant select, insert, update, delete on person_notes to authenticated;
-
-create table contact_names (
-  owner_id uuid not null default app.me() references app.people on delete cascade,
-  person_id uuid not null references app.people on delete cascade,
-  name text not null check (app.units(name) <= 48),
-  updated_at timestamptz not null default app.now(),
-  primary key (owner_id, person_id)
-);
-alter table contact_names enable row level security;
-create policy mine on contact_names using (owner_id = app.me());
-grant select, insert, update, delete on contact_names to authenticated;
 
 -- Without words all whom I know: where there are very many, those with whom I have a chat before all others.
 create function search_profiles(p_query text) returns table (

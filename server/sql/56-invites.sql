@@ -66,8 +66,8 @@ create function list_invites(p_conversation uuid) returns table (
   max_uses int, used int, revoked timestamptz, created timestamptz, creator_name text, waiting int
 ) language sql stable security definer as $$
   select i.id, i.token, i.title, i.standing, i.approval, i.expires_at, i.max_uses, i.used, i.revoked_at, i.created_at,
-    p.display_name, (select count(*)::int from conversation_join_requests r where r.invite_id = i.id and r.status = 'pending')
-  from app.invites i left join app.people p on p.id = i.creator_id
+    app.called(i.creator_id), (select count(*)::int from conversation_join_requests r where r.invite_id = i.id and r.status = 'pending')
+  from app.invites i
   where i.conversation_id = p_conversation and app.has_right(p_conversation, 'invite')
   order by i.revoked_at is not null, not i.standing, i.created_at desc, i.id
 $$;

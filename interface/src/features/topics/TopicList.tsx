@@ -84,7 +84,7 @@ const TopicRow = memo(function TopicRow({ topic, onOpen, onManage }: RowActions 
   const { text } = useI18n()
   const { listTime } = useFormat()
   useObjectionableFilter()
-  const { id, closed, lastAt, lastSender } = topic
+  const { id, closed, lastAt, lastKind, lastSender } = topic
   const title = id === null ? text.topics.general : (topic.title ?? '')
   const time = useByClock(() => (lastAt ? listTime(lastAt) : ''))
   const row = useRef<HTMLElement>(null)
@@ -123,7 +123,9 @@ const TopicRow = memo(function TopicRow({ topic, onOpen, onManage }: RowActions 
           </Txt>
         </span>
         <Txt variant="callout" tone="muted" numberOfLines={1}>
-          {lastAt && lastSender && <span className={css.sender}>{lastSender}: </span>}
+          {lastAt && lastSender && lastKind !== 'system' && (
+            <span className={css.sender}>{lastSender}: </span>
+          )}
           {topicPreview(topic, text)}
         </Txt>
       </span>

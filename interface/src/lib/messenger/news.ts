@@ -5,3 +5,6 @@ export const ownNews = createEmitter<string | null>()
 
 /** A call began or ended in one of my chats. */
 export const callNews = createEmitter()
+
+/** The server has my new name for somebody, and puts it into its answers where they have no id. */
+export const nameNews = createEmitter()

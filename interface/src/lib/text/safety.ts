@@ -6,16 +6,8 @@ const ALL_BIDI = new RegExp(BIDI, 'g')
 const BIDI_ESCAPE = /\\u(?:061c|200[ef]|202[a-e]|206[6-9])/i
 const LINK_INVISIBLES = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g
 
-const NAME_KEYS = new Set([
-  'display_name',
-  'title',
-  'forwarded_name',
-  'file_name',
-  'name',
-  'suggested_name',
-  'site_name',
-  'author_name',
-])
+/** `display_name`, `via_title`, `last_sender`: whatever an answer calls the names of people, places and files. */
+const NAME_KEY = /(?:^|_)(?:name|title|author|sender)$/
 
 export const hasBidiControls = (text: string) => BIDI.test(text)
 
@@ -32,7 +24,7 @@ export function cleanNamesInJson(json: string): string {
   try {
     return JSON.stringify(
       JSON.parse(json, (key, value) =>
-        typeof value === 'string' && NAME_KEYS.has(key) ? stripBidi(value) : value,
+        typeof value === 'string' && NAME_KEY.test(key) ? stripBidi(value) : value,
       ),
     )
   } catch {

@@ -3,6 +3,7 @@ import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { CallRow } from '@/lib/messenger/areas/calls'
 import type { MessageHit } from '@/lib/messenger/areas/messages'
 import type { StoryAuthor } from '@/lib/messenger/areas/stories'
+import { nameNews } from '@/lib/messenger/news'
 import { layOver, mapSame } from '@/lib/messenger/overlay'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -77,7 +78,9 @@ export function putContactName(userId: string, name: string) {
 export function replaceContactNames(next: Record<string, string>, stamp = changes) {
   if (stamp !== changes) return
   const cleaned = cleanNames(next)
-  if (!sameFields(cleaned, contactNames())) keep(cleaned)
+  if (sameFields(cleaned, contactNames())) return
+  keep(cleaned)
+  nameNews.emit()
 }
 
 /** Starts again for another messenger: with what is stored, or with nothing where names aren't to be stored. */

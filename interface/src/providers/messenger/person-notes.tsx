@@ -3,6 +3,7 @@ import { PERSON_NOTES_KEY } from '@/lib/accounts/areas'
 import { appActive } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { nameNews } from '@/lib/messenger/news'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
@@ -75,8 +76,10 @@ export function createPersonNotes(api: MessengerApi) {
     notes: notes as Readable<Notes>,
     saveNote: (userId: string, text: string) =>
       save(userId, cutText(text.trim(), 0, NOTE_LENGTH), noteOf, putNote, api.setPersonNote),
-    saveName: (userId: string, name: string) =>
-      save(userId, cleanContactName(name), nameOf, putContactName, api.setContactName),
+    async saveName(userId: string, name: string) {
+      await save(userId, cleanContactName(name), nameOf, putContactName, api.setContactName)
+      nameNews.emit()
+    },
 
     /** Keeps notes and names fresh until the answer is called. */
     follow(): () => void {

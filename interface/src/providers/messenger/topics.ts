@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { Topic } from '@/lib/messenger/areas/topics'
+import { nameNews } from '@/lib/messenger/news'
 import { useErrorText } from './answers'
 import { useMessenger } from './context'
 import { createFollowed, useFollowed } from './followed'
@@ -10,6 +11,7 @@ const topics = createFollowed<readonly Topic[]>({
   listen: (api, group, changed) => [
     api.watchMessages(group, changed, changed, undefined, undefined, changed),
     api.watchTopics(group, changed),
+    nameNews.on(changed),
   ],
 })
 

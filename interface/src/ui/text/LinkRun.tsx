@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { firstStrongDir } from '@/lib/text/direction'
 import type { SpanKind } from '@/lib/text/spans'
 import { Pressable } from '@/ui/kit/Pressable'
 import { pressNumber } from './numbers'
@@ -37,13 +38,15 @@ export function LinkRun(props: Props) {
   const press = useLinkPress(props)
   // Whatever an address holds, it can't turn the words around it, nor they its signs.
   const inside = <bdi>{props.children}</bdi>
-  if (!press) return <span className={css.link}>{inside}</span>
+  const fromRight = props.kind === 'tag' && firstStrongDir(props.shown) === 'rtl'
+  const className = fromRight ? `${css.link} ${css.fromRight}` : css.link
+  if (!press) return <span className={className}>{inside}</span>
   const isNumber = props.kind === 'phone' || props.kind === 'number'
   return (
     <Pressable
       inline
       accessibilityRole={isNumber ? 'button' : 'link'}
-      className={css.link}
+      className={className}
       onPress={press}
       onLongPress={props.onLongPress}
     >

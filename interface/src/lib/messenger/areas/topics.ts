@@ -10,6 +10,7 @@ export type Topic = {
   /** The last message is a round video note. */
   lastNote: boolean
   lastSender: string | null
+  lastMine?: boolean
   messagesCount: number
 }
 

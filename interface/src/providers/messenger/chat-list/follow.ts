@@ -5,6 +5,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChangeCheck, QuickPreview } from '@/lib/messenger/areas/conversations'
 import { withNewMessage } from '@/lib/messenger/local-move'
 import { settleMutes } from '@/lib/messenger/mutes'
+import { nameNews } from '@/lib/messenger/news'
 import { OPEN } from '@/lib/messenger/open-chats'
 import { keepReadZero, readHeld } from '@/lib/messenger/read-holds'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
@@ -160,6 +161,7 @@ export function followMessenger(
   const stops = [
     api.watchConversations(onChange),
     watchContactNames(list.layNames),
+    nameNews.on(run.request),
     appActive.subscribe(onActive),
     onNetworkBack(onBack),
     every(POLL_MS, poll),

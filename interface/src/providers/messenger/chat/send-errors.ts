@@ -1,7 +1,7 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import { FilesError } from '@/lib/backend/files'
 import { notice } from '@/lib/dialogs'
-import { errorCode, hasDbCode } from '@/lib/errors/errors'
+import { hasDbCode } from '@/lib/errors/errors'
 import { hasOwnGifs } from '@/lib/gifs/host'
 import { GifDownloadError, isFoundGif } from '@/lib/gifs/outgoing'
 import type { FileToSend, VideoToSend } from '@/lib/messenger/records/outgoing'
@@ -35,6 +35,7 @@ const byBackendCode: Record<string, (text: UiDictionary) => Words> = {
   VE002: noRoom,
   VE003: badAlbum,
   VE004: badAlbum,
+  VE007: serverFull,
 }
 
 function tooLarge({ text, format }: Room['around'], { video, file }: Sent): Words {
@@ -46,8 +47,9 @@ function tooLarge({ text, format }: Room['around'], { video, file }: Sent): Word
 
 function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | undefined {
   const { text } = around
-  const known = byBackendCode[errorCode(error) ?? '']
-  if (known) return known(text)
+  // Buckets say it as their message.
+  const known = Object.keys(byBackendCode).find(code => hasDbCode(error, code))
+  if (known) return byBackendCode[known]!(text)
   if (error instanceof FilesError) {
     const { code, db } = error
     if (code === 'infected') return [text.fileView.infectedTitle, text.fileView.infectedCopy]

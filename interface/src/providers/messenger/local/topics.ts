@@ -6,12 +6,14 @@ import { type DemoServices, isoOf } from './core/services'
 
 const TITLE_MAX = 60
 
-const kindOf = ({ sticker, attachment }: StoredMessage) =>
-  sticker ? 'sticker' : (attachment?.kind ?? 'text')
+function kindOf({ system, sticker, attachment }: StoredMessage) {
+  if (system) return 'system'
+  return sticker ? 'sticker' : (attachment?.kind ?? 'text')
+}
 
 /** Topics live in their group; a message without one is in the general topic. */
 export function topics(services: DemoServices) {
-  const { profile, state, messages, persist, takeOthers, conversationOf, personOf, isAdmin } = services
+  const { profile, state, messages, persist, takeOthers, conversationOf, isAdmin } = services
 
   function topicOf(
     conversation: DemoConversation,
@@ -21,14 +23,15 @@ export function topics(services: DemoServices) {
       .of(conversation.id)
       .filter(({ deleted, topicId }) => !deleted && (topicId ?? null) === topic.id)
     const last = own.at(-1)
+    const writer = last && services.writerOf(last)
     return {
       ...topic,
       lastAt: last?.createdAt ?? null,
       lastBody: last?.body ?? null,
       lastKind: last && kindOf(last),
       lastNote: Boolean(last?.attachment && isVideoNote(last.attachment)),
-      lastSender:
-        last?.senderId === ME ? profile.displayName : (personOf(last?.senderId)?.displayName ?? null),
+      lastSender: (writer?.mine ? profile.displayName : writer?.name) ?? null,
+      lastMine: writer?.mine,
       messagesCount: own.length,
     }
   }

@@ -4,6 +4,7 @@ import { forgetShown } from '@/lib/messenger/open-chats'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { deviceMark } from '@/lib/push/device-mark'
 import { sameValue } from '@/lib/same-value'
+import { contactName } from '@/providers/messenger/contact-names'
 import { listRowOf, viewOf } from './conversation-records'
 import { answerOf, where } from './core/answer'
 import { knownAuthorName } from './core/authors'
@@ -129,10 +130,11 @@ export function conversations({ db, me }: Remote) {
         if (!readAt.has(id) || readAt.get(id) === last_read_at) ownNews.emit(id)
         readAt.set(id, last_read_at)
       }
+      const nameOf = (userId: string) => contactName(userId) ?? knownAuthorName(userId)
       const tell = (heard: Change) => {
         if (heard.table === 'conversation_members' && isMine(heard.row)) hearMine(heard.row)
         if (heard.row.imported_from && heard.event === 'INSERT') forgetShown(heard.row.conversation_id)
-        listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, knownAuthorName))
+        listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, nameOf))
       }
       const wishes = (['messages', 'conversation_members'] as const).flatMap(table =>
         events.map(

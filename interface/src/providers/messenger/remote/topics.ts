@@ -14,6 +14,7 @@ const topicOf = (row: Row): Topic => ({
   lastKind: row.last_kind ?? undefined,
   lastNote: Boolean(row.last_note),
   lastSender: row.last_sender ?? null,
+  lastMine: Boolean(row.last_mine),
   messagesCount: row.messages_count ?? 0,
 })
 

@@ -6,6 +6,7 @@ import { uniqueNow } from '@/lib/messenger/clock'
 import type { MemberRole } from '@/lib/messenger/records/conversation'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { Profile } from '@/lib/messenger/records/person'
+import { contactName } from '@/providers/messenger/contact-names'
 import { meetDemoBot } from './demo-bot'
 import { createGalleries, type Galleries } from './galleries'
 import { keepMedia } from './kept-media'
@@ -221,7 +222,10 @@ export function createServices(profile: Profile): DemoServices {
     viewOf,
     writerOf({ senderId, imported }) {
       const id = imported ? imported.as : senderId
-      return { mine: id === ME, name: personOf(id)?.displayName ?? imported?.author ?? undefined }
+      return {
+        mine: id === ME,
+        name: contactName(id) ?? personOf(id)?.displayName ?? imported?.author ?? undefined,
+      }
     },
     commentCounts,
     listComments: async () => [],

@@ -7,4 +7,5 @@ export const rememberAuthor = (profile: Row) => void authors.set(profile.id, pro
 
 export const knownAuthor = (userId: string): Row | undefined => authors.get(userId)
 
+/** As they call themselves. */
 export const knownAuthorName = (userId: string): string | undefined => authors.get(userId)?.display_name
