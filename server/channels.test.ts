@@ -390,6 +390,12 @@ test('new posts of an outside channel are copied once it is proved', async () =>
   expect((await state(other)).verified_at).toBeNull()
   expect(await word(connect(other))).toBe('tg_mirror_taken')
 
+  // With no room left a post goes on without its photos.
+  await server.limit('person_bytes', 0)
+  outside.get('Outside_News')!.posts.push({ ...first, id: 5, text: 'Bare', at: at(25) })
+  await server.advance(10 * 60_000)
+  expect([(await posts()).at(-1), (await state()).last_error]).toEqual(['Bare', null])
+
   // Whoever connected it leaves the channel to somebody else.
   await server.own(query =>
     query("update conversation_members set role = 'member' where conversation_id = $1", [mine]),
@@ -399,5 +405,5 @@ test('new posts of an outside channel are copied once it is proved', async () =>
   const [left] = await server.own(query =>
     query('select last_error from app.mirrors where conversation_id = $1', [mine]),
   )
-  expect([left, (await posts()).length]).toEqual([{ last_error: 'not_admin' }, 2])
+  expect([left, (await posts()).length]).toEqual([{ last_error: 'not_admin' }, 3])
 })

@@ -103,8 +103,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const trouble = faults(catalog)
   const stored = disk(copy.files)
   const relay = openRelay(database, tokens)
-  // Whoever was in a call has lost the line with the last server.
-  await database.own(query => query('delete from app.call_seats'))
+  await database.own(query => query('select app.free_seats()'))
   const channels = live(database, tokens, catalog, relay.endSeat)
   const copyPosts = settings.mirror ? mirror(database, stored, settings.mirror) : async () => {}
   const translate = translator(settings.translator)
@@ -231,8 +230,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   }
 
   async function stop() {
-    bots.close()
-    await jobs.stop()
+    await Promise.all([bots.close(), jobs.stop()])
     await channels.close()
     await database.close()
   }

@@ -18,8 +18,11 @@ end $$;
 
 -- What falls due by itself; the gateway runs this every second and after the clock was moved.
 create function app.tick() returns void language plpgsql as $$ begin
-  perform app.erase(array(select id from messages where expires_at <= app.now() and deleted_at is null));
+  -- An imported history runs out in one moment.
+  perform app.erase(array(
+    select id from messages where expires_at <= app.now() and deleted_at is null order by expires_at limit 1000));
   perform app.end_left_calls(), app.add_up_views();
+  update app.last_tick set at = app.now() where exists (select from app.call_seats);
   delete from app.service_files where ready_at is null and arrived_at < app.since('unfinished_uploads');
   perform app.sweep();
   delete from stories where created_at <= app.since('stories');
