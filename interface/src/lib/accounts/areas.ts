@@ -40,6 +40,9 @@ export function dropAllParked() {
   for (const key of keysFrom(PARK)) storage.remove(key)
 }
 
+/** What finds no room stays with this page. */
+const move = (key: string, text: string) => storage.set(key, text) || storage.hold(key, text)
+
 /** `left` gives the storage to `next`, with whatever lay parked for them. */
 export function switchAccountArea(left: string, next: string) {
   commitDrafts()
@@ -60,7 +63,7 @@ export function switchAccountArea(left: string, next: string) {
     listKey(left),
     parked.map(({ key }) => key),
   )
-  for (const { key, text } of parked) storage.set(parkedKey(left, key), text)
+  for (const { key, text } of parked) move(parkedKey(left, key), text)
   restoreAccountArea(next)
 }
 
@@ -70,7 +73,7 @@ export function restoreAccountArea(userId: string) {
   for (const parked of keysFrom(area)) {
     const text = storage.get(parked)
     storage.remove(parked)
-    if (text !== null) storage.set(parked.slice(area.length), text)
+    if (text !== null) move(parked.slice(area.length), text)
   }
   storage.remove(listKey(userId))
   reloadDrafts()
