@@ -115,6 +115,8 @@ export const de: UiDictionary = {
     serverBadRequest: 'Der Server hat die Anfrage nicht verstanden',
     serverTooMany: 'Zu viele Versuche hintereinander. Versuch es später noch einmal.',
     serverDeleteFailed: 'Der Account konnte nicht gelöscht werden',
+    recoveryComing:
+      'Warten auf den Server. Neue Wörter werden nur einmal gezeigt, darum bleibt diese Seite offen, bis sie da sind.',
   },
   crash: {
     title: 'Die App ist gestolpert',
@@ -2630,6 +2632,7 @@ export const de: UiDictionary = {
     forgot:
       'Den aktuellen Code vergessen? Melde dich ab und tippe auf „Zugangscode vergessen?“ – du brauchst dann den Wiederherstellungscode aus zwölf Wörtern.',
     demo: 'Im Demomodus gibt es keinen Zugangscode – es ist nichts zu ändern.',
+    othersStay: 'Deine anderen Geräte sind noch angemeldet – beende ihre Sitzungen unter „{devices}“.',
   },
   reauth: {
     title: 'Gib deinen Zugangscode ein',

@@ -116,6 +116,8 @@ export const tr: UiDictionary = {
     serverBadRequest: 'İstek anlaşılamadı',
     serverTooMany: 'Art arda çok fazla deneme. Lütfen daha sonra tekrar deneyin.',
     serverDeleteFailed: 'Hesap silinemedi',
+    recoveryComing:
+      'Sunucu bekleniyor. Yeni kelimeler yalnızca bir kez gösterilir, bu yüzden onlar gelene kadar bu sayfa açık kalır.',
   },
   crash: {
     title: 'Uygulamada bir sorun çıktı',
@@ -2574,6 +2576,7 @@ export const tr: UiDictionary = {
     forgot:
       'Şu anki kodu hatırlamıyor musunuz? Çıkış yapıp “Erişim kodunuzu mu unuttunuz?” bağlantısına tıklayın — on iki kelimelik kurtarma kodunuz gerekecek.',
     demo: 'Demo modunda erişim kodu yok — değiştirilecek bir şey de yok.',
+    othersStay: 'Diğer cihazlarınızda oturum hâlâ açık — oturumlarını “{devices}” bölümünden kapatın.',
   },
   reauth: {
     title: 'Erişim kodunuzu girin',

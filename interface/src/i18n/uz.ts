@@ -116,6 +116,8 @@ export const uz: UiDictionary = {
     serverBadRequest: 'Server soʻrovni tushunmadi',
     serverTooMany: 'Ketma-ket urinishlar juda koʻp. Keyinroq urinib koʻring.',
     serverDeleteFailed: 'Akkauntni oʻchirib boʻlmadi',
+    recoveryComing:
+      'Server javobini kutyapmiz. Yangi soʻzlar faqat bir marta koʻrsatiladi, shuning uchun ular kelguncha bu sahifa ochiq turadi.',
   },
   crash: {
     title: 'Ilova qoqilib ketdi',
@@ -2587,6 +2589,8 @@ export const uz: UiDictionary = {
     forgot:
       'Hozirgi kodni eslay olmayapsizmi? Akkauntdan chiqing va «Kirish kodini unutdingizmi?»ni bosing — oʻn ikki soʻzli tiklash kodi kerak boʻladi.',
     demo: 'Demo rejimda kirish kodi yoʻq — almashtiradigan narsa yoʻq.',
+    othersStay:
+      'Boshqa qurilmalaringiz hali ham akkauntda — ularning seanslarini «{devices}» boʻlimida yakunlang.',
   },
   reauth: {
     title: 'Kirish kodini kiriting',

@@ -12,7 +12,7 @@ import { openPaneFile, paneHostReady } from '@/lib/pane-host'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
-import { router, stack } from '@/router/router'
+import { noteHere, router } from '@/router/router'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { handFile } from './handed'
@@ -94,11 +94,11 @@ async function openSheet(body: ChatBody, id: string, file: Attachment) {
 
 /** Beside the list of chats where there is room, else as a screen. Whoever has gone on meanwhile stays there. */
 async function view(body: ChatBody, message: MessageView, file: Attachment) {
-  const place = stack.get()
+  const stillHere = noteHere()
   const address = addressOf(file)
   await alone(body, message.id, async () => {
     const url = (await linkOf(file).catch(() => null)) ?? address
-    if (stack.get() !== place || body.now().covered) return
+    if (!stillHere() || body.now().covered) return
     const from = { body, message }
     const key = handFile({ url, name: file.name || 'file', mime: file.mime, from })
     if (paneHostReady()) openPaneFile(key)

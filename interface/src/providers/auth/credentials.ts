@@ -14,7 +14,7 @@ import { signInDemo } from './demo'
 import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
 import { runAuthOp } from './operations'
 import { findFactor, secondStepNeeded, takeStep } from './second-step'
-import { authState } from './state'
+import { authState, personHere } from './state'
 
 // A successful sign-in shows nothing by itself: the session that it stores brings the person.
 
@@ -216,11 +216,20 @@ export async function changePassword(typed: string, next: string, secondFactor =
   const texts = currentText().password
   const { profile } = authState.get()
   if (!profile) throw new Error(texts.failed)
+  const person = personHere()
+  /** Or it would be another account's code. */
+  const needPerson = () => {
+    if (personHere() !== person) throw new Error(texts.failed)
+  }
   const { verdict, password: current } = await tryPassword(profile.velmoId, typed)
   if (verdict === 'wrong') throw new Error(texts.currentWrong)
   if (verdict === 'limited') throw new Error(texts.tooMany)
+  needPerson()
   if (await passwordNeedsCode()) await passSecondStep(secondFactor)
-  const { error } = await runAuthOp(() => db.auth.updateUser({ password: next, current_password: current }))
+  const { error } = await runAuthOp(async () => {
+    needPerson()
+    return db.auth.updateUser({ password: next, current_password: current })
+  })
   if (!error) return
   const refusal = changeRefusal(error)
   if (refusal) throw refusal

@@ -37,7 +37,9 @@ export function ScreenCrash({ error, retry }: Crash) {
   const path = usePathname()
   useEffect(() => void recordCrash(error, 'screen'), [error])
   useHealing({ error, retry })
-  const goOut = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/chats'))
+  // Without the chat beside the list, which may be what broke.
+  const home = { pathname: '/(tabs)/chats', params: { chat: undefined } } as const
+  const goOut = () => (router.canGoBack() ? router.back() : router.replace(home))
   const again = { label: crash.again, onPress: () => retry(true) }
   const atHome = path === '/' || path === '/chats'
   const out = router.canGoBack() ? crash.back : atHome ? null : crash.home
