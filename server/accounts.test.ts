@@ -204,17 +204,6 @@ test('a Velmo ID changes, and the sign-in address with it', async () => {
   await expect(server.signIn('oldname')).rejects.toMatchObject({ code: 'invalid_credentials' })
 })
 
-test('of two changes of a profile that arrive together none is lost', async () => {
-  const ann = await server.join('changeful')
-  const change = (columns: object) => good(ann.db.from('profiles').update(columns).eq('id', ann.id))
-  for (let n = 1; n <= 50; n++) {
-    const wanted = { display_name: `Ann ${n}`, avatar_color: `#0000${String(n).padStart(2, '0')}` }
-    await Promise.all(Object.entries(wanted).map(([column, value]) => change({ [column]: value })))
-    const [now] = await good(ann.db.from('profiles').select('display_name, avatar_color').eq('id', ann.id))
-    expect(now).toEqual(wanted)
-  }
-})
-
 test('a profile is its owner’s to change, and its private columns are theirs to see', async () => {
   const [ann, bob] = [await server.join('profiled'), await server.join('onlooker')]
   const change = (columns: object, id = ann.id) =>

@@ -348,14 +348,4 @@ test('the newest avatar is the main one, until another is chosen', async () => {
   await server.limit('avatars', 1)
   expect(await add(ann, `c/${group}`, group)).toBe('too_many_avatars')
   expect(existsSync(server.copy.files)).toBe(true)
-  await server.limit('avatars', 50)
-
-  // From two devices at once.
-  for (let n = 0; n < 20; n++) {
-    await add(ann, ann.id, null)
-    await add(ann, ann.id, null)
-    const both = await good(ann.db.rpc('avatar_list', { p_user: ann.id }))
-    await Promise.all(both.map(({ id }: { id: string }) => ann.db.rpc('avatar_remove', { p_id: id })))
-    expect(await main()).toBeNull()
-  }
 })

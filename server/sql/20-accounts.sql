@@ -138,15 +138,14 @@ create view profiles as
     case when p.id = app.me() then who_can_message end as who_can_message
   from app.people p;
 
--- Of two changes that meet here, each keeps to its own columns.
-create function app.changed(old anyelement, new anyelement, now anyelement) returns anyelement language sql immutable as
-$$ select case when new is distinct from old then new else now end $$;
+-- What one device changes leaves alone what another has changed in the same moment.
+create function app.changed(was anyelement, wished anyelement, present anyelement) returns anyelement language sql immutable as
+$$ select case when wished is distinct from was then wished else present end $$;
 
 create function app.update_profile() returns trigger language plpgsql security definer as $$ begin
   if old.id is distinct from app.me() then return null; end if;
   perform app.need(new.decoration is not distinct from old.decoration or app.may_wear(new.decoration), 'reward_orbit_locked');
-  update app.people p set
-    display_name = app.changed(old.display_name, app.trim(new.display_name), p.display_name),
+  update app.people p set display_name = app.changed(old.display_name, app.trim(new.display_name), p.display_name),
     avatar_color = app.changed(old.avatar_color, new.avatar_color, p.avatar_color),
     name_color = app.changed(old.name_color, new.name_color, p.name_color),
     decoration = app.changed(old.decoration, new.decoration, p.decoration),

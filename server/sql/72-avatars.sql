@@ -38,10 +38,10 @@ end $$;
 create function app.apply_main(person uuid, conversation uuid) returns text language plpgsql as $$
 declare main text;
 begin
-  -- Whoever changes the same gallery now waits, and then sees what became of it.
+  -- Two changes at once would each show what the other takes away.
   perform from app.people where id = person for no key update;
   perform from conversations where id = conversation for no key update;
-  main := (select path from app.gallery(person, conversation) limit 1);
+  select path into main from app.gallery(person, conversation) limit 1;
   update app.people set avatar_path = main where id = person;
   update conversations set avatar_path = main where id = conversation;
   return main;

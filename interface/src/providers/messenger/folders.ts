@@ -1,3 +1,4 @@
+import { hasDbCode } from '@/lib/errors/errors'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import { useMessenger } from './context'
 import { createFollowed, useFollowed } from './followed'
@@ -25,7 +26,7 @@ const folders = createFollowed<Folders>({
 /** The person's folders of chats, the same for every screen. Null: not read yet, or the server knows no folders. */
 export function useChatFolders() {
   const api = useMessenger()
-  const { value: list, change } = useFollowed(folders)
+  const { value: list, change, learn } = useFollowed(folders)
 
   function save({ position: _, ...folder }: FolderToSave): Promise<ChatFolder> {
     const before = list?.find(({ id }) => id === folder.id)
@@ -45,6 +46,9 @@ export function useChatFolders() {
       request: async () => api.saveChatFolder(folder.id ? await latest() : { ...folder, position: next }),
       show: now => now.map(each => (each.id === folder.id ? { ...each, ...folder, id: each.id } : each)),
       accept: (now, saved) => inOrder([...without(now, saved.id), saved]),
+    }).catch(error => {
+      if (folder.id && hasDbCode(error, 'no_subject')) learn(now => without(now, folder.id!))
+      throw error
     })
   }
   return {

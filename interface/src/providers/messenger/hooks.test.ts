@@ -71,7 +71,11 @@ it('searches messages from two letters on', async () => {
   expect(searchMessages).toHaveBeenCalledWith('ab')
   expect(hook.now()).toMatchObject({ hits: [{ id: 'h' }], searching: false })
   await hook.render(() => useMessageSearch('a'))
-  expect(hook.now().hits).toEqual([])
+  expect(hook.now()).toMatchObject({ hits: [], error: null })
+  searchMessages.mockRejectedValue(new TypeError('Failed to fetch'))
+  await hook.render(() => useMessageSearch('abc'))
+  await pass(300)
+  expect(hook.now()).toMatchObject({ hits: [], searching: false, error: expect.any(TypeError) })
 })
 
 it('reads stories again after a long absence', async () => {
@@ -178,6 +182,17 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
   await act(async () => void hook.now().toggleChat(one, 'c'))
   const [[sent]] = saveChatFolder.mock.calls as [[FolderToSave]]
   expect([sent.conversationIds, 'position' in sent]).toEqual([['c'], false])
+
+  // Another device has deleted it.
+  saveChatFolder.mockRejectedValueOnce(new Error('no_subject'))
+  await act(
+    async () =>
+      void hook
+        .now()
+        .toggleChat(one, 'd')
+        .catch(() => {}),
+  )
+  expect(titles()).toEqual(['two', 'three', 'four'])
 })
 
 it('a folder keeps what another computer has changed in it since the start', async () => {
