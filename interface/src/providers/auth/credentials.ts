@@ -3,7 +3,7 @@ import { cleanTypedPassword, PASSWORD_MIN } from '@/lib/accounts/new-password'
 import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
 import { readStoredSession, velmoIdToEmail } from '@/lib/backend/session'
-import { isNetworkError } from '@/lib/errors/errors'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
 import { boundedWait } from '@/lib/timers'
@@ -51,7 +51,8 @@ export async function login(typedId: string, password: string) {
   const { auth, dbErrors } = currentText()
   if (isWrong(error)) throw new Error(auth.wrongCredentials)
   if (error.code === 'user_banned') throw new Error(dbErrors.banned)
-  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
+  if (isNetworkError(error)) throw error
+  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${errorText(error)}`)
 }
 
 const JUST_MADE_MS = 120_000
