@@ -1,3 +1,4 @@
+import { cutText } from '@/lib/text/cut'
 import type { createAttachments } from './attachments'
 import { sealAside } from './files'
 import type { Held } from './held'
@@ -63,7 +64,7 @@ export function createWriting({ held, post, attachments }: Options) {
 
   return {
     async sendText(chat: string, typed: string, reply?: string) {
-      const text = typed.trim().slice(0, TEXT_LIMIT)
+      const text = cutText(typed.trim(), 0, TEXT_LIMIT)
       if (text) await write(newMessage(chat, { kind: 'text', text, reply }))
     },
     sendScreenshotNotice: async (chat: string) => write(newMessage(chat, { kind: 'screenshot' })),
