@@ -100,13 +100,16 @@ export function createWriting({ held, post, attachments }: Options) {
     },
 
     async deleteMessages(chatId: string, ids: readonly string[]) {
+      let dropped: readonly SecretMessage[] = []
       await held.change(chatId, async chat => {
+        dropped = (await held.read(chatId)).filter(({ id }) => ids.includes(id))
         const { read = [], deleted = [] } = chat.untold ?? {}
         const counted = await countAnew(held, chatId, { gone: ids })
         const underway = chat.underway?.filter(id => !ids.includes(id))
         const untold = { read, deleted: [...deleted, ...ids] }
         return { gone: ids, chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids) } }
       })
+      attachments.drop(dropped)
       await post.sendMarks(chatId)
     },
   }
