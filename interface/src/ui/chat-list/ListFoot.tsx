@@ -6,6 +6,7 @@ import { router } from '@/router/router'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { ChatSkeleton } from './ChatRow'
+import entriesCss from './entries.module.css'
 import { findPeople } from './ListBar'
 import css from './ListPane.module.css'
 import type { useListModel } from './useListModel'
@@ -60,13 +61,15 @@ export function ListFoot({ model, query, onJoined }: Props) {
   }
   if (!query)
     return (
-      <EmptyState
-        icon="chatbubbles-outline"
-        title={chats.emptyTitle}
-        copy={chats.emptyCopy}
-        action={invite}
-        secondary={find}
-      />
+      <div className={entriesCss.quiet}>
+        <EmptyState
+          icon="chatbubbles-outline"
+          title={chats.emptyTitle}
+          copy={chats.emptyCopy}
+          action={invite}
+          secondary={find}
+        />
+      </div>
     )
   if (searching) return Array.from({ length: 3 }, (_, i) => <ChatSkeleton key={i} />)
   return (

@@ -17,7 +17,6 @@ import { EntryList, type RowActions } from './EntryList'
 import { InviterPrompt } from './InviterPrompt'
 import { KeyboardDismiss } from './KeyboardDismiss'
 import { ListBar } from './ListBar'
-import { ListFoot } from './ListFoot'
 import { ListNotices } from './ListNotices'
 import css from './ListPane.module.css'
 import { ListTabs } from './ListTabs'
@@ -31,6 +30,7 @@ export const ChatSheets = lazySheet(
   async () => (await import('./ChatSheets')).ChatSheets,
   ({ sheet, show }) => sheet && (() => show(null)),
 )
+const ListFoot = lazyView(async () => (await import('./ListFoot')).ListFoot)
 export const SelectBar = lazyView(async () => (await import('./SelectBar')).SelectBar)
 
 /** The bar of a selection, and what is free above it. */
@@ -167,7 +167,12 @@ export function ListPane({
           on={on}
           onRefresh={pull}
           head={head}
-          foot={!unknown && <ListFoot model={model} query={query} onJoined={onOpenNew} />}
+          foot={
+            !unknown &&
+            (!entries.length || model.aloneHere) && (
+              <ListFoot model={model} query={query} onJoined={onOpenNew} />
+            )
+          }
           bottomSpace={selection.on ? selectSpace : barSpace}
         />
       )}
