@@ -214,6 +214,8 @@ export function sqlFor(catalog: Catalog) {
             : ''
         return `t.${quote(column)}${marks.includes('desc') ? ' desc' : ''}${nulls}`
       })
+      // What is planned for the same time keeps the order in which it was planned.
+      if (order.length && table.columns.has('place')) order.push('t.place')
       const count = (name: string) => {
         const given = query.get(name)
         if (given === null) return null

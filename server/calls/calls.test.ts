@@ -1,6 +1,7 @@
 import { AddTrackRequest, SignalRequest, SignalResponse, UpdateParticipantMetadata } from '@livekit/protocol'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
+import { openDatabase } from '../database'
 import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
 
 let server: TestServer
@@ -141,6 +142,28 @@ test('a caller whose line broke is found by whoever answers', async () => {
   expect(there).toEqual(['Annie'])
   await until(() => back.has('update'))
   await finish(ann, call, false)
+})
+
+test('a call lasted until the server ended, however late it is back', async () => {
+  const call = await ring()
+  for (const person of [ann, bob]) await enter(person, chat, call)
+  await server.advance(60_000)
+  const meanwhile = openDatabase(server.copy)
+  const back = server.restart(1000)
+  const answers = () =>
+    fetch(server.url).then(
+      () => true,
+      () => false,
+    )
+  await until(async () => !(await answers()))
+  await meanwhile.own(query => query("update app.clock set shift = shift + interval '10 hours'"))
+  await meanwhile.close()
+  await back
+  // There is time to come back to it.
+  expect(await statusOf(call)).toBe('active')
+  await server.advance(31_000)
+  const { duration_seconds } = (await history(ann, call))!
+  expect([60, 61, 62]).toContain(duration_seconds)
 })
 
 test('a device that comes back is sealed only as its new pass has it, and never again once it gave that up', async () => {

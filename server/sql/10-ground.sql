@@ -146,13 +146,14 @@ create table app.tries (name text not null, subject text not null, at timestampt
 create index on app.tries (name, subject, at);
 
 -- One after the other, or tries made at once would pass together. A refused one isn't counted, so that nobody can
--- keep somebody else out for good.
+-- keep somebody else out for good. What lies ahead was tried before the clock was put back.
 create function app.has_tries(name text, subject text) returns boolean language plpgsql as $$ begin
   perform pg_advisory_xact_lock(hashtextextended(name || ' ' || subject, 1));
   delete from app.tries t where t.name = has_tries.name and t.subject = has_tries.subject and t.at <= app.since(has_tries.name);
   return app.allowed(name) > (
     select count(*) from app.tries t
-    where t.name = has_tries.name and t.subject = has_tries.subject and t.at > app.since(has_tries.name));
+    where t.name = has_tries.name and t.subject = has_tries.subject and t.at > app.since(has_tries.name)
+      and t.at <= app.now());
 end $$;
 
 create function app.may_try(name text, subject text) returns boolean language plpgsql as $$ begin

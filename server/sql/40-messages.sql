@@ -160,7 +160,7 @@ begin
   perform app.need(app.units(new.body) <= 8000, 'body_too_long');
   perform app.need(app.allowed(pace) > (
     select count(*) from messages
-    where sender_id = new.sender_id and created_at > app.since(pace) and imported_from is null), 'VE030', 'VE030');
+    where sender_id = new.sender_id and created_at > app.since(pace) and created_at <= app.now() and imported_from is null), 'VE030', 'VE030');
 
   -- A quote must stand in the answered text; one checked against a foreign chat would betray that text.
   new.reply_to := (select id from messages where id = new.reply_to and conversation_id = chat.id);

@@ -81,6 +81,7 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
   perform app.need(p_until is null or p_until > app.now(), 'ban_past');
   insert into app.bans values (p_conversation, p_user, p_until, left(app.trim(p_reason), 300))
   on conflict (conversation_id, user_id) do update set until = excluded.until, reason = excluded.reason;
+  delete from app.left_channels where conversation_id = p_conversation and user_id = p_user;
   delete from conversation_members where conversation_id = p_conversation and user_id = p_user;
   if p_wipe then
     -- What they are sending at this moment goes, too; whatever comes after it finds the ban.

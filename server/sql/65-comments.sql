@@ -80,7 +80,8 @@ begin
     new.created_at := app.now();
     new.edited_at := null;
     perform app.need(app.allowed('comments') > (
-      select count(*) from post_comments where author_id = new.author_id and created_at > app.since('comments')), 'comment_flood');
+      select count(*) from post_comments where author_id = new.author_id and created_at > app.since('comments')
+        and created_at <= app.now()), 'comment_flood');
     -- Without an answered comment the quote is the post's.
     if new.reply_to is null then
       answered := case when post.message_type not in ('sticker', 'poll', 'system') then post.body end;

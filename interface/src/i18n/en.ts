@@ -115,6 +115,8 @@ export const en: UiDictionary = {
     serverBadRequest: 'The request was not understood',
     serverTooMany: 'Too many attempts in a row. Please try again later.',
     serverDeleteFailed: 'Could not delete the account',
+    recoveryComing:
+      'Waiting for the server. New words are shown only once, so this page stays open until they are here.',
   },
   crash: {
     title: 'The app hit a snag',
@@ -473,6 +475,9 @@ export const en: UiDictionary = {
     'Group title is invalid': 'That name will not do',
     'Unknown conversation kind': 'Unknown conversation kind',
     too_many_channels: 'Too many new channels in an hour. Try again later',
+    copy_gone: 'This file is no longer on this device',
+    no_room_for_session:
+      'This device has no room to remember your sign-in. Free up some space and try again.',
   },
   tabs: {
     chats: 'Chats',
@@ -2569,6 +2574,7 @@ export const en: UiDictionary = {
     forgot:
       'Don’t remember the current code? Sign out and tap “Forgot your access code?” — you will need your twelve-word recovery code.',
     demo: 'Demo mode has no access code — nothing to change.',
+    othersStay: 'Your other devices are still signed in — end their sessions under “{devices}”.',
   },
   reauth: {
     title: 'Enter your access code',

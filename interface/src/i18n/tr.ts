@@ -116,6 +116,8 @@ export const tr: UiDictionary = {
     serverBadRequest: 'İstek anlaşılamadı',
     serverTooMany: 'Art arda çok fazla deneme. Lütfen daha sonra tekrar deneyin.',
     serverDeleteFailed: 'Hesap silinemedi',
+    recoveryComing:
+      'Sunucu bekleniyor. Yeni kelimeler yalnızca bir kez gösterilir, bu yüzden onlar gelene kadar bu sayfa açık kalır.',
   },
   crash: {
     title: 'Uygulamada bir sorun çıktı',
@@ -474,6 +476,8 @@ export const tr: UiDictionary = {
     'Group title is invalid': 'Bu ad olmaz',
     'Unknown conversation kind': 'Bilinmeyen sohbet türü',
     too_many_channels: 'Bir saatte çok fazla yeni kanal kurdunuz. Daha sonra tekrar deneyin',
+    copy_gone: 'Bu dosya artık bu cihazda yok',
+    no_room_for_session: 'Bu cihazda oturumunuzu hatırlayacak yer yok. Biraz yer açıp yeniden deneyin.',
   },
   tabs: {
     chats: 'Sohbetler',
@@ -2574,6 +2578,7 @@ export const tr: UiDictionary = {
     forgot:
       'Şu anki kodu hatırlamıyor musunuz? Çıkış yapıp “Erişim kodunuzu mu unuttunuz?” bağlantısına tıklayın — on iki kelimelik kurtarma kodunuz gerekecek.',
     demo: 'Demo modunda erişim kodu yok — değiştirilecek bir şey de yok.',
+    othersStay: 'Diğer cihazlarınızda oturum hâlâ açık — oturumlarını “{devices}” bölümünden kapatın.',
   },
   reauth: {
     title: 'Erişim kodunuzu girin',

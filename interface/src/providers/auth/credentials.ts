@@ -3,7 +3,7 @@ import { cleanTypedPassword, PASSWORD_MIN } from '@/lib/accounts/new-password'
 import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
 import { readStoredSession, velmoIdToEmail } from '@/lib/backend/session'
-import { isNetworkError } from '@/lib/errors/errors'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
 import { boundedWait } from '@/lib/timers'
@@ -14,7 +14,7 @@ import { signInDemo } from './demo'
 import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
 import { runAuthOp } from './operations'
 import { findFactor, secondStepNeeded, takeStep } from './second-step'
-import { authState } from './state'
+import { authState, personHere } from './state'
 
 // A successful sign-in shows nothing by itself: the session that it stores brings the person.
 
@@ -51,7 +51,8 @@ export async function login(typedId: string, password: string) {
   const { auth, dbErrors } = currentText()
   if (isWrong(error)) throw new Error(auth.wrongCredentials)
   if (error.code === 'user_banned') throw new Error(dbErrors.banned)
-  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
+  if (isNetworkError(error)) throw error
+  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${errorText(error)}`)
 }
 
 const JUST_MADE_MS = 120_000
@@ -216,11 +217,20 @@ export async function changePassword(typed: string, next: string, secondFactor =
   const texts = currentText().password
   const { profile } = authState.get()
   if (!profile) throw new Error(texts.failed)
+  const person = personHere()
+  /** Or it would be another account's code. */
+  const needPerson = () => {
+    if (personHere() !== person) throw new Error(texts.failed)
+  }
   const { verdict, password: current } = await tryPassword(profile.velmoId, typed)
   if (verdict === 'wrong') throw new Error(texts.currentWrong)
   if (verdict === 'limited') throw new Error(texts.tooMany)
+  needPerson()
   if (await passwordNeedsCode()) await passSecondStep(secondFactor)
-  const { error } = await runAuthOp(() => db.auth.updateUser({ password: next, current_password: current }))
+  const { error } = await runAuthOp(async () => {
+    needPerson()
+    return db.auth.updateUser({ password: next, current_password: current })
+  })
   if (!error) return
   const refusal = changeRefusal(error)
   if (refusal) throw refusal

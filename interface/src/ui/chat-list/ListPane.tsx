@@ -17,6 +17,7 @@ import { EntryList, type RowActions } from './EntryList'
 import { InviterPrompt } from './InviterPrompt'
 import { KeyboardDismiss } from './KeyboardDismiss'
 import { ListBar } from './ListBar'
+import { ListFoot } from './ListFoot'
 import { ListNotices } from './ListNotices'
 import css from './ListPane.module.css'
 import { ListTabs } from './ListTabs'
@@ -30,7 +31,6 @@ export const ChatSheets = lazySheet(
   async () => (await import('./ChatSheets')).ChatSheets,
   ({ sheet, show }) => sheet && (() => show(null)),
 )
-const ListFoot = lazyView(async () => (await import('./ListFoot')).ListFoot)
 export const SelectBar = lazyView(async () => (await import('./SelectBar')).SelectBar)
 
 /** The bar of a selection, and what is free above it. */
@@ -94,7 +94,7 @@ export function ListPane({
   const unknown = loading || (list.error !== null && items.length === 0)
   const model = useListModel({ items, unknown, query, archive })
   const { view, entries, archived } = model
-  const selection = useSelection(model.chats, archive)
+  const selection = useSelection(model.chats)
   const [hadSelection, setHadSelection] = useState(false)
   if (selection.on && !hadSelection) setHadSelection(true)
   const barSpace = useTabBarSpace()
@@ -167,12 +167,7 @@ export function ListPane({
           on={on}
           onRefresh={pull}
           head={head}
-          foot={
-            !unknown &&
-            (!entries.length || model.aloneHere) && (
-              <ListFoot model={model} query={query} onJoined={onOpenNew} />
-            )
-          }
+          foot={!unknown && <ListFoot model={model} query={query} onJoined={onOpenNew} />}
           bottomSpace={selection.on ? selectSpace : barSpace}
         />
       )}

@@ -37,7 +37,8 @@ export function useListModel({ items, unknown, query, archive }: Wanted) {
   const visible = useMemo(() => items.filter(row => !isUntouchedDm(row)), [items])
   const aloneHere = !unknown && !visible.some(isSomebody)
 
-  const { hits: answered, searching } = useMessageSearch(query)
+  const messages = useMessageSearch(query)
+  const { hits: answered, searching } = messages
   const found = useFoundChannels(query)
   const offers = useOffers(aloneHere)
   const { featured } = offers
@@ -73,5 +74,5 @@ export function useListModel({ items, unknown, query, archive }: Wanted) {
       }),
     [filtered, items, found, hits, query, text, featured, shownTab, aloneHere, archive, archived, folder],
   )
-  return { view, entries, chats: filtered, archived, aloneHere, searching, offers }
+  return { view, entries, chats: filtered, archived, aloneHere, searching, messages, offers }
 }

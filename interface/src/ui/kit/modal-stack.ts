@@ -52,6 +52,13 @@ export function comeBack(place: number, open: () => void): () => void {
   return () => void returning.delete(place)
 }
 
+/** A new one opens at once, unless others are just coming back: it belongs above them. */
+export function openAbove(place: number, open: () => void): () => void {
+  if (returning.size) return comeBack(place, open)
+  open()
+  return () => {}
+}
+
 /** The modal, or null for the page, in which the last single click or the first click of several fell. */
 let clicked: Element | null = null
 

@@ -4,6 +4,7 @@ import { useI18n } from '@/i18n/i18n'
 import { choose } from '@/lib/dialogs'
 import { useBottomEdge } from '@/lib/layout'
 import { useStore } from '@/lib/store'
+import { useToday } from '@/lib/today'
 import { goBack, isEditable } from '@/router/back'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { IconButton } from '@/ui/kit/IconButton'
@@ -35,6 +36,8 @@ export function SheetEditor({ owner, id, chat }: Props) {
   const { text } = useI18n()
   const { sheet, editor } = useSheet(owner, id)
   useSheetKeys(editor)
+  // All that is computed is drawn again.
+  useToday()
   const title = titleOf({ title: useStore(editor.content, now => now.title), kind: 'sheet' }, text)
   const edge = useBottomEdge()
   const publish = () => {
