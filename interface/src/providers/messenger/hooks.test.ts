@@ -194,3 +194,26 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
   )
   expect(titles()).toEqual(['two', 'three', 'four'])
 })
+
+it('a folder keeps what another computer has changed in it since the start', async () => {
+  let stored: ChatFolder = { id: 'f', title: 'Work', position: 0, kinds: ['group'], conversationIds: ['old'] }
+  const hook = await start(
+    {
+      listChatFolders: async () => [stored],
+      saveChatFolder: async folder => {
+        stored = { ...stored, ...folder, id: 'f', position: 0 }
+        return stored
+      },
+    },
+    useChatFolders,
+  )
+  const atStart = hook.now().list![0]!
+  stored = { ...stored, title: 'Office', kinds: ['group', 'channel'], conversationIds: [] }
+  for (let n = 0; n < 10; n++) {
+    const folder = hook.now().list![0]!
+    await act(async () => void hook.now().toggleChat(folder, `here${n}`))
+    stored = { ...stored, conversationIds: [...stored.conversationIds, `there${n}`] }
+  }
+  const chats = Array.from({ length: 10 }, (_, n) => [`here${n}`, `there${n}`]).flat()
+  expect(stored).toEqual({ ...atStart, title: 'Office', kinds: ['group', 'channel'], conversationIds: chats })
+})
