@@ -20,7 +20,7 @@ const on = (body: ChatBody, act: (body: ChatBody, message: MessageView) => void)
 export const part: ChatPart = {
   actions: body => ({ onOpenFile: on(body, openAttachment), onSaveFile: on(body, saveAttachment) }),
   // What could be carried out of a protected chat stays in it.
-  allowed: { onSaveFile: (_, { privacy }) => !privacy?.protected },
+  allowed: { onSaveFile: (_, { guarded }) => !guarded },
   useBubble({ id }, body) {
     const fetching = useStore(fetchingIn(body), fetched => fetched === id)
     return fetching ? { downloading: 0 } : {}

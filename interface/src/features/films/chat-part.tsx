@@ -50,7 +50,7 @@ function Over() {
   const body = useBody()
   const film = filmIn(body)
   useCloseWhenGone([useStore(film)?.message], () => film.set(null))
-  return <OpenFilm now={film} locked={body.use(({ privacy }) => privacy?.protected ?? false)} />
+  return <OpenFilm now={film} locked={body.use(now => now.guarded)} />
 }
 
 export const part: ChatPart = {

@@ -54,7 +54,7 @@ function ChatPhotos() {
   const viewer = viewerIn(body)
   const album = useStore(viewer)
   const isOpen = album !== null
-  const locked = body.use(({ privacy }) => privacy?.protected ?? false)
+  const locked = body.use(now => now.guarded)
   const arrived = body.use(() => (album ? countArrived(body, album) : 0))
   useEffect(() => {
     if (arrived) takeArrived(body)
