@@ -1,3 +1,5 @@
+import { latinDigits } from './digits'
+
 /** Signs that keyboards write differently, and how searches read them all: one for one, so that hits keep their place. */
 const ALIKE: readonly [RegExp, string][] = [
   [/[İı]/g, 'i'],
@@ -8,12 +10,11 @@ const ALIKE: readonly [RegExp, string][] = [
   [/[‐-―−]/g, '-'],
   [/[\s\u200C]/g, ' '],
 ]
-const DIGIT = /[٠-٩۰-۹]/g
 
 /** A text as searches compare it, in any letter case and from any keyboard. The server has `app.search_form`. */
 export function searchForm(text: string): string {
   const read = ALIKE.reduce((read, [signs, one]) => read.replace(signs, one), text.normalize())
-  return read.replace(DIGIT, digit => `${digit.charCodeAt(0) & 15}`).toLowerCase()
+  return latinDigits(read).toLowerCase()
 }
 
 /** Whether the text has the searched words, given in their search form. */
