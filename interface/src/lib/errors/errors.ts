@@ -49,9 +49,9 @@ const NETWORK = new RegExp(
     'not connected to the internet',
     'timed out',
     'timeout',
-    // The file service and the sticker tools, and what a proxy says in their place.
+    // Of a service or a file, where a proxy has answered in its place.
     '^network$',
-    '^http_50[234]$',
+    '^http[ _]50[234]$',
     'NSURLErrorDomain',
     'UnknownHostException',
     'Unable to resolve host',

@@ -6,6 +6,7 @@ import { router } from '@/router/router'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import entriesCss from './entries.module.css'
 import { findPeople } from './ListBar'
 import css from './ListPane.module.css'
 import type { useListModel } from './useListModel'
@@ -65,12 +66,14 @@ export function ListFoot({ model, query, onJoined }: Props) {
     )
   }
   return (
-    <EmptyState
-      icon="chatbubbles-outline"
-      title={chats.emptyTitle}
-      copy={chats.emptyCopy}
-      action={invite}
-      secondary={find}
-    />
+    <div className={entriesCss.quiet}>
+      <EmptyState
+        icon="chatbubbles-outline"
+        title={chats.emptyTitle}
+        copy={chats.emptyCopy}
+        action={invite}
+        secondary={find}
+      />
+    </div>
   )
 }

@@ -10,9 +10,8 @@ type Props = { model: ReturnType<typeof useListModel>; query: string }
 export function SearchFoot({ model: { entries, messages }, query }: Props) {
   const { text, fill } = useI18n()
   const { searching, error, reload } = messages
-  const isEmpty = !entries.length
-  if (searching) return isEmpty && Array.from({ length: 3 }, (_, i) => <ChatSkeleton key={i} />)
-  if (error !== null) return <Failed error={error} onRetry={reload} small={!isEmpty} />
+  if (searching) return !entries.length && Array.from({ length: 3 }, (_, i) => <ChatSkeleton key={i} />)
+  if (error !== null) return <Failed error={error} onRetry={reload} />
   return (
     <EmptyState
       icon="search-outline"
