@@ -68,7 +68,7 @@ it('searches messages from two letters on', async () => {
   await pass(299)
   expect(searchMessages).not.toHaveBeenCalled()
   await pass(1)
-  expect(searchMessages).toHaveBeenCalledWith('ab')
+  expect(searchMessages).toHaveBeenCalledWith('ab', undefined)
   expect(hook.now()).toMatchObject({ hits: [{ id: 'h' }], searching: false })
   await hook.render(() => useMessageSearch('a'))
   expect(hook.now()).toMatchObject({ hits: [], error: null })
