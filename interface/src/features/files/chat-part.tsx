@@ -3,7 +3,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { fetchingIn, openAttachment, saveAttachment, saveMedia } from './attachments'
 
 /** Acts on the message as it is by then. */
@@ -17,7 +17,7 @@ const on = (body: ChatBody, act: (body: ChatBody, message: MessageView) => void)
   void attempt(run, { title: '', otherwise: body.text().common.retry })
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onOpenFile: on(body, openAttachment), onSaveFile: on(body, saveAttachment) }),
   // What could be carried out of a protected chat stays in it.
   allowed: { onSaveFile: (_, { privacy }) => !privacy?.protected },
@@ -29,4 +29,4 @@ export const part: ChatPart = {
     onSave: message => saveAttachment(body, message),
     onSaveMedia: message => saveMedia(body, message),
   }),
-}
+})
