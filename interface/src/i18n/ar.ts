@@ -470,6 +470,9 @@ export const ar: UiDictionary = {
     'Group title is invalid': 'هذا الاسم غير مناسب',
     'Unknown conversation kind': 'نوع دردشة غير معروف',
     too_many_channels: 'قنوات جديدة كثيرة خلال ساعة. حاول لاحقًا',
+    archive_locked: 'هذا الأرشيف محمي بكلمة مرور. فُكّ ضغطه واختر الملف الذي بداخله',
+    archive_broken: 'هذا الأرشيف تالف أو غير مكتمل. أنشئه من جديد',
+    picture_unreadable: 'تعذّرت قراءة هذه الصورة. اختر صورة أخرى',
   },
   tabs: {
     chats: 'الدردشات',
@@ -533,6 +536,7 @@ export const ar: UiDictionary = {
     emptyLanguageCopy: 'لا توجد قنوات بهذه اللغة بعد. يمكنك تفعيل لغات أخرى أو «الكل» عند تخصيص «استكشاف».',
     recent: 'أحدث المنشورات',
     wholePost: 'المزيد',
+    moreRepliesOne: 'ردود أخرى: {count}',
   },
   preview: {
     pin: 'تثبيت',
@@ -1519,6 +1523,7 @@ export const ar: UiDictionary = {
     save: 'حفظ',
     edited: 'معدّل',
     quotePost: 'من المنشور',
+    countOne: 'التعليقات: {count}',
   },
   privacy: {
     sectionSafety: 'الأمان',
@@ -2922,6 +2927,7 @@ export const ar: UiDictionary = {
     addBotDone: 'تمت إضافة البوت',
     addBotFailed: 'تعذّرت إضافة البوت',
     addBotEmpty: 'لم نجد البوت — تحقّق من العنوان',
+    commandsTooMany: 'للبوت {max} أمر كحد أقصى، وهذا الأمر زائد: {command}',
   },
   badges: {
     title: 'الشارة',

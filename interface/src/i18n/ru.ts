@@ -471,6 +471,9 @@ export const ru = {
     'Group title is invalid': 'Такое название не подойдёт',
     'Unknown conversation kind': 'Неизвестный вид беседы',
     too_many_channels: 'Слишком много новых каналов за час. Попробуйте позже',
+    archive_locked: 'Архив защищён паролем. Распакуйте его и выберите файл внутри',
+    archive_broken: 'Архив повреждён или неполон. Создайте его заново',
+    picture_unreadable: 'Не удалось прочитать изображение. Выберите другое',
   },
   tabs: {
     chats: 'Чаты',
@@ -536,6 +539,7 @@ export const ru = {
       'Каналов на этом языке ещё нет. В настройке ленты можно включить другие языки или «Все».',
     recent: 'Последние записи',
     wholePost: 'ещё',
+    moreRepliesOne: 'Ещё ответов: {count}',
   },
   preview: {
     pin: 'Закрепить',
@@ -1530,6 +1534,7 @@ export const ru = {
     save: 'Сохранить',
     edited: 'изменён',
     quotePost: 'Из поста',
+    countOne: 'комментариев: {count}',
   },
   privacy: {
     sectionSafety: 'Безопасность',
@@ -2955,6 +2960,7 @@ export const ru = {
     addBotDone: 'Бот добавлен',
     addBotFailed: 'Не удалось добавить бота',
     addBotEmpty: 'Бот не найден — проверьте адрес',
+    commandsTooMany: 'У бота до {max} команд, эта уже лишняя: {command}',
   },
   badges: {
     title: 'Статус',

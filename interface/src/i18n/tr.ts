@@ -474,6 +474,9 @@ export const tr: UiDictionary = {
     'Group title is invalid': 'Bu ad olmaz',
     'Unknown conversation kind': 'Bilinmeyen sohbet türü',
     too_many_channels: 'Bir saatte çok fazla yeni kanal kurdunuz. Daha sonra tekrar deneyin',
+    archive_locked: 'Bu arşiv parolalı. Arşivi açıp içindeki dosyayı seçin',
+    archive_broken: 'Bu arşiv bozuk ya da eksik. Yeniden oluşturun',
+    picture_unreadable: 'Bu resim okunamıyor. Başka birini seçin',
   },
   tabs: {
     chats: 'Sohbetler',
@@ -540,6 +543,7 @@ export const tr: UiDictionary = {
       'Bu dilde henüz kanal yok. “Keşfet’i düzenle” ekranında diğer dilleri veya “Tümü” sekmesini açabilirsiniz.',
     recent: 'Son gönderiler',
     wholePost: 'daha fazla',
+    moreRepliesOne: '{count} yanıt daha',
   },
   preview: {
     pin: 'Sabitle',
@@ -1539,6 +1543,7 @@ export const tr: UiDictionary = {
     save: 'Kaydet',
     edited: 'düzenlendi',
     quotePost: 'Gönderiden',
+    countOne: '{count} yorum',
   },
   privacy: {
     sectionSafety: 'Güvenlik',
@@ -2967,6 +2972,7 @@ export const tr: UiDictionary = {
     addBotDone: 'Bot eklendi',
     addBotFailed: 'Bot eklenemedi',
     addBotEmpty: 'Bot bulunamadı — kullanıcı adını kontrol edin',
+    commandsTooMany: 'Bir botun en fazla {max} komutu olur, bu komut fazla: {command}',
   },
   badges: {
     title: 'Rozet',

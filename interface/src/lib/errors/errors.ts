@@ -97,13 +97,15 @@ const CODE_WORD = /^([A-Za-z\d]+(_[A-Za-z\d]+)+|[A-Z]{2,}\d{2,})$/
 
 const looksTechnical = (message: string) => TECHNICAL.test(message) || CODE_WORD.test(message.trim())
 
+const OWN_CODE = /^((VE|BT)\d{3}|(archive|picture)_[a-z]+)$/
+
 /** What a person reads of a failure: the dictionary's words where it has some, never a stack or a code. */
 export function errorText(error: unknown, fallback = ''): string {
   const message = messageOf(error, fallback)
   if (message === 'banned_here' && textFor(message)) return banText(error)
 
   const code = errorCode(error) ?? ''
-  const known = textFor(message) ?? (/^(VE|BT)\d{3}$/.test(code) ? textFor(code) : undefined)
+  const known = textFor(message) ?? (OWN_CODE.test(code) ? textFor(code) : undefined)
   if (known !== undefined) return known
 
   if (isNetworkFailure(error, message)) {
