@@ -58,8 +58,9 @@ async function takePort() {
 /** In KB. */
 function firstFile(web: string) {
   const assets = join(folder, web, 'assets')
-  const name = readdirSync(assets).find(name => /^start-.*\.js$/.test(name))!
-  return statSync(join(assets, name)).size / 1024
+  // Others are called so too, and which comes first differs by their content.
+  const files = readdirSync(assets).filter(name => /^start-.*\.js$/.test(name))
+  return Math.max(...files.map(name => statSync(join(assets, name)).size)) / 1024
 }
 
 test('a taken port is told before anything is built', async () => {

@@ -23,7 +23,9 @@ it('reaches the internet alone', async () => {
   expect([...inside, ...hidden].filter(address => !isInner(address))).toEqual([])
   expect(['8.8.8.8', '172.32.0.1', '2a00:1450::1'].filter(isInner)).toEqual([])
   for (const url of ['http://example.com/', 'https://127.0.0.1/', 'https://[::1]/', 'https://localhost/'])
-    await expect(postOutside(url, {}, {}, {})).rejects.toThrow('not open to the internet')
+    await expect(postOutside(url, {}, {}, {}, new AbortController().signal)).rejects.toThrow(
+      'not open to the internet',
+    )
 })
 
 /** A bot of Annie's whose program is told by a webhook; `hear` says how that answers. */

@@ -43,7 +43,8 @@ export function botUpdates(
   obey: (bot: string, call: unknown) => Promise<void>,
 ) {
   const readers = new Map<string, Reader>()
-  const sending = new Set<string>()
+  const sending = new Map<string, Promise<void>>()
+  const end = new AbortController()
   let looking = false
   let again = false
 
@@ -118,7 +119,7 @@ export function botUpdates(
 
   /** One update at a time; after a failure it rests for longer and longer. */
   async function send(id: string) {
-    for (;;) {
+    while (!end.signal.aborted) {
       // Asked anew each time: the bot may be shut out meanwhile, or have its news sent elsewhere.
       const [next] = await own(query =>
         query(
@@ -132,13 +133,15 @@ export function botUpdates(
       const { url, secret, content } = next
       const headers: Record<string, string> = secret ? { 'x-telegram-bot-api-secret-token': secret } : {}
       let call: Promise<unknown> | undefined
-      const problem = await postOutside(url, updateOf(next), headers, outside).then(
+      const problem = await postOutside(url, updateOf(next), headers, outside, end.signal).then(
         ({ status, json }) => {
           call = json
           return json ? null : `Wrong response from the webhook: ${status}`
         },
         error => String(error.message ?? error),
       )
+      // It goes out again at the next start.
+      if (problem && end.signal.aborted) return
       await own(async query => {
         if (!problem)
           await query('delete from app.bot_updates where bot_id = $1 and n = $2', [id, content.update_id])
@@ -162,10 +165,10 @@ export function botUpdates(
         and exists (select from app.bot_updates where bot_id = b.id)`
     for (const { id } of await own(query => query(sql))) {
       if (sending.has(id)) continue
-      sending.add(id)
-      void send(id)
+      const sent = send(id)
         .catch(error => console.error('A bot was not told:', error))
         .finally(() => sending.delete(id))
+      sending.set(id, sent)
     }
   }
 
@@ -189,8 +192,10 @@ export function botUpdates(
       void wake()
       await sendDue()
     },
-    close() {
-      for (const { end } of readers.values()) end('time')
+    async close() {
+      end.abort()
+      for (const reader of readers.values()) reader.end('time')
+      await Promise.all(sending.values())
     },
   }
 }

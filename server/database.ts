@@ -1,6 +1,6 @@
 import pg from 'pg'
 import type { Copy } from './cluster'
-import { isSqlError, refuse } from './refusal'
+import { isSqlError, refuse, type SqlError } from './refusal'
 import { inTurn } from './turns'
 
 // biome-ignore lint/suspicious/noExplicitAny: what a row holds is known to the SQL beside it alone.
@@ -20,10 +20,13 @@ const deadlock = '40P01'
 /** It waited a while for what somebody else holds, such as a group that takes in an import. */
 const held = '55P03'
 
+/** Its disk or memory is full, or it is about to end: nobody's wish is to blame, and the same one works later. */
+const inNeed = ({ code }: SqlError) => /^(53|57P|58)/.test(code)
+
 /** The write may have been done or not: callers ask again, as after an answer that was lost. */
 function away(error: unknown) {
   console.error('The database is away:', error)
-  return refuse(503, '08006', 'The database is away')
+  return refuse(503, '08006', 'network_failed')
 }
 
 type Caller = {
@@ -76,7 +79,7 @@ export function openDatabase({ host, name }: Copy) {
         () => false,
         () => true,
       )
-      throw lost ? away(error) : error
+      throw lost || (isSqlError(error) && inNeed(error)) ? away(error) : error
     } finally {
       reading?.gone.removeEventListener('abort', end)
       // Or whoever uses this connection next would be ended.

@@ -7,6 +7,11 @@ import type { Answer } from './web'
 
 const missing = () => new Refusal(404, { statusCode: '404', error: 'not_found', message: 'Object not found' })
 
+/** For `catch`: this refusal where the disk has no room. */
+export const whereFull = (refusal: Refusal) => (error: unknown) => {
+  throw (error as { code?: string }).code === 'ENOSPC' ? refusal : error
+}
+
 /** Stored files never change, so a copy can share their bytes. It outlives a power cut. */
 export async function copyStored(from: string, to: string) {
   await link(from, to).catch(() => copyFile(from, to))

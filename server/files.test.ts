@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { rm, symlink } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startAlone, startTestServer, type TestServer, until, word } from './testing'
@@ -147,6 +148,29 @@ test('uploads are refused in words', async () => {
   expect(await ask(bob, 'PUT', url, Buffer.from('12345'))).toMatchObject({ status: 404, code: 'no_upload' })
   const nobody = await fetch(`${server.url}/v1/links`, { method: 'POST', body: '{"objects":[]}' })
   expect(nobody.status).toBe(401)
+})
+
+test('a full disk is said in words, and what could not be written is tried again later', async () => {
+  const piece = Buffer.alloc(3_000_000)
+  const { url } = await ask(ann, 'POST', '/v1/uploads', { conversation: chat, kind: 'file', size: 6_000_000 })
+  const file = `${server.copy.files}/${url.split('/').at(-1)}`
+  await symlink('/dev/full', file)
+  const put = (from: number) => ask(ann, 'PUT', url, piece, { 'upload-offset': String(from) })
+  expect(await put(0)).toMatchObject({ status: 507, code: 'storage_full' })
+  await rm(file)
+  expect(await put(0)).toEqual({ status: 200, offset: 3_000_000 })
+
+  // Not a word of the database's own.
+  await server.own(query =>
+    query(`create function app.no_space() returns trigger language plpgsql as $$ begin
+      raise exception 'could not extend file' using errcode = '53100'; end $$;
+      create trigger no_space before insert on messages for each row execute function app.no_space()`),
+  )
+  const text = { conversation_id: chat, body: 'Hello' }
+  const { error, status } = await ann.db.from('messages').insert(text)
+  expect([status, error!.code, error!.message]).toEqual([503, '08006', 'network_failed'])
+  await server.own(query => query('drop trigger no_space on messages'))
+  expect((await ann.db.from('messages').insert(text)).error).toBeNull()
 })
 
 test('an infected file goes no further', async () => {

@@ -4,7 +4,7 @@ import { open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Person, Row } from './database'
-import { type Disk, linked } from './disk'
+import { type Disk, linked, whereFull } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, notSignedIn, Refusal, sessionEnded } from './refusal'
 import { isInfected } from './scan'
@@ -138,16 +138,21 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     const file = createWriteStream(disk.pathOf(id), { flags: stored ? 'a' : 'w', flush: true })
     const closed = new Promise<void>(resolve => file.once('close', () => resolve()))
     stream.setTimeout(patience)
-    try {
-      await pipeline(stream, measured, file)
-    } catch (error) {
-      throw stream.destroyed && !(error instanceof Refusal) ? refused(408, 'interrupted') : error
-    } finally {
-      stream.setTimeout(0)
-      // The next writer counts what is there by then, and so does the person's room.
-      await closed
-      await note(await disk.size(id))
-    }
+    // Whoever is refused in between hears why.
+    const pieces = stream.iterator({ destroyOnReturn: false })
+    const failure = await pipeline(measured(pieces), file).then(
+      () => null,
+      error => (stream.destroyed && !(error instanceof Refusal) ? refused(408, 'interrupted') : error),
+    )
+    stream.socket?.setTimeout(0)
+    // Browsers read no answer before all that they send is taken.
+    stream.on('data', () => {})
+    // The next writer counts what is there by then, and so does the person's room.
+    await closed
+    const counted = note(await disk.size(id))
+    if (!failure) return void (await counted)
+    await counted.catch(() => {})
+    throw failure
   }
 
   async function receive(request: Request, id: string): Promise<Answer> {
@@ -215,7 +220,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
     })
   }
 
-  return async (path: string, request: Request): Promise<Answer> => {
+  async function answer(path: string, request: Request): Promise<Answer> {
     const { method } = request
     const upload = /^v1\/uploads\/([0-9a-f-]{36})$/.exec(path)?.[1]
     if (method === 'POST' && path === 'v1/uploads') return start(request)
@@ -227,4 +232,7 @@ export function files(database: Database, tokens: Tokens, disk: Disk, settings: 
       return download(request, path.slice(2))
     throw refused(404, 'not_found')
   }
+
+  return (path: string, request: Request) =>
+    answer(path, request).catch(whereFull(refused(statuses.storage_full!, 'storage_full')))
 }

@@ -4,7 +4,8 @@ import type { Disk } from './disk'
 import type { Live } from './live'
 import { isSqlError } from './refusal'
 
-type Job = () => Promise<void>
+/** `stopping`: what it waits for then doesn't count as failed. */
+export type Job = (stopping: AbortSignal) => Promise<void>
 
 /** `slow`: those that wait for others, so that nothing else waits for them. */
 export function startJobs(
@@ -47,10 +48,11 @@ export function startJobs(
     await bury()
   }
 
+  const end = new AbortController()
   const running = new Map<Job, Promise<void>>()
   function run(job: Job) {
     if (running.has(job)) return
-    const done = job()
+    const done = job(end.signal)
       .catch(error => console.error('A tick failed:', error))
       .finally(() => running.delete(job))
     running.set(job, done)
@@ -73,6 +75,7 @@ export function startJobs(
     },
     async stop() {
       clearInterval(timer)
+      end.abort()
       await Promise.all(running.values())
     },
   }

@@ -49,14 +49,18 @@ test('a refused send is a word', async () => {
   expect(JSON.parse(error!.details)).toMatchObject({ reason: 'Rude', until: expect.any(String) })
 })
 
-test('too many in a row are refused until a while has passed', async () => {
+test('too many in a row are refused until a while has passed, or the clock was put back', async () => {
   await server.limit('messages', 3)
+  const conversation_id = await good(eve.db.rpc('saved_chat'))
+  const say = async () => (await insert(eve, { conversation_id })).error?.code
   const results = []
-  for (let i = 0; i < 4; i++)
-    results.push((await insert(eve, { conversation_id: await good(eve.db.rpc('saved_chat')) })).error?.code)
+  for (let i = 0; i < 4; i++) results.push(await say())
   expect(results).toEqual([undefined, undefined, undefined, 'VE030'])
   await server.advance(11_000)
-  expect(await word(insert(eve, { conversation_id: await good(eve.db.rpc('saved_chat')) }))).toBeNull()
+  for (let i = 0; i < 3; i++) expect(await say()).toBeUndefined()
+  await server.advance(-3600_000)
+  expect(await say()).toBeUndefined()
+  await server.advance(3600_000)
   await server.limit('messages', 100_000)
 })
 

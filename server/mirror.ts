@@ -6,6 +6,7 @@ import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Query, Row } from './database'
 import type { Disk } from './disk'
 import { fileType } from './file-type'
+import type { Job } from './jobs'
 import { isSqlError } from './refusal'
 
 type Photo = { url: string; width?: number; height?: number }
@@ -17,13 +18,16 @@ const longestText = 8000
 /** "Too late" and "too often". */
 const mayPass = [408, 429]
 
-export function mirror({ own }: Database, disk: Disk, service: string) {
-  const ask = (address: URL, redirect: RequestRedirect = 'error') =>
-    fetch(address, { signal: AbortSignal.timeout(patienceMs), redirect })
+/** The admin has used up their room, or the server has none. */
+const hasNoRoom = ({ code }: { code?: string }) => ['VE002', 'VE007', 'ENOSPC'].includes(code ?? '')
+
+export function mirror({ own }: Database, disk: Disk, service: string): Job {
+  const ask = (address: URL, stopping: AbortSignal, redirect: RequestRedirect = 'error') =>
+    fetch(address, { signal: AbortSignal.any([AbortSignal.timeout(patienceMs), stopping]), redirect })
 
   /** Null: there is no such open channel. */
-  async function read(name: string): Promise<Channel | null> {
-    const answer = await ask(new URL(service + encodeURIComponent(name)))
+  async function read(name: string, stopping: AbortSignal): Promise<Channel | null> {
+    const answer = await ask(new URL(service + encodeURIComponent(name)), stopping)
     if (answer.status === 404) return null
     if (!answer.ok) throw new Error(`The outside channel ${name} answers ${answer.status}`)
     return (await answer.json()) as Channel
@@ -33,10 +37,10 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
    * From the service alone: what a post names may lead anywhere. None for a photo that will never come: its post goes on
    * without it.
    */
-  async function fetchPhoto({ url, width, height }: Photo, mostBytes: number) {
+  async function fetchPhoto({ url, width, height }: Photo, mostBytes: number, stopping: AbortSignal) {
     const address = URL.canParse(url, service) && new URL(url, service)
     if (!address || address.origin !== new URL(service).origin) return []
-    const answer = await ask(address, 'manual')
+    const answer = await ask(address, stopping, 'manual')
     const { status } = answer
     if (status >= 300 && status < 500 && !mayPass.includes(status)) return []
     if (!answer.ok) throw new Error(`A photo answers ${status}`)
@@ -45,15 +49,19 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
     return isPhoto && bytes.length <= mostBytes && !isTooLarge(bytes) ? [{ bytes, width, height }] : []
   }
 
-  async function copy(found: Row, post: Post) {
-    const channel: string = found.conversation_id
+  async function fetchPhotos({ photos = [] }: Post, stopping: AbortSignal) {
     const [limit] = await own(query => query("select app.allowed('photo_bytes') as bytes"))
-    const named = (post.photos ?? []).slice(0, 9)
-    const photos = (await Promise.all(named.map(photo => fetchPhoto(photo, limit!.bytes)))).flat()
+    const named = photos.slice(0, 9).map(photo => fetchPhoto(photo, limit!.bytes, stopping))
+    return (await Promise.all(named)).flat()
+  }
+  type Fetched = Awaited<ReturnType<typeof fetchPhotos>>
+
+  async function copy(found: Row, post: Post, photos: Fetched) {
+    const channel: string = found.conversation_id
     const body = (post.text ?? '').trim().slice(0, longestText)
     const stored: string[] = []
 
-    async function store(query: Query, { bytes, width, height }: (typeof photos)[number]) {
+    async function store(query: Query, { bytes, width, height }: Fetched[number]) {
       const { mime, ext } = fileType(bytes)
       const path = `${channel}/${Date.now()}-${randomUUID()}.${ext}`
       const given = ['attachments', path, mime, bytes.length, false]
@@ -91,8 +99,8 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
       ]),
     )
 
-  async function follow(found: Row) {
-    const outside = await read(found.channel)
+  async function follow(found: Row, stopping: AbortSignal) {
+    const outside = await read(found.channel, stopping)
     if (!outside) return note(found, 'not_public')
     if (!found.verified_at) {
       if (!outside.description?.includes(found.code)) return note(found, null)
@@ -109,7 +117,13 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
       ({ id, at }) => Date.parse(at) > since && !copied.has(String(id)),
     )
     try {
-      for (const post of news.sort((a, b) => Date.parse(a.at) - Date.parse(b.at))) await copy(found, post)
+      for (const post of news.sort((a, b) => Date.parse(a.at) - Date.parse(b.at))) {
+        stopping.throwIfAborted()
+        await copy(found, post, await fetchPhotos(post, stopping)).catch(error => {
+          if (!hasNoRoom(error)) throw error
+          return copy(found, post, [])
+        })
+      }
       await note(found, null)
     } catch (error) {
       // Whoever connected it may no longer write here.
@@ -120,9 +134,16 @@ export function mirror({ own }: Database, disk: Disk, service: string) {
   }
 
   /** Looks at the channels whose turn it is. What fails is tried again at the next one. */
-  return async () => {
+  return async stopping => {
     const due = await own(query => query('select * from app.due_mirrors()'))
-    for (const found of due)
-      await follow(found).catch(error => console.error('A channel was not copied:', error))
+    for (const [place, found] of due.entries()) {
+      await follow(found, stopping).catch(error => {
+        if (!stopping.aborted) console.error('A channel was not copied:', error)
+      })
+      if (!stopping.aborted) continue
+      const left = due.slice(place).map(({ conversation_id }) => conversation_id)
+      const soon = 'update app.mirrors set checked_at = null where conversation_id = any ($1)'
+      return void (await own(query => query(soon, [left])))
+    }
   }
 }

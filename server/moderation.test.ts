@@ -138,6 +138,8 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
         .eq('id', message)
         .single(),
     )
+  const pinned = () => good(bob.db.rpc('pinned_message', { p_conversation: group }))
+  await ann.db.rpc('pin_message', { p_message: message })
   const before = await read()
   const early = Object.values(await links(bob, film.object, poster.object)) as { url: string }[]
   const statuses = (from: { url: string }[]) =>
@@ -158,6 +160,7 @@ test('a message that was taken down comes back whole, and erased it leaves nothi
 
   expect(await word(mod('restore_message', { p_message: message }))).toBeNull()
   expect(await read()).toEqual(before)
+  expect(await pinned()).toMatchObject([{ id: message }])
   const handed = await links(bob, film.object, poster.object)
   expect(await statuses(Object.values(handed))).toEqual([200, 200])
 

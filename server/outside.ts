@@ -85,6 +85,7 @@ export function postOutside(
   body: unknown,
   headers: Record<string, string>,
   outside: Outside,
+  stopping: AbortSignal,
 ) {
   const url = new URL(address)
   return new Promise<{ status: number; json?: Promise<unknown> }>((resolve, reject) => {
@@ -92,7 +93,7 @@ export function postOutside(
     const sent = request(url, {
       method: 'POST',
       headers: { 'content-type': 'application/json', ...headers },
-      signal: AbortSignal.timeout(10_000),
+      signal: AbortSignal.any([AbortSignal.timeout(10_000), stopping]),
       ...wayTo(url, outside),
     })
     sent.on('error', reject)

@@ -71,6 +71,25 @@ test('forty messages that fell due while the server was off go out once, in orde
   expect(await said(room)).not.toContain('To the group')
 })
 
+test('twelve for the same minute go out in the order they were planned, also after the server was off', async () => {
+  const texts = Array.from({ length: 12 }, (_, n) => `At nine: ${n}`)
+  const channel = await server.makeChannel('News', ann, [bob])
+  for (const restarts of [false, true]) {
+    const at = await inTime(2 * minute)
+    for (const p_body of texts) {
+      await good(plan(p_body, 0, { p_send_at: at }))
+      const post = { p_conversation: channel, p_body, p_publish_at: at, p_items: [] }
+      expect(await word(ann.db.rpc('schedule_post', post))).toBeNull()
+    }
+    expect((await waiting()).filter(({ status }) => status === 'pending').map(({ body }) => body)).toEqual(
+      texts,
+    )
+    if (restarts) await server.restart(0)
+    await server.advance(3 * minute)
+    for (const place of [chat, channel]) expect((await said(place)).slice(-12)).toEqual(texts)
+  }
+})
+
 test('what could not go out for an hour stays back until it gets a new time', async () => {
   for (const { id } of await waiting()) await good(manage(ann, id, 'cancel'))
   const items = [{ path: `${chat}/1.jpg`, width: 4, height: 3 }]

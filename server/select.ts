@@ -183,7 +183,10 @@ export function sqlFor(catalog: Catalog) {
     if (signs[operator]) return `${column} ${signs[operator]} ${value(given)}::${type}`
     // Only % and _ are wildcards: a person's * is a star.
     if (operator === 'like') return `${column} like ${value(given)}`
-    if (operator === 'ilike') return `app.search_form(${column}) like app.search_form(${value(given)})`
+    if (operator === 'ilike') {
+      const form = table.name === 'messages' && name === 'body' ? 'app.message_form' : 'app.search_form'
+      return `${form}(${column}) like ${form}(${value(given)})`
+    }
     if (operator === 'is' && /^(null|true|false)$/i.test(rest)) return `${column} is ${rest}`
     if (operator === 'in' && /^\(.*\)$/s.test(rest)) {
       return `${column} = any (${value(split(rest.slice(1, -1)).map(unquoted))}::${type}[])`
@@ -214,6 +217,8 @@ export function sqlFor(catalog: Catalog) {
             : ''
         return `t.${quote(column)}${marks.includes('desc') ? ' desc' : ''}${nulls}`
       })
+      // What is planned for the same time keeps the order in which it was planned.
+      if (order.length && table.columns.has('place')) order.push('t.place')
       const count = (name: string) => {
         const given = query.get(name)
         if (given === null) return null

@@ -103,8 +103,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const trouble = faults(catalog)
   const stored = disk(copy.files)
   const relay = openRelay(database, tokens)
-  // Whoever was in a call has lost the line with the last server.
-  await database.own(query => query('delete from app.call_seats'))
+  await database.own(query => query('select app.free_seats()'))
   const channels = live(database, tokens, catalog, relay.endSeat)
   const copyPosts = settings.mirror ? mirror(database, stored, settings.mirror) : async () => {}
   const translate = translator(settings.translator)
@@ -226,13 +225,12 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
       const refusal = isSqlError(error) ? sqlRefusal(error) : error
       if (refusal instanceof Refusal) return { status: refusal.status, json: refusal.body }
       console.error(error)
-      return { status: 500, json: { code: 'XX000', message: 'Internal error', details: null, hint: null } }
+      return { status: 500, json: { code: 'XX000', message: 'unknown_failed', details: null, hint: null } }
     }
   }
 
   async function stop() {
-    bots.close()
-    await jobs.stop()
+    await Promise.all([bots.close(), jobs.stop()])
     await channels.close()
     await database.close()
   }

@@ -9,12 +9,18 @@ export class ServiceError extends Error {
   }
 }
 
-export async function askService(url: string, type: string, body: string | Buffer): Promise<unknown> {
+export async function askService(
+  url: string,
+  type: string,
+  body: string | Buffer,
+  stopping?: AbortSignal,
+): Promise<unknown> {
+  const patience = AbortSignal.timeout(patienceMs)
   const answer = await fetch(url, {
     method: 'POST',
     headers: { 'content-type': type },
     body: typeof body === 'string' ? body : new Uint8Array(body),
-    signal: AbortSignal.timeout(patienceMs),
+    signal: stopping ? AbortSignal.any([patience, stopping]) : patience,
     redirect: 'error',
   }).catch(() => null)
   if (answer?.ok) return answer.json().catch(() => null)

@@ -3,7 +3,7 @@
 import { writeFile } from 'node:fs/promises'
 import { isTooLarge } from '../interface/src/lib/media/image-size'
 import type { Database, Person, Row } from './database'
-import { type Disk, linked } from './disk'
+import { type Disk, linked, whereFull } from './disk'
 import { fileType } from './file-type'
 import { isSqlError, Refusal, sessionEnded } from './refusal'
 import { nowInSeconds, type Tokens } from './tokens'
@@ -91,7 +91,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     try {
       await writeFile(disk.pathOf(file), bytes, { flush: true })
     } catch (error) {
-      await as(person, query => query('select app.remove_files($1, $2)', [bucket, [path]]))
+      await as(person, query => query('select app.remove_files($1, $2)', [bucket, [path]])).catch(() => {})
       throw error
     }
     return { status: 200, json: { Id: file, Key: `${bucket}/${path}` } }
@@ -178,8 +178,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     })
   }
 
-  /** `path` follows `object/`. */
-  return async (path: string, request: Request): Promise<Answer> => {
+  async function answer(path: string, request: Request): Promise<Answer> {
     const { method } = request
     const [first = '', second = '', ...rest] = path.split('/')
     const name = rest.join('/')
@@ -201,4 +200,8 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     }
     throw missing()
   }
+
+  /** `path` follows `object/`. */
+  return (path: string, request: Request) =>
+    answer(path, request).catch(whereFull(denied(403, 'Unauthorized', 'VE007')))
 }

@@ -6,6 +6,7 @@ import { good, type Somebody, startTestServer, type TestServer } from './testing
 /** Stands in for both services: it shouts, slowly, and hears always the same. */
 const asked: string[] = []
 let answers: number
+let takesMs = 100
 let service: Server
 let server: TestServer
 let ann: Somebody
@@ -21,7 +22,7 @@ beforeAll(async () => {
     const isSpeech = request.url === '/speech'
     const { text, language } = isSpeech ? { text: '', language: '' } : JSON.parse(body.toString())
     asked.push(isSpeech ? `speech of ${body.length} bytes` : `${language}: ${text}`)
-    await new Promise(done => setTimeout(done, 100))
+    await new Promise(done => setTimeout(done, takesMs))
     response.statusCode = text.includes('Поломка') ? 500 : answers
     response.end(
       JSON.stringify(
@@ -99,6 +100,26 @@ test('new texts of a group that wants it are translated, and never the words bef
     { language: 'kk', body: 'НОВЫЕ СЛОВА' },
   ])
   expect(asked.filter(text => text.includes('переводить'))).toEqual([])
+})
+
+test('the server ends at once while a slow service translates, and goes on at the next start', async () => {
+  const given = { p_title: 'Slow', p_handle: 'slow_news', p_description: '', p_language: 'ru' }
+  const channel = await good(ann.db.rpc('create_channel', given))
+  asked.length = 0
+  takesMs = 5000
+  await server.limit('messages', 100)
+  for (let n = 0; n < 20; n++) await write(`Новость ${n}`, channel)
+  // The server's own next turn, as nobody waits for the rest of this one.
+  await server.own(query => query("update app.clock set shift = shift + interval '5 s'"))
+  await expect.poll(() => asked.length, { timeout: 5000 }).toBeGreaterThan(0)
+  const start = Date.now()
+  await server.restart(0)
+  expect(Date.now() - start).toBeLessThan(1000)
+  takesMs = 100
+  await server.advance(0)
+  const waiting =
+    'select from app.to_translate t join messages m on m.id = t.message_id where conversation_id = $1'
+  expect(await server.own(query => query(waiting, [channel]))).toEqual([])
 })
 
 test('a text at which the service fails keeps no other from being translated', async () => {

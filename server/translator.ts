@@ -1,12 +1,13 @@
 // Translates what people ask for, and by itself what is written in channels and in groups that want it.
 import { guessLanguage, hasWords, translateTarget } from '../interface/src/lib/translate/guess'
 import type { Database, Row } from './database'
+import type { Job } from './jobs'
 import { refused } from './refusal'
 import { askService, ServiceError } from './services'
 import type { Request } from './web'
 
 type Translation = { text: string; source: string } | { same: true; source: string }
-export type Translate = (text: string, language: string) => Promise<Translation>
+export type Translate = (text: string, language: string, stopping?: AbortSignal) => Promise<Translation>
 
 const longest = 4000
 const atOnce = 20
@@ -20,7 +21,7 @@ const contentLanguages = ['ru', 'en', 'kk']
  */
 export const translator =
   (service: string): Translate =>
-  async (text, language) => {
+  async (text, language, stopping) => {
     const guess = guessLanguage(text) ?? ''
     if (guess === language) return { same: true, source: guess }
     if (!service) return { text: `[${language}] ${text}`, source: guess }
@@ -28,6 +29,7 @@ export const translator =
       service,
       'application/json',
       JSON.stringify({ text, language }),
+      stopping,
     )) as Row | null
     if (typeof answer?.text !== 'string') throw new ServiceError('refused')
     const source = String(answer.source ?? guess)
@@ -78,16 +80,16 @@ export const translateMessages =
  * Translates new texts. One that the service can't take waits behind the others, and once it takes two in a row no
  * more, it has a rest.
  */
-export function translateNew({ own }: Database, translate: Translate) {
+export function translateNew({ own }: Database, translate: Translate): Job {
   let restsUntil = 0
 
-  async function translateOne({ id, body, due, language: usual }: Row) {
+  async function translateOne({ id, body, due, language: usual }: Row, stopping: AbortSignal) {
     const texts: Record<string, string> = {}
     // A short text may not tell its language; then it is that of its channel.
     const written = guessLanguage(body) ?? usual
     for (const language of hasWords(body) && body.length <= longest ? contentLanguages : []) {
       if (language === written) continue
-      const found = await translate(body, language).catch(error => {
+      const found = await translate(body, language, stopping).catch(error => {
         if (error instanceof ServiceError && error.why === 'refused') return null
         throw error
       })
@@ -97,14 +99,15 @@ export function translateNew({ own }: Database, translate: Translate) {
     await own(query => query(keep, [id, body, due, JSON.stringify(texts)]))
   }
 
-  return async () => {
+  return async stopping => {
     if (Date.now() < restsUntil) return
     let failures = 0
     for (const message of await own(query => query('select * from app.due_translations()'))) {
       try {
-        await translateOne(message)
+        await translateOne(message, stopping)
         failures = 0
       } catch (error) {
+        if (stopping.aborted) return
         if (!(error instanceof ServiceError)) throw error
         const putOff = 'select app.put_off_translation($1, $2)'
         await own(query => query(putOff, [message.id, message.due]))

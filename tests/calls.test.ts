@@ -160,6 +160,55 @@ test('a line that breaks for a moment comes back, and the call goes on', async (
   expect(await lastStatus()).toBe('active')
 }, 120_000)
 
+test('the computer’s sound ends with the picture it came with, each time', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await mine.evaluate(() => {
+    navigator.mediaDevices.getDisplayMedia = async () => {
+      const context = new AudioContext()
+      const sound = context.createMediaStreamDestination()
+      const tone = context.createOscillator()
+      tone.connect(sound)
+      tone.start()
+      const picture = document.createElement('canvas')
+      picture.getContext('2d')!.fillRect(0, 0, 300, 150)
+      const stream = new MediaStream([...picture.captureStream(5).getTracks(), ...sound.stream.getTracks()])
+      window.taken = stream.getTracks()
+      return stream
+    }
+  })
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  const sounds = (count: number) => expect.poll(() => theirs.locator('audio').count()).toBe(count)
+  for (let times = 0; times < 2; times++) {
+    await press(mine, 'Screen')
+    await sounds(2)
+    await mine.evaluate(() => {
+      const picture = window.taken.find(({ kind }) => kind === 'video')!
+      picture.stop()
+      picture.dispatchEvent(new Event('ended'))
+    })
+    await isFree(mine)
+    await sounds(1)
+  }
+}, 60_000)
+
+test('two devices that take a call at once: one talks, and the call goes on', async () => {
+  const again = await server.signIn('bobby')
+  const [mine, ...devices] = await Promise.all([open(ann), open(bob), open(again)])
+  await press(mine, 'Voice call')
+  const accepts = devices.map(page => page.getByRole('button', { name: 'Accept' }))
+  for (const accept of accepts) await accept.waitFor()
+  await Promise.all(accepts.map(accept => accept.evaluate((button: HTMLElement) => button.click())))
+  await talking(mine)
+  await expect.poll(async () => (await seats()).length).toBe(2)
+  const inCall = async () =>
+    (await Promise.all(devices.map(page => page.locator('[data-route="call/[id]"]').count()))).sort()
+  await expect.poll(inCall).toEqual([0, 1])
+  await says(mine, /^0:0[4-9]$/)
+  expect([(await seats()).length, await lastStatus()]).toEqual([2, 'active'])
+}, 60_000)
+
 test('a camera that was unplugged shows as off, and one press brings it back', async () => {
   const page = await open(ann)
   await press(page, 'Video call')
@@ -167,8 +216,8 @@ test('a camera that was unplugged shows as off, and one press brings it back', a
   const isOn = (on: boolean) => expect.poll(() => camera.getAttribute('aria-pressed')).toBe(String(on))
   const films = () =>
     page.evaluate(() => window.taken.some(track => track.kind === 'video' && track.readyState === 'live'))
-  await expect.poll(films).toBe(true)
-  await says(page, 'Calling…')
+  // Published, it shows in its own corner.
+  await page.locator('video').waitFor()
   await page.evaluate(() => {
     const { mediaDevices } = navigator
     const plugged = mediaDevices.getUserMedia

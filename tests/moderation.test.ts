@@ -155,10 +155,10 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   expect((await fetch(link)).status).toBe(404)
   const poster = page.getByRole('button', { name: 'Video' }).nth(1).locator('img')
   await expect.poll(async () => (await fetch((await poster.getAttribute('src'))!)).status).toBe(200)
+  // One has the chat open, the other has left it.
+  await chats[1]!.getByRole('button', { name: 'Back' }).first().click()
   await pill(page, 'My children', 'Restore').click()
   await first.getByRole('button', { name: 'Take down', pressed: false }).waitFor()
-  await chats[0]!.reload()
-  await chats[1]!.getByRole('button', { name: 'Back' }).first().click()
   await chats[1]!.getByText('Allotments').first().click()
   for (const chat of chats) {
     await chat.getByRole('main').getByText('Watch this').last().waitFor()

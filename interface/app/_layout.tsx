@@ -55,8 +55,10 @@ provideChatParts(() => import('./chat-parts'))
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
 const watchDrops = () => void import('@/lib/media/drops')
+const watchSwipes = () => void import('@/router/back-swipe').then(swipes => swipes.watchBackSwipes())
 const watchWheel = () => void import('@/theme/wheel').then(wheel => wheel.turnWheelSideways())
 const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
+const watchSleep = () => void import('@/lib/lock/sleep').then(sleep => sleep.watchSleep())
 const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
 
 function warmStart() {
@@ -68,9 +70,11 @@ function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
   useEffect(() => later(250, watchDrops), [])
   useEffect(() => later(250, watchWheel), [])
+  useEffect(() => later(250, watchSwipes), [])
   useEffect(() => later(2500, warmSounds), [])
   useEffect(() => later(2500, watchRest), [])
   useEffect(() => later(2500, watchBuilds), [])
+  useEffect(() => later(2500, watchSleep), [])
   useEffect(() => later(5000, warmStart), [])
   return null
 }

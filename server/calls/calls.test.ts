@@ -1,7 +1,8 @@
 import { AddTrackRequest, SignalRequest, SignalResponse, UpdateParticipantMetadata } from '@livekit/protocol'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
-import { good, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
+import { openDatabase } from '../database'
+import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
 
 let server: TestServer
 let ann: Somebody
@@ -14,7 +15,7 @@ beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
   for (const { db } of [bob, eve]) await db.rpc('set_group_invites', { p_value: 'everyone' })
-  await server.limit('calls', 1000)
+  for (const name of ['calls', 'groups']) await server.limit(name, 1000)
 })
 afterAll(() => server.close())
 
@@ -69,16 +70,29 @@ test('a call ends as what it was, once, and stands so in the history of both', a
   }
 })
 
-test('an unanswered call ends by itself, and the first device that answers is noted', async () => {
+const answer = ({ db }: Somebody, p_call_id: string, p_device: string) =>
+  good(db.rpc('answer_call', { p_call_id, p_device }))
+
+test('an unanswered call ends by itself, and of a person’s devices the first one takes it', async () => {
   const call = await ring()
-  const answer = ({ db }: Somebody, p_device: string) => db.rpc('answer_call', { p_call_id: call, p_device })
-  await answer(ann, 'caller')
-  await answer(bob, 'phone')
-  await answer(bob, 'desk')
+  const taken = [await answer(ann, call, 'caller')]
+  for (const device of ['phone', 'desk', 'phone']) taken.push(await answer(bob, call, device))
+  expect(taken).toEqual([true, true, false, true])
   const read = ann.db.from('call_sessions').select('answered_device').eq('id', call).single()
   expect(await good(read)).toEqual({ answered_device: 'phone' })
   await server.advance(61_000)
   expect(await statusOf(call)).toBe('missed')
+})
+
+test('a group’s call that was taken on one device goes on ringing for the others alone', async () => {
+  const wish = { table: 'call_sessions', event: 'UPDATE' }
+  const [bobs, eves] = [await listen(bob, 'bobs', wish), await listen(eve, 'eves', wish)]
+  const call = await ring(room)
+  expect([await answer(bob, call, 'phone'), await answer(bob, call, 'desk')]).toEqual([true, true])
+  await finish(ann, call, false)
+  const devices = ({ heard }: typeof bobs) => heard.map(({ new: row }) => row.answered_device)
+  await until(() => bobs.heard.length === 3 && eves.heard.length === 1)
+  expect([devices(bobs), devices(eves)]).toEqual([['phone', 'desk', null], [null]])
 })
 
 test('a pass is for the members of a running call, and each call has its own room', async () => {
@@ -128,6 +142,28 @@ test('a caller whose line broke is found by whoever answers', async () => {
   expect(there).toEqual(['Annie'])
   await until(() => back.has('update'))
   await finish(ann, call, false)
+})
+
+test('a call lasted until the server ended, however late it is back', async () => {
+  const call = await ring()
+  for (const person of [ann, bob]) await enter(person, chat, call)
+  await server.advance(60_000)
+  const meanwhile = openDatabase(server.copy)
+  const back = server.restart(1000)
+  const answers = () =>
+    fetch(server.url).then(
+      () => true,
+      () => false,
+    )
+  await until(async () => !(await answers()))
+  await meanwhile.own(query => query("update app.clock set shift = shift + interval '10 hours'"))
+  await meanwhile.close()
+  await back
+  // There is time to come back to it.
+  expect(await statusOf(call)).toBe('active')
+  await server.advance(31_000)
+  const { duration_seconds } = (await history(ann, call))!
+  expect([60, 61, 62]).toContain(duration_seconds)
 })
 
 test('a device that comes back is sealed only as its new pass has it, and never again once it gave that up', async () => {

@@ -267,6 +267,8 @@ export function speakToDevice(tell: Tell) {
       sent.delete(track)
       track.out.delete(transceiver.sender)
       transceiver.setDirection('inactive')
+      // Or the library may give a picture's section to the next sound, and no browser answers that.
+      transceiver.usedForSender = true
       renew()
     },
     say(bytes: Buffer, isLossy: boolean) {

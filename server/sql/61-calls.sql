@@ -35,9 +35,14 @@ create table app.call_times (
   call_id uuid primary key references call_sessions on delete cascade,
   -- When the second person joined.
   talk_at timestamptz,
+  -- Since when anybody may come back who lost the line, and when the last one really went.
   empty_at timestamptz,
+  left_at timestamptz,
   ended_at timestamptz
 );
+
+-- The last sign of life of a server with calls, in one row: it may end without a word.
+create table app.last_tick (at timestamptz not null);
 
 -- Who is in a call's room, a row for each device. A seat goes with whatever gave the right to it, and the relay
 -- closes the line of a seat that is gone.
@@ -107,19 +112,31 @@ grant execute on function app.take_seat(uuid, text) to authenticated;
 
 create function app.leave_seat() returns trigger language plpgsql security definer as $$ begin
   insert into app.changes (name, event, content, only_for) values ('call_seats', 'END', to_jsonb(old), old.user_id);
-  update app.call_times t set empty_at = app.now()
+  update app.call_times t set empty_at = app.now(), left_at = app.now()
   where t.call_id = old.call_id and not exists (select from app.call_seats s where s.call_id = old.call_id);
   return null;
 end $$;
 create trigger leave after delete on app.call_seats for each row execute function app.leave_seat();
 
 create function app.end_call() returns trigger language plpgsql security definer as $$ begin
-  update app.call_times set ended_at = app.now() where call_id = new.id;
+  update app.call_times set ended_at = case when empty_at is null then app.now() else coalesce(left_at, empty_at) end
+  where call_id = new.id;
   delete from app.call_seats where call_id = new.id;
   return null;
 end $$;
 create trigger end_call after update on call_sessions for each row
   when (old.status = 'active' and new.status <> 'active') execute function app.end_call();
+
+-- At the server's start: whoever was in a call lost the line with the last one, and may come back.
+create function app.free_seats() returns void language plpgsql as $$
+declare cut uuid[];
+begin
+  with gone as (delete from app.call_seats returning call_id) select array_agg(call_id) into cut from gone;
+  update app.call_times set left_at = greatest(talk_at, at) from app.last_tick where call_id = any (cut);
+  update app.call_times t set empty_at = app.now() from call_sessions c
+  where c.id = t.call_id and c.status = 'active' and t.empty_at is not null;
+  insert into app.last_tick select app.now() where not exists (select from app.last_tick);
+end $$;
 
 create function app.leave_blocked_calls() returns trigger language plpgsql security definer as $$ begin
   delete from app.call_seats s using app.direct_chats d
@@ -130,6 +147,17 @@ end $$;
 create trigger leave_calls after insert on blocks for each row execute function app.leave_blocked_calls();
 
 create function app.end_left_calls() returns void language sql as $$
+  -- Two who come or go in the same moment don't see each other: the seats are counted once more.
+  with counted as (
+    select t.call_id, count(distinct s.user_id) as people
+    from app.call_times t join call_sessions c on c.id = t.call_id and c.status = 'active'
+    left join app.call_seats s on s.call_id = t.call_id group by 1)
+  update app.call_times t
+  set talk_at = coalesce(talk_at, case when people > 1 then app.now() end),
+    empty_at = case when people = 0 then app.now() end, left_at = case when people = 0 then app.now() end
+  from counted
+  where t.call_id = counted.call_id and ((people > 1 and talk_at is null) or (people > 0 and empty_at is not null)
+    or (people = 0 and talk_at is not null and empty_at is null));
   update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
   from app.call_times t
   where t.call_id = c.id and c.status = 'active'
@@ -171,16 +199,21 @@ begin
   end where id = call.id;
 end $$;
 
--- In a group others still hear it ring.
-create function answer_call(p_call_id uuid, p_device text) returns void language plpgsql security definer as $$
+-- Whether this device is the one that talks: of a person's devices that take a call of two the first one does.
+create function answer_call(p_call_id uuid, p_device text) returns boolean language plpgsql security definer as $$
 declare call call_sessions;
 begin
   select * into call from call_sessions where id = p_call_id for update;
   perform app.need_voice(call.conversation_id);
   perform app.need(length(p_device) between 1 and 100, 'bad_device');
-  update call_sessions c set answered_device = p_device
-  where c.id = call.id and c.status = 'active' and c.answered_device is null and c.started_by <> app.me()
-    and exists (select from conversations where id = c.conversation_id and kind = 'dm');
+  if call.status <> 'active' or call.started_by = app.me() then return true; end if;
+  if (select kind <> 'dm' from conversations where id = call.conversation_id) then
+    -- For the others it still rings.
+    perform app.tell_me('call_sessions', to_jsonb(call) || jsonb_build_object('answered_device', p_device));
+    return true;
+  end if;
+  update call_sessions set answered_device = p_device where id = call.id and answered_device is null;
+  return coalesce(call.answered_device, p_device) = p_device;
 end $$;
 
 create function list_calls() returns table (

@@ -80,7 +80,8 @@ begin
     new.created_at := app.now();
     new.edited_at := null;
     perform app.need(app.allowed('comments') > (
-      select count(*) from post_comments where author_id = new.author_id and created_at > app.since('comments')), 'comment_flood');
+      select count(*) from post_comments where author_id = new.author_id and created_at > app.since('comments')
+        and created_at <= app.now()), 'comment_flood');
     -- Without an answered comment the quote is the post's.
     if new.reply_to is null then
       answered := case when post.message_type not in ('sticker', 'poll', 'system') then post.body end;
@@ -93,7 +94,7 @@ begin
     end if;
   end if;
   perform app.need(new.body <> '' or new.sticker is not null, 'empty');
-  perform app.need(app.units(new.body) <= app.allowed('comment_units'), 'comment_too_long');
+  perform app.need(app.units(new.body) <= app.allowed('comment_units'), 'body_too_long');
   return new;
 end $$;
 create trigger take before insert or update on post_comments for each row execute function app.take_comment();

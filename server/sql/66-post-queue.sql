@@ -23,7 +23,8 @@ create table scheduled_posts (
   publish_at timestamptz not null,
   suggestion_id uuid references channel_suggestions on delete set null,
   credit_id uuid references app.people on delete set null,
-  status text not null default 'pending' check (status = 'pending')
+  status text not null default 'pending' check (status = 'pending'),
+  place bigint not null generated always as identity
 );
 create index on scheduled_posts (conversation_id, publish_at);
 create index on scheduled_posts (publish_at);

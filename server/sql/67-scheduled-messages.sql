@@ -12,7 +12,8 @@ create table scheduled_messages (
   -- No foreign key: without its topic a message would end up among the others.
   topic_id uuid,
   status text not null default 'pending' check (status in ('pending', 'failed')),
-  error text check (error in ('no_right', 'files_gone', 'late'))
+  error text check (error in ('no_right', 'files_gone', 'late')),
+  place bigint not null generated always as identity
 );
 create index on scheduled_messages (author_id, conversation_id);
 create index on scheduled_messages (conversation_id);
@@ -80,11 +81,11 @@ end $$;
 -- banned from Velmo sends nothing.
 create function app.due() returns table (id uuid, person uuid) language sql stable as $$
   select id, person from (
-    select id, author_id as person, send_at as at from scheduled_messages where status = 'pending' and send_at <= app.now()
+    select id, author_id as person, send_at as at, place from scheduled_messages where status = 'pending' and send_at <= app.now()
     union all
-    select p.id, admin_id, publish_at from scheduled_posts p join conversations c on c.id = conversation_id
+    select p.id, admin_id, publish_at, p.place from scheduled_posts p join conversations c on c.id = conversation_id
     where publish_at <= app.now() and app.can_post(c, admin_id)
-  ) waiting where not app.banned(person) order by at, id
+  ) waiting where not app.banned(person) order by at, place
 $$;
 
 -- Sends one of them, in its author's name. What is refused for good says why; any other failure undoes all of it, and

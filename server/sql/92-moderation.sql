@@ -107,7 +107,10 @@ $$;
 create function app.keep_aside(message uuid) returns void language plpgsql set session_replication_role = replica as $$
 declare area text;
 begin
-  insert into app.kept_rows select m.id, 'messages', to_jsonb(m) from messages m where m.id = message;
+  insert into app.kept_rows select m.id, 'messages', to_jsonb(m) || jsonb_build_object('pinned_in', coalesce(
+    (select id from conversations where id = m.conversation_id and pinned_message_id = m.id),
+    (select id from conversation_topics where id = m.topic_id and pinned_message_id = m.id)))
+  from messages m where m.id = message;
   foreach area in array app.kept_tables() loop
     execute format('with gone as (delete from %1$s where message_id = $1 returning *)
       insert into app.kept_rows select message_id, %1$L, to_jsonb(gone) from gone', area) using message;
@@ -315,12 +318,21 @@ begin
 end $$;
 
 create function mod_restore_message(p_message uuid) returns void language plpgsql security definer as $$
-declare m constant messages := app.lock_message(p_message);
+declare
+  m constant messages := app.lock_message(p_message);
+  pinned_in constant uuid := (
+    select content ->> 'pinned_in' from app.kept_rows where message_id = m.id and name = 'messages');
 begin
   -- Not taken down, or back already.
   if m.deleted_at is null then return; end if;
   perform app.need(exists (select from app.kept_rows where message_id = m.id), 'VE006', 'VE006');
   perform app.put_back(m.id), app.unmark_reports('delete_message', m.id), app.log_deed('restore_message', m.id);
+  update conversations set pinned_message_id = m.id where id = pinned_in and pinned_message_id is null;
+  update conversation_topics set pinned_message_id = m.id where id = pinned_in and pinned_message_id is null;
+  -- Open chats read themselves anew, as after an import, and the list asks what comes last now.
+  insert into app.changes (name, event, content)
+  select 'messages', event, to_jsonb(back) || case event when 'INSERT' then '{"imported_from": "staff"}' else '{}' end::jsonb
+  from messages back, unnest('{INSERT,UPDATE}'::text[]) event where back.id = m.id;
 end $$;
 
 -- What answers have quoted would outlive it.
@@ -412,7 +424,7 @@ begin
     (select until from app.account_bans b where b.user_id = p.id and until > app.now())
   from app.people p
   where wanted <> '' and position(app.search_form(wanted) in app.search_form(p.display_name || ' ' || p.velmo_id)) > 0
-  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id limit 50;
+  order by p.velmo_id <> wanted, lower(p.display_name) collate "und-x-icu", p.velmo_id limit 50;
 end $$;
 
 -- Groups and channels -----------------------------------------------------------------------------------
@@ -508,7 +520,7 @@ begin
   select * from app.places_for_staff p
   where wanted <> '' and (p.id = app.uuid_or_null(wanted)
     or position(app.search_form(wanted) in app.search_form(coalesce(p.title, '') || ' ' || coalesce(p.handle, ''))) > 0)
-  order by p.handle is distinct from wanted, lower(p.title), p.id limit 50;
+  order by p.handle is distinct from wanted, lower(p.title) collate "und-x-icu", p.id limit 50;
 end $$;
 
 -- Whom the admins removed ---------------------------------------------------------------------------------

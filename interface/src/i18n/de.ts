@@ -115,6 +115,8 @@ export const de: UiDictionary = {
     serverBadRequest: 'Der Server hat die Anfrage nicht verstanden',
     serverTooMany: 'Zu viele Versuche hintereinander. Versuch es später noch einmal.',
     serverDeleteFailed: 'Der Account konnte nicht gelöscht werden',
+    recoveryComing:
+      'Warten auf den Server. Neue Wörter werden nur einmal gezeigt, darum bleibt diese Seite offen, bis sie da sind.',
   },
   crash: {
     title: 'Die App ist gestolpert',
@@ -487,6 +489,9 @@ export const de: UiDictionary = {
     archive_locked: 'Dieses Archiv hat ein Passwort. Entpacke es und wähle die Datei darin',
     archive_broken: 'Dieses Archiv ist beschädigt oder unvollständig. Erstelle es neu',
     picture_unreadable: 'Dieses Bild lässt sich nicht lesen. Wähle ein anderes',
+    copy_gone: 'Diese Datei ist nicht mehr auf diesem Gerät',
+    no_room_for_session:
+      'Auf diesem Gerät ist kein Platz, um deine Anmeldung zu speichern. Gib etwas Speicher frei und versuche es erneut.',
   },
   tabs: {
     chats: 'Chats',
@@ -2635,6 +2640,7 @@ export const de: UiDictionary = {
     forgot:
       'Den aktuellen Code vergessen? Melde dich ab und tippe auf „Zugangscode vergessen?“ – du brauchst dann den Wiederherstellungscode aus zwölf Wörtern.',
     demo: 'Im Demomodus gibt es keinen Zugangscode – es ist nichts zu ändern.',
+    othersStay: 'Deine anderen Geräte sind noch angemeldet – beende ihre Sitzungen unter „{devices}“.',
   },
   reauth: {
     title: 'Gib deinen Zugangscode ein',

@@ -115,6 +115,8 @@ export const en: UiDictionary = {
     serverBadRequest: 'The request was not understood',
     serverTooMany: 'Too many attempts in a row. Please try again later.',
     serverDeleteFailed: 'Could not delete the account',
+    recoveryComing:
+      'Waiting for the server. New words are shown only once, so this page stays open until they are here.',
   },
   crash: {
     title: 'The app hit a snag',
@@ -476,6 +478,9 @@ export const en: UiDictionary = {
     archive_locked: 'This archive has a password. Unpack it and choose the file inside',
     archive_broken: 'This archive is damaged or incomplete. Make it anew',
     picture_unreadable: 'This picture can’t be read. Choose another one',
+    copy_gone: 'This file is no longer on this device',
+    no_room_for_session:
+      'This device has no room to remember your sign-in. Free up some space and try again.',
   },
   tabs: {
     chats: 'Chats',
@@ -2574,6 +2579,7 @@ export const en: UiDictionary = {
     forgot:
       'Don’t remember the current code? Sign out and tap “Forgot your access code?” — you will need your twelve-word recovery code.',
     demo: 'Demo mode has no access code — nothing to change.',
+    othersStay: 'Your other devices are still signed in — end their sessions under “{devices}”.',
   },
   reauth: {
     title: 'Enter your access code',

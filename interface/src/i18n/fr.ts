@@ -115,6 +115,8 @@ export const fr: UiDictionary = {
     serverBadRequest: 'Le serveur n’a pas compris la demande',
     serverTooMany: 'Trop de tentatives d’affilée. Réessayez plus tard.',
     serverDeleteFailed: 'Impossible de supprimer le compte',
+    recoveryComing:
+      'En attente du serveur. Les nouveaux mots ne s’affichent qu’une seule fois : cette page reste ouverte jusqu’à leur arrivée.',
   },
   crash: {
     title: 'L’app a rencontré un problème',
@@ -489,6 +491,9 @@ export const fr: UiDictionary = {
       'Cette archive est protégée par un mot de passe. Décompressez-la et choisissez le fichier à l’intérieur',
     archive_broken: 'Cette archive est endommagée ou incomplète. Créez-la à nouveau',
     picture_unreadable: 'Cette image est illisible. Choisissez-en une autre',
+    copy_gone: 'Ce fichier n’est plus sur cet appareil',
+    no_room_for_session:
+      'Cet appareil n’a plus de place pour mémoriser votre connexion. Libérez un peu d’espace et réessayez.',
   },
   tabs: {
     chats: 'Discussions',
@@ -2644,6 +2649,8 @@ export const fr: UiDictionary = {
     forgot:
       'Vous ne vous souvenez pas du code actuel ? Déconnectez-vous et touchez « Code d’accès oublié ? » — il vous faudra votre code de récupération de douze mots.',
     demo: 'Le mode démo n’a pas de code d’accès — il n’y a rien à changer.',
+    othersStay:
+      'Vos autres appareils sont toujours connectés — mettez fin à leurs sessions dans « {devices} ».',
   },
   reauth: {
     title: 'Saisissez votre code d’accès',

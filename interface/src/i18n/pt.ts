@@ -115,6 +115,8 @@ export const pt: UiDictionary = {
     serverBadRequest: 'O servidor não entendeu o pedido',
     serverTooMany: 'Muitas tentativas seguidas. Tente mais tarde.',
     serverDeleteFailed: 'Não foi possível excluir a conta',
+    recoveryComing:
+      'Aguardando o servidor. As novas palavras aparecem só uma vez, por isso esta página fica aberta até elas chegarem.',
   },
   crash: {
     title: 'O app tropeçou',
@@ -477,6 +479,9 @@ export const pt: UiDictionary = {
     archive_locked: 'Este arquivo compactado tem senha. Descompacte-o e escolha o arquivo de dentro',
     archive_broken: 'Este arquivo compactado está danificado ou incompleto. Crie-o de novo',
     picture_unreadable: 'Não foi possível ler esta imagem. Escolha outra',
+    copy_gone: 'Este arquivo não está mais neste dispositivo',
+    no_room_for_session:
+      'Este dispositivo não tem espaço para lembrar seu login. Libere um pouco de espaço e tente de novo.',
   },
   tabs: {
     chats: 'Conversas',
@@ -2592,6 +2597,7 @@ export const pt: UiDictionary = {
     forgot:
       'Não lembra o código atual? Saia da conta e toque em “Esqueceu o código de acesso?” — você vai precisar do código de recuperação de doze palavras.',
     demo: 'O modo de demonstração não tem código de acesso — não há o que trocar.',
+    othersStay: 'Seus outros dispositivos continuam conectados — encerre as sessões deles em “{devices}”.',
   },
   reauth: {
     title: 'Digite seu código de acesso',

@@ -1,6 +1,7 @@
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { setDbErrors } from '@/lib/errors/errors'
 import { createStore, useStore } from '@/lib/store'
+import { useByClock } from '@/lib/today'
 import { keepSetting, type LanguageSetting, languageOf, startSetting } from './choice'
 import { writeDate } from './dates'
 import type { UiDictionary } from './dictionary'
@@ -77,10 +78,8 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
 function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Texts): StartI18n<Texts> {
   const uiLanguage = languageOf(setting)
   const { content, rtl = false } = describeLanguage(uiLanguage)
-  const { avatars } = text as { avatars?: UiDictionary['avatars'] }
   const locale = localeOf(uiLanguage)
-  const errors = { ...text.dbErrors, ...(avatars && { too_many_avatars: avatars.tooMany }) }
-  setDbErrors(errors, time => writeDate(time, 'dayClock', locale))
+  setDbErrors(text.dbErrors, time => writeDate(time, 'dayClock', locale))
   document.documentElement.lang = uiLanguage
   return {
     text,
@@ -100,9 +99,12 @@ export const AllTextsContext = createContext<I18nValue | null>(null)
 
 export function I18nProvider({ children }: { children: ReactNode }) {
   const shown = useStore(shownTexts)
+  const zone = useByClock(() => String(new Date().getTimezoneOffset()))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever has travelled sees all times written anew
+  const start = useMemo(() => shown && { ...shown.start }, [shown?.start, zone])
   if (!shown) throw new Error('Await loadStartLanguage() before the first render')
   return (
-    <StartTextsContext value={shown.start}>
+    <StartTextsContext value={start}>
       <AllTextsContext value={shown.all}>{children}</AllTextsContext>
     </StartTextsContext>
   )

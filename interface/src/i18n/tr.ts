@@ -116,6 +116,8 @@ export const tr: UiDictionary = {
     serverBadRequest: 'İstek anlaşılamadı',
     serverTooMany: 'Art arda çok fazla deneme. Lütfen daha sonra tekrar deneyin.',
     serverDeleteFailed: 'Hesap silinemedi',
+    recoveryComing:
+      'Sunucu bekleniyor. Yeni kelimeler yalnızca bir kez gösterilir, bu yüzden onlar gelene kadar bu sayfa açık kalır.',
   },
   crash: {
     title: 'Uygulamada bir sorun çıktı',
@@ -477,6 +479,8 @@ export const tr: UiDictionary = {
     archive_locked: 'Bu arşiv parolalı. Arşivi açıp içindeki dosyayı seçin',
     archive_broken: 'Bu arşiv bozuk ya da eksik. Yeniden oluşturun',
     picture_unreadable: 'Bu resim okunamıyor. Başka birini seçin',
+    copy_gone: 'Bu dosya artık bu cihazda yok',
+    no_room_for_session: 'Bu cihazda oturumunuzu hatırlayacak yer yok. Biraz yer açıp yeniden deneyin.',
   },
   tabs: {
     chats: 'Sohbetler',
@@ -2579,6 +2583,7 @@ export const tr: UiDictionary = {
     forgot:
       'Şu anki kodu hatırlamıyor musunuz? Çıkış yapıp “Erişim kodunuzu mu unuttunuz?” bağlantısına tıklayın — on iki kelimelik kurtarma kodunuz gerekecek.',
     demo: 'Demo modunda erişim kodu yok — değiştirilecek bir şey de yok.',
+    othersStay: 'Diğer cihazlarınızda oturum hâlâ açık — oturumlarını “{devices}” bölümünden kapatın.',
   },
   reauth: {
     title: 'Erişim kodunuzu girin',

@@ -116,6 +116,8 @@ export const uz: UiDictionary = {
     serverBadRequest: 'Server soʻrovni tushunmadi',
     serverTooMany: 'Ketma-ket urinishlar juda koʻp. Keyinroq urinib koʻring.',
     serverDeleteFailed: 'Akkauntni oʻchirib boʻlmadi',
+    recoveryComing:
+      'Server javobini kutyapmiz. Yangi soʻzlar faqat bir marta koʻrsatiladi, shuning uchun ular kelguncha bu sahifa ochiq turadi.',
   },
   crash: {
     title: 'Ilova qoqilib ketdi',
@@ -479,6 +481,9 @@ export const uz: UiDictionary = {
     archive_locked: 'Bu arxiv parollangan. Uni ochib, ichidagi faylni tanlang',
     archive_broken: 'Bu arxiv buzilgan yoki toʻliq emas. Uni qaytadan yarating',
     picture_unreadable: 'Bu rasmni oʻqib boʻlmadi. Boshqasini tanlang',
+    copy_gone: 'Bu fayl endi qurilmada yoʻq',
+    no_room_for_session:
+      'Qurilmada kirishni eslab qolish uchun joy yoʻq. Biroz joy boʻshatib, qayta urinib koʻring.',
   },
   tabs: {
     chats: 'Chatlar',
@@ -2592,6 +2597,8 @@ export const uz: UiDictionary = {
     forgot:
       'Hozirgi kodni eslay olmayapsizmi? Akkauntdan chiqing va «Kirish kodini unutdingizmi?»ni bosing — oʻn ikki soʻzli tiklash kodi kerak boʻladi.',
     demo: 'Demo rejimda kirish kodi yoʻq — almashtiradigan narsa yoʻq.',
+    othersStay:
+      'Boshqa qurilmalaringiz hali ham akkauntda — ularning seanslarini «{devices}» boʻlimida yakunlang.',
   },
   reauth: {
     title: 'Kirish kodini kiriting',

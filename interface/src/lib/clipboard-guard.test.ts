@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { copyText } from './clipboard'
 import { copySecret, forgetSecretLater } from './clipboard-guard'
 
 let clipboard: string
@@ -55,6 +56,14 @@ test('the check waits for the person, and a newer secret takes the place of an o
   dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(0)
   expect(clipboard).toBe('')
+})
+
+test('what was copied in the page since is kept, by a button too', async () => {
+  await copySecret('one two')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await copyText('a message')
+  await minute()
+  expect(clipboard).toBe('a message')
 })
 
 test('what somebody else put there is emptied only where it can be read', async () => {

@@ -1,4 +1,4 @@
-import { copyText } from './clipboard'
+import { copyText, onCopied } from './clipboard'
 import { later } from './timers'
 
 const CLEAR_DELAY_MS = 60_000
@@ -73,10 +73,11 @@ export function forgetSecretLater(text: string, { own = true } = {}) {
   }
   addEventListener('blur', leave, { signal })
   document.addEventListener('visibilitychange', () => document.hidden && leave(), { signal })
-  for (const event of ['copy', 'cut']) document.addEventListener(event, copied, { signal })
+  const stopHearing = onCopied(copied)
   const callOff = later(CLEAR_DELAY_MS, () => void check(guard))
   stop = () => {
     listening.abort()
+    stopHearing()
     callOff()
   }
 }

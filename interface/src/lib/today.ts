@@ -26,7 +26,8 @@ function watchClock(passed: () => void) {
 export const useByClock = <T extends string | null>(read: () => T) =>
   useSyncExternalStore(watchClock, read, read)
 
-const today = () => dayKey(Date.now())
+/** Another text at midnight, and for whoever has travelled. */
+export const today = () => `${dayKey(Date.now())} ${new Date().getTimezoneOffset()}`
 
-/** Changes at midnight: what says "yesterday" has to be written again. */
+/** What says "yesterday" has to be written again when it changes. */
 export const useToday = () => useByClock(today)

@@ -9,11 +9,7 @@ const ENOUGH = 0.35
 const FLICK_PX_PER_MS = 0.5
 
 /** A finger from the left edge pulls the front screen away, one from the top edge a screen that rose. */
-export function watchBackSwipe(area: HTMLElement): () => void {
-  const watching = new AbortController()
-  area.addEventListener('touchstart', start, { passive: true, signal: watching.signal })
-  return () => watching.abort()
-}
+export const watchBackSwipes = () => addEventListener('touchstart', start, { passive: true })
 
 function start(event: TouchEvent) {
   const [finger] = event.touches

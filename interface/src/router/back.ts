@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useMemo } from 'react'
+import { isComposing, isEditable } from '@/lib/keys'
 import { catchBack, router, useFocused } from './router'
 import type { Href } from './routes'
 
@@ -11,16 +12,13 @@ export function goBack(fallback: Href = '/(tabs)/chats') {
   else router.replace(fallback)
 }
 
-export const isEditable = (target: EventTarget | null): target is HTMLElement =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
-
 type Escape = { openedAt: number; undo: (event: KeyboardEvent) => boolean }
 
 const escapes = new Set<Escape>()
 let opened = 0
 
 function onKey(event: KeyboardEvent) {
-  if (event.key !== 'Escape' || event.repeat || event.isComposing || event.defaultPrevented) return
+  if (event.key !== 'Escape' || event.repeat || isComposing(event) || event.defaultPrevented) return
   if (document.querySelector('[aria-modal="true"], [role="alertdialog"]')) return
   const newestFirst = [...escapes].sort((a, b) => b.openedAt - a.openedAt)
   if (newestFirst.some(({ undo }) => undo(event))) event.preventDefault()

@@ -35,16 +35,16 @@ const entryOf = (state: unknown): Entry => {
 }
 
 /** The front screen, and what it shows: a chat beside the list is another entry of the same screen. */
-function shownBy(stack: Stack) {
+export function shownBy(stack: Stack) {
   const top = topOf(stack)
   return `${top.key} ${addressOf(top)}`
 }
 
-/** The latest entry that showed just that, or at least the same screen. */
+/** The latest entry that showed just that, or at least the same screen; each tab is one. */
 function findShown(earlier: readonly string[], shown: string) {
-  const [key] = shown.split(' ')
+  const screenOf = (each: string) => each.split('?')[0]
   const same = earlier.lastIndexOf(shown)
-  return same >= 0 ? same : earlier.findLastIndex(each => each.startsWith(`${key} `))
+  return same >= 0 ? same : earlier.findLastIndex(each => screenOf(each) === screenOf(shown))
 }
 
 function write(how: 'pushState' | 'replaceState', entry: Entry) {

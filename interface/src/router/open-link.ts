@@ -4,7 +4,8 @@ import { describeLink, schemeOf, webUrlOf, withWebScheme } from '@/lib/links/lin
 import { BLOCKED_SCHEMES } from '@/lib/links/navigation'
 import { type LinkTarget, linkTarget, ownRoute } from '@/lib/links/own-route'
 import { pressLink } from '@/lib/links/press-link'
-import { router } from './router'
+import { router, stack } from './router'
+import { topOf } from './stack'
 
 /** These would open as a page of the app's own, with its rights. */
 const PAGE_SCHEMES = new Set(['data', 'blob', 'about'])
@@ -57,7 +58,9 @@ export function openProfileLink(text: string) {
 /** Searches the chats for a hashtag. */
 export function openTag(tag: string) {
   haptics.tap()
-  router.push({ pathname: '/(tabs)/chats', params: { q: tag } })
+  // Where the list is in front, this is no step that Back could undo.
+  if (topOf(stack.get()).route === '(tabs)/chats') router.setParams({ q: tag })
+  else router.push({ pathname: '/(tabs)/chats', params: { q: tag } })
 }
 
 export function showInBrowser(url: string) {

@@ -6,6 +6,7 @@ import { setAppMotionOff } from '@/theme/motion'
 import { type BackStep, goBack, useEscapeSteps } from './back'
 import { startScreens } from './cards'
 import {
+  BesideContext,
   catchBack,
   router,
   stack,
@@ -16,7 +17,7 @@ import {
   useSegments,
   useTabPress,
 } from './router'
-import { routeNames } from './routes'
+import { type Href, routeNames } from './routes'
 import { ScreenStack } from './screen-stack'
 import { TAB_SHELL } from './screens'
 import { TabScreens } from './tab-screens'
@@ -26,6 +27,11 @@ const taken = () => log.splice(0)
 let steps: BackStep[] = []
 let onLeave: ((leave: () => void) => void) | null = null
 let keepsTab = false
+
+function Asking() {
+  useLeaveGuard(onLeave)
+  return null
+}
 
 function Screen() {
   const { route, params } = usePlace()
@@ -38,11 +44,11 @@ function Screen() {
     }, [id]),
   )
   useEscapeSteps(steps, true, zone)
-  useLeaveGuard(id === 'asks' ? onLeave : null)
   useTabPress(event => keepsTab && event.preventDefault())
   return (
     <div ref={zone}>
       <input id={`${id}`} />
+      <BesideContext value={params.chat !== undefined}>{id === 'asks' && <Asking />}</BesideContext>
     </div>
   )
 }
@@ -144,6 +150,32 @@ test('a screen that asks before it goes holds back every way out', async () => {
   expect(asked).toBe(3)
   await move(() => leave())
   await arrive('/chats (tabs) chats')
+})
+
+test('a tab is asked before another chat takes its place, however other tabs end; whoever agrees late stays elsewhere', async () => {
+  const leaves: (() => void)[] = []
+  onLeave = agree => leaves.push(agree)
+  const tab = (name: string, chat: object = {}) =>
+    ({ pathname: `/(tabs)/${name}`, params: { id: 'asks', ...chat } }) as unknown as Href
+  await move(() => router.reset(tab('chats')))
+  // What stands in the list stays there.
+  await move(() => router.setParams({ chat: '7' }))
+  expect([leaves.length, location.search]).toEqual([0, '?id=asks&chat=7'])
+  await move(() => router.push(tab('browse', { chat: '1' })))
+  await move(() => router.push('/(tabs)/browse'))
+  await move(() => router.push(tab('chats')))
+  expect([leaves.length, location.search]).toEqual([0, '?id=asks&chat=7'])
+  await move(() => router.setParams({ chat: '8' }, 'push'))
+  expect([leaves.length, location.search]).toEqual([1, '?id=asks&chat=7'])
+  await move(() => leaves[0]!())
+  expect(location.search).toBe('?id=asks&chat=8')
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(leaves).toHaveLength(2)))
+  await act(() => vi.waitFor(() => expect(location.search).toBe('?id=asks&chat=8')))
+  await move(() => router.push('/sounds'))
+  await move(() => leaves[1]!())
+  await arrive('/sounds sounds')
+  onLeave = null
 })
 
 test('a refused Back stays on the screen, however much was open before; a reset asks nobody', async () => {

@@ -1,19 +1,35 @@
 import { createContext, useCallback, useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStore } from '@/lib/store'
-import { record, type Step, startHistory } from './history'
+import { record, type Step, shownBy, startHistory } from './history'
 import type { Params } from './params'
-import { addressOf, type Href, type Place, placeOf, routeNames, type TabRoute } from './routes'
-import { dismissTo, newScreen, push, replace, type Stack, setParams, topOf } from './stack'
+import { addressOf, type Href, isTab, type Place, placeOf, routeNames, type TabRoute } from './routes'
+import { dismissTo, newScreen, push, replace, type Screen, type Stack, setParams, topOf } from './stack'
 
 /** Asks whether the screen may go; whoever agrees calls `leave`, also later. */
 type LeaveGuard = (leave: () => void) => void
 
-const guards = new Map<string, LeaveGuard>()
+type Card = Pick<Screen, 'key' | 'route'>
 
-function guardOfLost(next: Stack): LeaveGuard | undefined {
-  const lost = stack.get().find(({ key }) => guards.has(key) && !next.some(screen => screen.key === key))
-  return lost && guards.get(lost.key)
-}
+/** For what stands beside a tab's list, and goes with the chat there. */
+export const BesideContext = createContext(false)
+
+/** By what they hold: a screen, a tab, or the chat beside its list. The latest is asked first. */
+const guards = new Map<string, readonly LeaveGuard[]>()
+
+const heldIn = ({ key, route }: Card, beside: boolean) => `${key} ${isTab(route) && route} ${beside}`
+const guardsOf = (card: Card, beside: boolean) => guards.get(heldIn(card, beside)) ?? []
+
+/** Whoever would lose something: a tab that stays may lose the chat beside its list to another one. */
+const guardsOfLost = (next: Stack): readonly LeaveGuard[] =>
+  stack.get().flatMap(screen => {
+    const { key, route, tabs = { [route]: {} } } = screen
+    const stays = next.find(each => each.key === key)
+    return (Object.keys(tabs) as TabRoute[]).flatMap(route => {
+      const card = { key, route }
+      if (!stays) return [...guardsOf(card, false), ...guardsOf(card, true)]
+      return stays.tabs?.[route]?.chat === tabs[route]?.chat ? [] : guardsOf(card, true)
+    })
+  })
 
 /** Screens that last: closing one only puts it beneath the others, where it goes on unseen. */
 export const beneath = createStore<Stack>([])
@@ -35,11 +51,38 @@ function settle(next: Stack, step: Step) {
   record(next, step)
 }
 
-function go(next: Stack, step: Step = next.length < stack.get().length ? 'back' : 'replace') {
+/** Runs once all have agreed. Whoever agrees late may be elsewhere by then, and stays there. */
+function ask(asked: readonly LeaveGuard[], leave: () => void) {
+  const { key } = topOf(stack.get())
+  const leaveHere = () => {
+    if (topOf(stack.get()).key === key) leave()
+  }
+  asked.reduce<() => void>((next, guard) => () => guard(next), leaveHere)()
+}
+
+/** What is done in here was asked about already. */
+let agreed = false
+
+function go(next: Stack, step: Step = leadsDown(next) ? 'back' : 'replace') {
   if (next === stack.get()) return
-  const guard = guardOfLost(next)
-  if (guard) guard(() => settle(next, step))
+  const asked = agreed ? [] : guardsOfLost(next)
+  if (asked.length) ask(asked, () => settle(next, step))
   else settle(next, step)
+}
+
+const leadsDown = (next: Stack) =>
+  next.length < stack.get().length && topOf(next).key === stack.get()[next.length - 1]!.key
+
+/** Before a tab takes the chat beside its list away: asks whoever has something over it, then runs. */
+export function leaveChatOf(tab: Card, leave: () => void) {
+  ask(guardsOf(tab, true), () => {
+    agreed = true
+    try {
+      leave()
+    } finally {
+      agreed = false
+    }
+  })
 }
 
 const layers = new Set<() => boolean>()
@@ -56,11 +99,11 @@ export function catchBack(step: () => boolean): () => void {
 /** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
   if ([...layers].some(step => step())) return false
-  const guard = guardOfLost(next)
+  const asked = guardsOfLost(next)
   // Asked once the browser is on its way back to where it was.
-  if (guard) queueMicrotask(() => guard(() => settle(next, 'back')))
+  if (asked.length) queueMicrotask(() => ask(asked, () => settle(next, 'back')))
   else show(next)
-  return !guard
+  return !asked.length
 }
 
 /** The screens that are open, whether or not they have loaded. */
@@ -172,6 +215,12 @@ export function useStillHere(): () => boolean {
   return useCallback(() => here.current, [])
 }
 
+/** The same for whoever is no view: ask it for the answer when somebody presses. */
+export function noteHere(): () => boolean {
+  const shown = shownBy(stack.get())
+  return () => shownBy(stack.get()) === shown
+}
+
 /** For tab screens: hears the press on their own tab; `event.preventDefault()` keeps the tab bar from acting. */
 export function useTabPress(listener: (event: Event) => void) {
   const place = useContext(PlaceContext)
@@ -184,16 +233,19 @@ export function useTabPress(listener: (event: Event) => void) {
   }, [place])
 }
 
-/** Holds back whatever would close the screen that asks; null lets it go. */
+/** Holds back whatever would close the screen that asks, or the chat beside a tab's list; null lets it go. */
 export function useLeaveGuard(guard: LeaveGuard | null) {
-  const key = useContext(PlaceContext)?.key
+  const { key, route } = useContext(PlaceContext) ?? {}
+  const beside = useContext(BesideContext)
   const ask = useEffectEvent((leave: () => void) => (guard ? guard(leave) : leave()))
   const on = guard !== null
   useEffect(() => {
-    if (!key || !on) return
-    guards.set(key, leave => ask(leave))
-    return () => void guards.delete(key)
-  }, [key, on])
+    if (!key || !route || !on) return
+    const held = heldIn({ key, route }, beside)
+    const own: LeaveGuard = leave => ask(leave)
+    guards.set(held, [...(guards.get(held) ?? []), own])
+    return () => void guards.set(held, guards.get(held)?.filter(each => each !== own) ?? [])
+  }, [key, route, beside, on])
 }
 
 /** The path of the address in front, without groups and query: "/chats", "/chat/42". */

@@ -1,6 +1,5 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import { useStore } from '@/lib/store'
-import { watchBackSwipe } from './back-swipe'
 import { type Card, cards, frontOf, groundOf } from './cards'
 import { isTab, lookOf } from './routes'
 import css from './screen-stack.module.css'
@@ -51,8 +50,6 @@ function useBrowserSwipe(on: boolean) {
   }, [on])
 }
 
-const swipeArea = (area: HTMLElement | null) => (area ? watchBackSwipe(area) : undefined)
-
 /** Every open screen, the one in front on top; the others stay as they were left. */
 export function ScreenStack() {
   const all = useStore(cards)
@@ -60,7 +57,7 @@ export function ScreenStack() {
   useBrowserSwipe(front === undefined || lookOf(front.screen.route).backSwipe !== false)
   const ground = groundOf(all)
   return (
-    <div className={css.stack} ref={swipeArea}>
+    <div className={css.stack}>
       {all.map(card => (
         <CardView
           key={card.screen.key}

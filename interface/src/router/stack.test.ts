@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { arrange, type Card } from './cards'
+import type { Params } from './params'
 import { addressOf, type Href, placeOf } from './routes'
 import { dismissTo, isUsable, newScreen, push, replace, type Stack, setParams } from './stack'
 
@@ -36,6 +37,27 @@ test('replacing, going down to a screen, opening what is in front', () => {
   expect(addresses(dismissTo(stack, call))).toEqual(['/chats', '/call/1?video=1'])
   expect(addresses(dismissTo(stack, placeOf('/sounds')))).toEqual(['/chats', '/call/1', '/sounds'])
   expect(push(stack, placeOf('/chat/2'))).toBe(stack)
+})
+
+test('the chat beside a list stays with its tab, until another one is given or it is to close', () => {
+  const chats = (params: Params = {}) => placeOf({ pathname: '/(tabs)/chats', params } as Href)
+  const stack = open({ pathname: '/(tabs)/chats', params: { chat: '7', focus: 'm' } }, '/(tabs)/people')
+  const over = push(stack, placeOf('/u/ann'))
+  for (const move of [push, replace, dismissTo]) {
+    const to = (params?: Params) => addresses(move(over, chats(params)))
+    expect(to({ q: 'tag' })).toEqual(['/chats?q=tag&chat=7&focus=m'])
+    expect(to({ chat: '8' })).toEqual(['/chats?chat=8'])
+    expect(to({ chat: undefined })).toEqual(['/chats'])
+  }
+  expect(push(push(stack, chats()), chats())).toHaveLength(1)
+  const [shell] = push(stack, chats())
+  expect(addresses(setParams([shell!], { chat: undefined, focus: undefined }))).toEqual(['/chats'])
+})
+
+test('what takes the place of a screen closes no other', () => {
+  const stack = open('/(tabs)/chats', '/chat/1', '/chat/2', '/u/one')
+  expect(addresses(replace(stack, placeOf('/chat/1')))).toEqual(['/chats', '/chat/2', '/chat/1'])
+  expect(addresses(replace(stack, placeOf('/chat/2')))).toEqual(['/chats', '/chat/1', '/chat/2'])
 })
 
 test('a parameter is changed or taken out of the address', () => {

@@ -14,12 +14,21 @@ export function newScreen(place: Place): Screen {
 }
 
 /** The same card with another place in front. */
-const turn = (screen: Screen, { route, params }: Place): Screen => ({
-  ...screen,
-  route,
-  params,
-  ...(isTab(route) && { tabs: { ...screen.tabs, [route]: params } }),
-})
+function turn(screen: Screen, place: Place): Screen {
+  const { route, params } = besideList(screen, place)
+  return { ...screen, route, params, ...(isTab(route) && { tabs: { ...screen.tabs, [route]: params } }) }
+}
+
+/** What was given; undefined takes a parameter away. */
+const given = (params: Params): Params =>
+  Object.fromEntries(Object.entries(params).filter(([, value]) => value !== undefined))
+
+/** A tab keeps the chat beside its list, unless it is given another one or told to close it: `chat: undefined`. */
+function besideList({ tabs }: Screen, { route, params }: Place): Place {
+  if (!isTab(route) || 'chat' in params) return { route, params: given(params) }
+  const { chat, topic, focus } = tabs?.[route] ?? {}
+  return { route, params: given({ ...params, chat, topic, focus }) }
+}
 
 export const topOf = (stack: Stack): Screen => stack[stack.length - 1]!
 
@@ -36,17 +45,23 @@ function findSame(stack: Stack, place: Place) {
  * is in front already stays: a second click opens no second screen.
  */
 export function push(stack: Stack, place: Place): Stack {
-  if (addressOf(topOf(stack)) === addressOf(place)) return stack
+  const top = topOf(stack)
+  if (addressOf(top) === addressOf(place)) return stack
   const at = findSame(stack, place)
   const known = stack[at]
   if (!known) return [...stack, newScreen(place)]
+  const turned = turn(known, place)
+  if (known === top && addressOf(top) === addressOf(turned)) return stack
   const below = isTab(place.route) ? stack.slice(0, at) : stack.filter(screen => screen !== known)
-  return [...below, turn(known, place)]
+  return [...below, turned]
 }
 
+/** Takes the screen in front away, and opens the other over what lies beneath. */
 export function replace(stack: Stack, place: Place): Stack {
-  const at = findSame(stack, place)
-  return at < 0 ? [...stack.slice(0, -1), newScreen(place)] : [...stack.slice(0, at), turn(stack[at]!, place)]
+  const below = stack.slice(0, -1)
+  const isFront = findSame(stack, place) === below.length
+  if (isFront) return [...below, turn(topOf(stack), place)]
+  return below.length ? push(below, place) : [newScreen(place)]
 }
 
 /** Down to the nearest screen of that name; without one the screen in front is replaced. */
@@ -59,9 +74,8 @@ export function dismissTo(stack: Stack, place: Place): Stack {
 /** Changes parameters of the screen in front; undefined takes one away. */
 export function setParams(stack: Stack, change: Params): Stack {
   const top = topOf(stack)
-  const params = { ...top.params, ...change }
-  for (const name in change) if (change[name] === undefined) delete params[name]
-  return [...stack.slice(0, -1), turn(top, { route: top.route, params })]
+  const { route, params } = top
+  return [...stack.slice(0, -1), turn(top, { route, params: { ...params, chat: params.chat, ...change } })]
 }
 
 const known = (route: RouteName) => lookOf(route) !== undefined

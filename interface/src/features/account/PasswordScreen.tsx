@@ -5,18 +5,21 @@ import { backendClient } from '@/lib/backend/client'
 import { askConfirm, notice } from '@/lib/dialogs'
 import { errorCode, errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import type { MessengerApi } from '@/lib/messenger/api'
 import { passkeyCount } from '@/lib/passkeys/passkeys'
 import { ownPushTokens } from '@/lib/push/push'
 import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { changePassword, passwordNeedsCode, SECOND_FACTOR_NEEDED } from '@/providers/auth/credentials'
+import { personHere } from '@/providers/auth/state'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
-import { router } from '@/router/router'
+import { router, useStillHere } from '@/router/router'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
+import { SixDigits } from '@/ui/kit/SixDigits'
 import type { TextInputProps } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { AccountForm } from './AccountForm'
@@ -48,10 +51,12 @@ function useWrongTries() {
 }
 
 /** Whoever knows the old code must not stay signed in somewhere else. */
-async function endOthers(revoke: () => Promise<number>): Promise<boolean> {
+async function endOthers(person: string | undefined, api: MessengerApi): Promise<boolean> {
   for (let tries = 1; tries <= REVOKE_TRIES; tries++) {
     try {
-      await revoke()
+      const kept = await ownPushTokens()
+      if (personHere() !== person) return false
+      await api.revokeOtherDevices(kept)
       return true
     } catch {
       if (tries < REVOKE_TRIES) await pause(tries * 1000)
@@ -64,7 +69,8 @@ export function PasswordScreen() {
   const { text, fill } = useI18n()
   const { password: texts, privacy, auth } = text
   const { profile } = useAuth()
-  const { revokeOtherDevices } = useMessenger()
+  const api = useMessenger()
+  const stillHere = useStillHere()
   const [codes, setCodes] = useState<NewPassword>({ current: '', next: '', repeat: '' })
   const [needsCode, setNeedsCode] = useState(false)
   const [secondFactor, setSecondFactor] = useState('')
@@ -87,29 +93,43 @@ export function PasswordScreen() {
   const ready =
     !checkNewPassword(codes) && (!needsCode || /^\d{6}$/.test(secondFactor)) && !wrong.paused && !busy
 
-  async function finish(keysBefore: number | null) {
-    if (backendClient && !(await endOthers(async () => revokeOtherDevices(await ownPushTokens())))) {
+  /** Whoever has gone on reads it where they are, and under which account it was. */
+  function tell(person: string | undefined, title: string, copy: string, onClose?: () => void) {
+    const whose = personHere() === person ? '' : `@${profile?.velmoId}`
+    notice(title, [whose, copy].filter(Boolean).join('\n'), onClose)
+  }
+  const back = () => {
+    if (stillHere()) goBack()
+  }
+
+  async function finish(person: string | undefined, keysBefore: number | null) {
+    if (backendClient && !(await endOthers(person, api))) {
+      const copy = fill(texts.othersStay, { devices: privacy.devices })
+      if (!stillHere()) return tell(person, texts.done, copy)
       const devices = { label: privacy.devices, onPress: () => router.replace('/devices') }
-      return askConfirm(texts.done, privacy.devicesFailed, devices, undefined, () => goBack())
+      return askConfirm(texts.done, copy, devices, undefined, back)
     }
-    const keysAfter = keysBefore ? await passkeyCount() : null
-    notice(texts.done, backendClient ? texts.doneCopy : '', () => {
-      if (!tellPasskeysRemoved(keysBefore, keysAfter, goBack)) goBack()
+    const keysAfter = keysBefore && personHere() === person ? await passkeyCount() : null
+    tell(person, texts.done, backendClient ? texts.doneCopy : '', () => {
+      if (!tellPasskeysRemoved(keysBefore, keysAfter, back)) back()
     })
   }
 
   async function submit() {
     if (!ready) return
+    const person = personHere()
     setBusy(true)
     setError('')
     try {
       const keysBefore = await passkeyCount()
+      if (personHere() !== person) throw new Error(texts.failed)
       await changePassword(codes.current, codes.next, needsCode ? secondFactor : undefined)
       wrong.forget()
       haptics.success()
-      await finish(keysBefore)
+      await finish(person, keysBefore)
     } catch (refusal) {
       const said = errorText(refusal, texts.failed)
+      if (!stillHere()) tell(person, texts.failed, said === texts.failed ? '' : said)
       if (errorCode(refusal) === SECOND_FACTOR_NEEDED && !needsCode) setNeedsCode(true)
       else setError(said === texts.currentWrong && wrong.count() ? texts.tooMany : said)
     }
@@ -146,18 +166,14 @@ export function PasswordScreen() {
             </ListGroup>
             {needsCode && (
               <ListGroup header={texts.secondFactor} footer={texts.secondFactorNeeded}>
-                <ListField
+                <SixDigits
                   autoFocus
-                  name="code"
                   accessibilityLabel={texts.secondFactor}
-                  autoComplete="one-time-code"
-                  keyboardType="number-pad"
-                  maxLength={6}
                   editable={!busy}
                   value={secondFactor}
                   onChangeText={typed => {
                     setError('')
-                    setSecondFactor(typed.replace(/\D/g, ''))
+                    setSecondFactor(typed)
                   }}
                 />
               </ListGroup>

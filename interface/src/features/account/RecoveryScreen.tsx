@@ -6,7 +6,7 @@ import { askBeforeClosing } from '@/lib/page-guard'
 import { createRecoveryPhrase, type RecoveryIssue } from '@/providers/auth/credentials'
 import { asksForPassword, PASSWORD_NEEDED } from '@/providers/auth/functions'
 import { goBack } from '@/router/back'
-import { router, useLeaveGuard, useParams } from '@/router/router'
+import { router, useLeaveGuard, useParams, useStillHere } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
@@ -24,9 +24,16 @@ type Stage = 'asking' | 'failed' | 'exists' | 'words' | 'check'
 /** What the access code is for: the first words, or others in their place. */
 type Purpose = 'first' | 'replace'
 
-/** Nobody can be shown the words again, so whatever would close them asks. */
-function useWordsGuard(on: boolean) {
+/**
+ * Nobody can be shown the words again, so whatever would close them asks. Whoever leaves while they may be on their way
+ * is held back until the answer is there; `goes` then tells whether somebody wanted to, and lets them.
+ */
+function useWordsGuard(shown: boolean, coming: boolean) {
   const { auth, common } = useI18n().text
+  const leaving = useRef<() => void>(undefined)
+  const hold = (leave: () => void) => {
+    leaving.current = leave
+  }
   const ask = (leave: () => void) =>
     askConfirm(
       auth.recoveryLeaveTitle,
@@ -34,8 +41,16 @@ function useWordsGuard(on: boolean) {
       { label: auth.recoveryLeaveDo, danger: true, onPress: leave },
       common.cancel,
     )
-  useLeaveGuard(on ? ask : null)
+  useLeaveGuard(shown ? ask : coming ? hold : null)
+  const on = shown || coming
   useEffect(() => (on ? askBeforeClosing() : undefined), [on])
+  useEffect(() => {
+    if (!coming) leaving.current = undefined
+  }, [coming])
+  return function goes() {
+    leaving.current?.()
+    return leaving.current !== undefined
+  }
 }
 
 export function RecoveryScreen() {
@@ -46,10 +61,12 @@ export function RecoveryScreen() {
   const [right, setRight] = useState(false)
   const [purpose, setPurpose] = useState<Purpose>('replace')
   const [prompt, setPrompt] = useState({ open: false, busy: false, error: '' })
+  const [coming, setComing] = useState(true)
   const answerLost = useRef(false)
+  const stillHere = useStillHere()
   /** The account was made a moment ago. */
   const isNew = useParams().new !== undefined
-  useWordsGuard(phrase !== null && !right)
+  const goes = useWordsGuard(phrase !== null && !right, coming)
 
   const openPrompt = (next: Purpose) => {
     setPurpose(next)
@@ -68,16 +85,20 @@ export function RecoveryScreen() {
     setStage('exists')
     // Made by a request whose answer was lost: nobody has seen these words.
     if (answerLost.current || isNew) openPrompt('replace')
+    else goes()
   }
   async function ask() {
     setStage('asking')
+    setComing(true)
     try {
       take(await createRecoveryPhrase())
     } catch (error) {
       setStage('failed')
-      if (errorCode(error) === PASSWORD_NEEDED) return openPrompt('first')
+      if (errorCode(error) === PASSWORD_NEEDED) return void (goes() || openPrompt('first'))
       answerLost.current ||= isNetworkError(error)
       setTrouble(errorText(error, auth.recoveryFailed))
+    } finally {
+      setComing(false)
     }
   }
   const asked = useRef(false)
@@ -89,6 +110,7 @@ export function RecoveryScreen() {
 
   async function confirm(password: string) {
     setPrompt({ open: true, busy: true, error: '' })
+    setComing(true)
     try {
       const issue = await createRecoveryPhrase(purpose === 'replace', password)
       closePrompt()
@@ -97,11 +119,14 @@ export function RecoveryScreen() {
       if (asksForPassword(errorCode(error))) {
         const refused = { open: true, busy: false, error: errorText(error, reauth.wrong) }
         // Closed meanwhile, by the person or by the app lock, it stays so.
-        return setPrompt(now => (now.open ? refused : now))
+        setPrompt(now => (now.open ? refused : now))
+        return void goes()
       }
       closePrompt()
       answerLost.current ||= isNetworkError(error)
       notice(common.error, errorText(error, auth.recoveryFailed))
+    } finally {
+      setComing(false)
     }
   }
 
@@ -113,13 +138,14 @@ export function RecoveryScreen() {
     })
   const done = () => {
     setRight(true)
-    notice(auth.recoveryDone, '', () => goBack())
+    notice(auth.recoveryDone, '', () => stillHere() && goBack())
   }
   const first = purpose === 'first'
+  const waits = coming && !prompt.open
   return (
     <Screen title={auth.recoveryTitle} narrow>
-      {stage === 'asking' && <Loading />}
-      {stage === 'failed' && (
+      {waits && <Loading copy={auth.recoveryComing} />}
+      {!waits && stage === 'failed' && (
         <div className={css.part}>
           <Txt tone="muted" role="status">
             {first ? reauth.recoveryFirstCopy : trouble}
@@ -131,7 +157,7 @@ export function RecoveryScreen() {
           />
         </div>
       )}
-      {stage === 'exists' && (
+      {!waits && stage === 'exists' && (
         <div className={css.part}>
           <Txt variant="headline">{auth.recoveryAlready}</Txt>
           <Txt tone="muted">{auth.recoveryAlreadyCopy}</Txt>

@@ -24,6 +24,7 @@ async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null
   const startCall = vi.fn(async (): Promise<string | null> => 'mine')
   const getConversation = vi.fn(async () => ({ id: 'chat', kind, title: 'Bob' }) as ConversationView)
   const runningCall = vi.fn(async () => running)
+  const answerCall = vi.fn(async () => true)
   const enter = vi.fn(async (): Promise<unknown> => ({ credentials, secret: null }))
   let tell = (_status: string) => {}
   const line = {
@@ -43,6 +44,7 @@ async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null
     runningCall,
     startCall,
     finishCall,
+    answerCall,
   }
   const call = createCall(
     { conversationId: 'chat', video: false, joining: false, callId: null, agreed: true, ...wish },
@@ -52,7 +54,7 @@ async function begin(wish: Partial<CallWish> = {}, { kind = 'dm', running = null
     call.open()
     await pass(0)
   }
-  const asked = { getConversation, runningCall, startCall, finishCall, enter }
+  const asked = { answerCall, getConversation, runningCall, startCall, finishCall, enter }
   return { ...asked, call, start, tell: (status: string) => tell(status) }
 }
 
@@ -125,6 +127,15 @@ it('is out of the way of other calls while its last text still shows', async () 
   on.tell('missed')
   expect([shows(on), activeCallConversation(), runningCall()]).toEqual(['ended', null, null])
   on.call.close()
+})
+
+it('leaves the call to another device of mine that has taken it first', async () => {
+  const on = await begin({ joining: true, callId: 'theirs' })
+  on.answerCall.mockResolvedValue(false)
+  await on.start()
+  expect([shows(on), on.enter.mock.calls]).toEqual(['ended', []])
+  on.call.close()
+  expect(on.finishCall).not.toHaveBeenCalled()
 })
 
 it('a call that is hung up before it has an id ends as soon as it has one', async () => {

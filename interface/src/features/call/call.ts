@@ -179,6 +179,12 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     letGo()
   }
 
+  /** It may go on elsewhere: on another page or device of mine, or without me. */
+  function leave() {
+    end('ended')
+    finished = true
+  }
+
   function fail(failure: CallFailure) {
     if (isOver() || now.get().state === 'failed') return
     change({ state: 'failed', failure })
@@ -266,7 +272,9 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     if (isLate()) return
     if (call) {
       know(call)
-      await api.answerCall(call, deviceId()).catch(() => {})
+      const isMine = await api.answerCall(call, deviceId()).catch(() => true)
+      if (isLate()) return
+      if (!isMine) return leave()
     }
     const secret = (await line?.unseal(call)) ?? null
     if (!isLate()) await enter(isLate, secret)
@@ -395,9 +403,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       alarms.set('lost', LOST_MS, () => {
         // The new call has ended this one, and its answer is on its way.
         if (!id.get()) return call.lose()
-        end('ended')
-        // It may go on elsewhere: on another page of mine, or without me.
-        finished = true
+        leave()
       }),
     /** Two people have rung each other: this call gives way to theirs. */
     joinInstead(theirs: string) {

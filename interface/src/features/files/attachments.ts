@@ -12,7 +12,7 @@ import { openPaneFile, paneHostReady } from '@/lib/pane-host'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
-import { router, stack } from '@/router/router'
+import { noteHere, router } from '@/router/router'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { perChat } from '@/ui/chat/parts'
 import { handFile } from './handed'
@@ -33,18 +33,18 @@ async function alone(body: ChatBody, id: string, work: () => Promise<unknown>) {
 }
 
 /** With the link it has, and once more with a new one. */
-async function withLink(
+async function withLink<T>(
   { url, objectId }: Attachment,
   link: Promise<string | null>,
-  use: (url: string) => Promise<void>,
-) {
+  use: (url: string) => Promise<T>,
+): Promise<T> {
   const first = (await link.catch(() => null)) ?? url
   try {
-    await use(first)
+    return await use(first)
   } catch (error) {
     const next = objectId && (await objectFileUrl(objectId).catch(() => null))
     if (!next || next === first) throw error
-    await use(next)
+    return use(next)
   }
 }
 
@@ -94,11 +94,11 @@ async function openSheet(body: ChatBody, id: string, file: Attachment) {
 
 /** Beside the list of chats where there is room, else as a screen. Whoever has gone on meanwhile stays there. */
 async function view(body: ChatBody, message: MessageView, file: Attachment) {
-  const place = stack.get()
+  const stillHere = noteHere()
   const address = addressOf(file)
   await alone(body, message.id, async () => {
     const url = (await linkOf(file).catch(() => null)) ?? address
-    if (stack.get() !== place || body.now().covered) return
+    if (!stillHere() || body.now().covered) return
     const from = { body, message }
     const key = handFile({ url, name: file.name || 'file', mime: file.mime, from })
     if (paneHostReady()) openPaneFile(key)
@@ -125,7 +125,7 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   unlessDangerous(name, body.text(), () => void alone(body, message.id, () => attempt(open, failure)))
 }
 
-/** Says what `work` answers. */
+/** Says what `work` answers, if anything. */
 async function save(body: ChatBody, id: string, work: () => Promise<string>) {
   const { chat, common } = body.text()
   const toast = { id: `save:${id}` }
@@ -149,12 +149,13 @@ export function saveAttachment(body: ChatBody, message: MessageView) {
   const name = fileName(file, message.id)
   const isFilm = file.kind === 'video' || isPlayableVideoFile(name, file.mime)
   void save(body, message.id, async () => {
-    await withLink(file, linkOf(file), async url => {
+    const isSaved = await withLink(file, linkOf(file), async url => {
       if (isFilm) return saveFile({ url, name })
-      await checkLink(url)
+      const isThere = await checkLink(url)
       openFile(url, name)
+      return isThere
     })
-    return body.text().chat.savedDone
+    return isSaved ? body.text().chat.savedDone : ''
   })
 }
 
@@ -171,16 +172,15 @@ export function saveMedia(body: ChatBody, message: MessageView) {
     for (const [place, file] of files.entries()) {
       const name = mediaName(file, message.createdAt, place)
       try {
-        await withLink(file, liveFileUrl(file.url), url => saveFile({ url, name }))
-        done += 1
+        if (await withLink(file, liveFileUrl(file.url), url => saveFile({ url, name }))) done += 1
       } catch (error) {
         failure = error
       }
     }
-    if (!done) throw failure
+    if (!done && failure) throw failure
     const { savedPart, savedDone } = body.text().chat
     const count = files.length
-    if (kind === 'voice') return ''
+    if (kind === 'voice' || !done) return ''
     return done < count ? fill(savedPart, { done, count }) : savedDone
   })
 }

@@ -2,8 +2,9 @@ import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { SessionGame as Kind } from '@/lib/messenger/areas/games'
 import { useAuth } from '@/providers/auth/auth'
+import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
-import { router, useFocused, useParams } from '@/router/router'
+import { useFocused, useParams } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Txt } from '@/ui/kit/Txt'
@@ -32,7 +33,7 @@ export function GameScreen() {
 function Elsewhere() {
   const inFront = useFocused()
   useEffect(() => {
-    if (inFront) router.replace('/')
+    if (inFront) goBack('/')
   }, [inFront])
   return null
 }
@@ -45,7 +46,7 @@ function SignIn() {
       <Txt variant="headline" role="heading" aria-level={1}>
         {games.signIn}
       </Txt>
-      <PrimaryButton label={games.signInButton} onPress={() => router.replace('/')} />
+      <PrimaryButton label={games.signInButton} onPress={() => goBack('/')} />
     </main>
   )
 }

@@ -3,17 +3,24 @@ import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
-import { router } from '@/router/router'
+import { noteHere, router } from '@/router/router'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
 
 const toPerson = (id: string) => router.push({ pathname: '/person/[id]', params: { id } })
 
+/** Whoever has gone on when the answer comes stays there. */
+function noteChat(body: ChatBody) {
+  const stillHere = noteHere()
+  return () => stillHere() && !body.now().covered
+}
+
 /** What a person's handle in a text leads to. */
 async function openMention(body: ChatBody, handle: string) {
   const api = body.api()
   const stillMine = accountScope(api)
+  const stillHere = noteChat(body)
   const same = (other?: string) => other?.toLowerCase() === handle.toLowerCase()
   const me = body.me()
   if (me && same(me.velmoId)) return toPerson(me.id)
@@ -23,6 +30,7 @@ async function openMention(body: ChatBody, handle: string) {
     const known = found && (await api.getPerson(found.id).catch(() => null))
     if (!stillMine()) return
     if (!found) notice(people.notFoundTitle, fill(people.notFoundCopy, { query: handle }))
+    else if (!stillHere()) return
     else if (known) toPerson(found.id)
     else router.push({ pathname: '/u/[id]', params: { id: found.velmoId } })
   } catch (error) {
@@ -34,9 +42,10 @@ async function openMention(body: ChatBody, handle: string) {
 async function openSource(body: ChatBody, messageId: string) {
   const api = body.api()
   const stillMine = accountScope(api)
+  const stillHere = noteChat(body)
   const author = messageNow(body, messageId)?.forwardedFrom
   const source = await api.forwardLink(messageId).catch(() => null)
-  if (!stillMine()) return
+  if (!stillMine() || !stillHere()) return
   if (source?.post)
     router.push({ pathname: '/c/[handle]/[post]', params: { handle: source.handle, post: source.post } })
   else if (source) router.push({ pathname: '/c/[handle]', params: { handle: source.handle } })

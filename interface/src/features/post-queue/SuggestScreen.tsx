@@ -95,7 +95,7 @@ function Post({ id, plans, title }: { id: string; plans: boolean; title: string 
   const hasWords = words.trim() !== ''
   const limit = albumLimit(hasWords)
   const ready = (hasWords || photos.length > 0) && photos.length <= limit && (!plans || at !== null)
-  useUnsaved(stage !== 'sent' && (hasWords || photos.length > 0))
+  useUnsaved(stage === 'writing' && (hasWords || photos.length > 0))
 
   // Whoever has gone on to another screen isn't taken away from it.
   const focused = useFocused()

@@ -5,6 +5,7 @@ import { provideForgetSecret } from '@/lib/secret/forget-secret'
 import { later, pause } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
+import { useStillHere } from '@/router/router'
 import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import { menuText } from './menu-text'
 import { secretUserId } from './peer-of'
@@ -95,13 +96,14 @@ export const SecretScreen = lazyScreen(async () => {
 
 function useStart() {
   const api = useMessenger()
+  const stillHere = useStillHere()
   const { uiLanguage: language } = useStartI18n()
   if (!secretSupported()) return null
   return {
     label: menuText(language),
     async start(peer: string, hasDm: boolean) {
       begin()
-      await starting(({ askToStart }) => askToStart({ api, language, peer, hasDm }))
+      await starting(({ askToStart }) => askToStart({ api, language, peer, hasDm, stillHere }))
     },
   }
 }

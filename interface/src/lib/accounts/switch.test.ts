@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { keysRefused, switchSession } from './switch'
+import { keysRefused } from './keys-refused'
+import { switchSession } from './switch'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

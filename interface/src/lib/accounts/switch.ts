@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import type { BackendClient } from '@/lib/backend/client'
 import { isNetworkError } from '@/lib/errors/errors'
 import { boundedWait, pause } from '@/lib/timers'
+import { type Failure, keysRefused } from './keys-refused'
 
 const BUDGET_MS = 20_000
 const PRESENT_MS = 4000
@@ -18,16 +19,6 @@ export type SwitchResult =
   /** The saved keys are dead. */
   | { kind: 'refused'; error: unknown }
   | { kind: 'offline'; error: unknown }
-
-type Failure = { name?: string; status?: number; code?: string }
-
-/** Whether the error proves that the keys are dead; a bad line proves nothing. */
-export function keysRefused(error: unknown): boolean {
-  const { name, status = 0, code } = (error ?? {}) as Failure
-  if (name === 'AuthSessionMissingError') return true
-  const refused = name === 'AuthApiError' && status >= 400 && status < 500
-  return refused && status !== 408 && status !== 429 && code !== 'over_request_rate_limit'
-}
 
 type Options = {
   budgetMs?: number

@@ -103,7 +103,9 @@ function createUpload(db: BackendClient | null, address: string, upload: Service
     return result ? { result } : offset === null ? null : { offset }
   }
 
-  const isFinal = (status: number) => ![0, 401, 408, 409, 429].includes(status) && status < 500
+  // 507: the service has no room.
+  const isFinal = (status: number) =>
+    ![0, 401, 408, 409, 429].includes(status) && (status < 500 || status === 507)
 
   /** Null: the service takes no pieces. */
   async function inPieces(): Promise<ServiceUploadResult | null> {

@@ -1,9 +1,9 @@
-import { accountHere, onAccountLeft } from '@/lib/messenger/account-scope'
+import { accountHere } from '@/lib/messenger/account-scope'
 import type { FailedUpload } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
 import { askBeforeClosing } from '@/lib/page-guard'
-import { openDatabase } from '@/lib/storage/database'
+import { areaOf, copies, inArea, run } from './media-copies'
 
 /** Photos, recordings and files that the server doesn't have yet. */
 type UnsentMedia = {
@@ -21,18 +21,6 @@ type Kept = { text: string; bytes: Map<string, Blob> }
 
 /** A larger file would keep the disk busy. */
 const MOST_BYTES = 64 * 2 ** 20
-
-const run = openDatabase('velmo-unsent', 'media')
-
-const areaOf = (accountId: string | null) => `${accountId ?? ''}.`
-const inArea = (area: string) => IDBKeyRange.bound(area, `${area}\uffff`)
-
-/** By draft id. `written`: whether there is a copy. */
-const copies = new Map<string, { key: string; written: Promise<boolean>; rest: () => void }>()
-onAccountLeft(() => {
-  for (const { rest } of copies.values()) rest()
-  copies.clear()
-})
 
 const locks = globalThis.navigator?.locks
 const lockOf = (key: string) => `velmo-unsent-${key}`
@@ -107,13 +95,6 @@ export async function isUnsentMediaGone(draftId: string): Promise<boolean> {
   )
 }
 
-export function forgetUnsentMedia(draftId: string) {
-  const copy = copies.get(draftId)
-  if (!copy) return
-  copies.delete(draftId)
-  void copy.written.then(() => run('readwrite', media => media.delete(copy.key))).then(copy.rest)
-}
-
 function revive({ text, bytes }: Kept): LeftMedia {
   const addresses = new Map([...bytes].map(([old, copy]) => [old, URL.createObjectURL(copy)]))
   const files = new Map([...bytes].map(([old, file]) => [addresses.get(old), file]))
@@ -140,7 +121,3 @@ export async function readUnsentMedia(): Promise<LeftMedia[]> {
   }
   return found
 }
-
-/** For a sign-out. */
-export const forgetAllUnsentMedia = (accountId: string | null) =>
-  run('readwrite', media => media.delete(inArea(areaOf(accountId))))

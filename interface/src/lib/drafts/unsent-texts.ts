@@ -5,7 +5,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage } from '@/lib/storage/storage'
 import { forgetLastWrites, restored, storeSafely } from './last-writes'
-import { forgetAllUnsentMedia } from './unsent-media'
+import { forgetAllUnsentMedia } from './media-copies'
 
 const PREFIX = 'velmo.unsent.'
 

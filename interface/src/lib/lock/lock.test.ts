@@ -225,6 +225,21 @@ it.each([
   },
 )
 
+it.each([
+  [29_000, false],
+  [61_000, true],
+])('after %i ms of sleep with the window in front, locked: %s', async (slept, locked) => {
+  const page = await openPage()
+  const { watchSleep } = await import('./sleep')
+  stops.push(watchSleep())
+  await page.set('1234', 60)
+  vi.advanceTimersByTime(120_000)
+  expect(page.now().locked).toBe(false)
+  vi.setSystemTime(Date.now() + slept)
+  vi.advanceTimersByTime(1000)
+  expect(page.now().locked).toBe(locked)
+})
+
 it('lets the last call on screen hold it open', async () => {
   const page = await openPage()
   const [first, second] = [page.holdCallOverLock(), page.holdCallOverLock()]

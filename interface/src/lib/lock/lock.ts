@@ -160,6 +160,13 @@ export function handleAppState(state: 'active' | 'background') {
   leave()
 }
 
+/** With Velmo in front nothing else tells that the person was away. */
+export function noteAbsence(since: number) {
+  if (leftAt !== null) return
+  leftAt = since
+  handleAppState('active')
+}
+
 /** Whoever takes files and pictures hears of them on the whole window, where nothing lies in the way. */
 function refuseInput(): () => void {
   const stop = new AbortController()

@@ -44,6 +44,22 @@ it('joins what one person wrote in a row', () => {
   expect(written(buildRows(messages, false, label))).not.toContain('^')
 })
 
+it('begins the days anew for whoever has travelled', () => {
+  const zone = process.env.TZ
+  const messages = [message('a', '2026-03-01T20:00:00Z'), message('b', '2026-03-01T23:00:00Z')]
+  const there = (name: string) => {
+    process.env.TZ = name
+    return written(buildRows(messages, false, label))
+  }
+  expect([there('Europe/London'), there('Asia/Almaty'), there('Europe/Berlin')]).toEqual([
+    '[1] a$ b$',
+    '[2] a$ b$',
+    '[1] a$ [2] b$',
+  ])
+  process.env.TZ = zone
+  if (zone === undefined) delete process.env.TZ
+})
+
 it('gives a day that comes back an id of its own', () => {
   const messages = [at(1, '10:00'), at(2, '10:00'), at(1, '11:00')].map((time, n) => message(`m${n}`, time))
   const days = buildRows(messages, false, label).filter(({ kind }) => kind === 'day')

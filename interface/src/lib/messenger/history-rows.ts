@@ -34,7 +34,15 @@ const dayId = (key: string) => `day-${key}`
 type Moment = { day: string; ms: number }
 
 /** A message keeps its object until it changes, and a long history asks again with each arrival. */
-const moments = new WeakMap<MessageView, Moment>()
+let moments = new WeakMap<MessageView, Moment>()
+let zone = Number.NaN
+
+/** Days begin and end elsewhere in another time zone. */
+function followZone() {
+  const now = new Date().getTimezoneOffset()
+  if (now !== zone) moments = new WeakMap()
+  zone = now
+}
 
 function momentOf(message: MessageView): Moment {
   let moment = moments.get(message)
@@ -63,6 +71,7 @@ export function buildRows(
   upTo = Number.POSITIVE_INFINITY,
   parentOf?: (id: string) => KnownParent,
 ): HistoryRow[] {
+  followZone()
   const loaded = new Map(messages.map(message => [message.id, message]))
   // Without a readable time no message is later than it.
   const read = readAt ? Date.parse(readAt) : Number.NaN

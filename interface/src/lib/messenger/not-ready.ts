@@ -224,7 +224,7 @@ export const notReadyAreas: Areas = {
     listCalls: none,
     startCall: nothing,
     finishCall: done,
-    answerCall: done,
+    answerCall: async () => true,
   },
   transcripts: { transcribeVoice: refuse },
   messageTranslate: {

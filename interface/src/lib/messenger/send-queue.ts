@@ -1,4 +1,4 @@
-import { forgetUnsentMedia } from '@/lib/drafts/unsent-media'
+import { forgetUnsentMedia } from '@/lib/drafts/media-copies'
 import { forgetUnsentText } from '@/lib/drafts/unsent-texts'
 import { createStore } from '@/lib/store'
 import { onAccountLeft } from './account-scope'

@@ -20,6 +20,8 @@ type Options = {
   turnKey: string
   /** Whose writes these are, where an account finds another one's under the same keys. */
   owner?: () => string
+  /** False: there is no room. */
+  set?: (key: string, text: string) => boolean
   /** For what is large and stays as it is: it can lie apart in the table, under a name that begins with `APART`. */
   pack?: (text: string, table: IDBObjectStore) => string
   unpack?: (text: string) => string | Promise<string>
@@ -31,7 +33,14 @@ export const APART = '~'
 const nameOf = ({ owner, key }: Write) => `${owner} ${key}`
 const same = (text: string) => text
 
-export function createLastWrites({ run, turnKey, owner = () => '', pack = same, unpack = same }: Options) {
+export function createLastWrites({
+  run,
+  turnKey,
+  owner = () => '',
+  set = (key, text) => storage.set(key, text),
+  pack = same,
+  unpack = same,
+}: Options) {
   /** Names of what was written before the last page's writes were back: those are older. */
   let early: string[] | null = []
   const left = new Set<string>()
@@ -43,7 +52,8 @@ export function createLastWrites({ run, turnKey, owner = () => '', pack = same, 
     const { owner: whose, key, text } = write
     const place = whose === owner() ? key : parkedKey(whose, key)
     if (text === null) storage.remove(place)
-    const fits = text === null || storage.set(place, text)
+    const fits = text === null || set(place, text)
+    if (!fits) storage.hold(place, text)
     const turn = fits ? lastTurn() + 1 : Number.POSITIVE_INFINITY
     if (fits) storage.set(turnKey, String(turn))
     void run('readwrite', table => {
@@ -92,7 +102,7 @@ export function createLastWrites({ run, turnKey, owner = () => '', pack = same, 
   }
 
   return {
-    /** Null removes the key. False: there is no room for it. */
+    /** Null removes the key. False: this page alone has it, and the next ones until there is room for it. */
     store(key: string, text: string | null): boolean {
       const write = { owner: owner(), key, text }
       early?.push(nameOf(write))
@@ -101,7 +111,7 @@ export function createLastWrites({ run, turnKey, owner = () => '', pack = same, 
     /** Settles once the last writes are back in `storage`, and whoever hears of other tabs knows; true when some were missing. */
     restored: restore(),
     /** For a sign-out. */
-    forget(whose: string) {
+    forget(whose = owner()) {
       left.add(whose)
       const name = nameOf({ owner: whose, key: '', text: null })
       void run('readwrite', table => table.delete(IDBKeyRange.bound(name, `${name}\uffff`)))

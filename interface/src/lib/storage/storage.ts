@@ -1,6 +1,7 @@
 const RETRIES = 3
 
-type Evictor = () => boolean
+/** `chars` are needed for what is to be stored under `key`. */
+type Evictor = (chars: number, key: string) => boolean
 
 const evictors: Evictor[] = []
 let evicting = false
@@ -11,11 +12,11 @@ export function onMakeRoom(evictor: Evictor) {
 }
 
 /** Frees space through the first evictor that has something to give. */
-export function makeRoom(): boolean {
+export function makeRoom(chars = 1, key = ''): boolean {
   if (evicting) return false
   evicting = true
   try {
-    return evictors.some(evict => evict())
+    return evictors.some(evict => evict(chars, key))
   } finally {
     evicting = false
   }
@@ -24,8 +25,11 @@ export function makeRoom(): boolean {
 /** Null in a page without storage; throws where the browser refuses access. */
 const page = () => (typeof localStorage === 'undefined' ? null : localStorage)
 
+/** What a person wrote and found no room, for as long as the page lives. It reads like all the rest. */
+const held = new Map<string, string>()
+
 /** Throws where `get` would answer nothing because the storage can't be read. */
-const mustGet = (key: string): string | null => page()?.getItem(key) ?? null
+const mustGet = (key: string): string | null => held.get(key) ?? page()?.getItem(key) ?? null
 
 function get(key: string): string | null {
   try {
@@ -39,15 +43,27 @@ function set(key: string, text: string): boolean {
   for (let failures = 0; ; ) {
     try {
       page()?.setItem(key, text)
+      held.delete(key)
       return true
     } catch {
       failures += 1
-      if (failures > RETRIES || !makeRoom()) return false
+      if (failures > RETRIES || !makeRoom(key.length + text.length - storedChars(key), key)) return false
     }
   }
 }
 
+export function storedChars(key: string): number {
+  try {
+    return page()?.getItem(key)?.length ?? 0
+  } catch {
+    return 0
+  }
+}
+
+const hold = (key: string, text: string) => Boolean(held.set(key, text))
+
 function remove(key: string) {
+  held.delete(key)
   try {
     page()?.removeItem(key)
   } catch {
@@ -71,13 +87,27 @@ const setJson = (key: string, value: unknown) => set(key, JSON.stringify(value))
 export function pageKeys(): string[] | null {
   try {
     const all = page()
-    return all && Array.from({ length: all.length }, (_, i) => all.key(i) ?? '')
+    const stored = all && Array.from({ length: all.length }, (_, i) => all.key(i) ?? '')
+    return stored && [...new Set([...stored, ...held.keys()])]
   } catch {
     return null
   }
 }
 
-export const storage = { get, mustGet, set, remove, getJson, setJson }
+export const storage = { get, mustGet, set, hold, remove, getJson, setJson }
+
+/** Whether so much more finds room as things are. */
+export function hasRoom(chars: number): boolean {
+  const key = 'velmo.room'
+  try {
+    page()?.setItem(key, 'x'.repeat(chars))
+    return true
+  } catch {
+    return false
+  } finally {
+    remove(key)
+  }
+}
 
 /** Tells when another tab has changed the key. */
 export const onStoredElsewhere = (key: string, tell: () => void) =>

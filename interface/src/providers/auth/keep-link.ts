@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { keepPending, type PendingKey } from '@/lib/links/pending'
-import { router } from '@/router/router'
+import { goBack } from '@/router/back'
+import { useFocused } from '@/router/router'
 import { useAuth } from './auth'
 
 /**
@@ -12,13 +13,15 @@ export function useLinkAllowed(key: PendingKey, link: string | null): boolean {
   const { loading, profile, ended } = useAuth()
   const me = profile?.id
   const seenBy = useRef<string>(undefined)
+  const focused = useFocused()
   useEffect(() => {
     seenBy.current = me ?? seenBy.current
     if (me) return
     const whose = seenBy.current ?? ended ?? undefined
     // At once: another account that is kept here may come in between.
     if (link && (whose ? whose === ended : !loading)) keepPending(key, link, whose)
-    if (!loading) router.replace('/')
-  }, [me, loading, ended, key, link])
+    // Back to the form, if somebody types there.
+    if (!loading && focused) goBack('/')
+  }, [me, loading, ended, key, link, focused])
   return profile !== null
 }

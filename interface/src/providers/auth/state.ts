@@ -1,4 +1,5 @@
 import type { AccountFace } from '@/lib/accounts/saved'
+import { readStoredSession } from '@/lib/backend/session'
 import type { Profile } from '@/lib/messenger/records/person'
 import { sameValue } from '@/lib/same-value'
 import { createStore, until } from '@/lib/store'
@@ -29,6 +30,9 @@ const nobody: AuthValue = {
 }
 
 export const authState = createStore(nobody)
+
+/** Known before their profile has loaded. */
+export const personHere = () => readStoredSession()?.user.id
 
 const LONGEST_ARRIVAL_MS = 10_000
 

@@ -55,3 +55,26 @@ it('gives up after 45 seconds and says that the call was missed', async () => {
   expect(finishCall).toHaveBeenCalledWith(id, 0, true)
   expect(incomingCall()).toBeNull()
 })
+
+it('falls silent after a break in the line or a sleep in which the caller gave up', async () => {
+  const { bob, server } = here
+  const finishCall = vi.fn(async () => {})
+  stop = followCalls(bob, { ...bob.api, finishCall, activeCall: async () => null })
+  await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))
+  const given = await call()
+  await rings(given)
+  const unheard = server.fail({ on: 'GET /sb/realtime' })
+  server.cutSockets()
+  await change(given, "status = 'missed'")
+  expect(incomingCall()?.id).toBe(given)
+  unheard()
+  await until(() => incomingCall() === null)
+
+  await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))
+  const slept = await call()
+  await rings(slept)
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + 36_000_000)
+  await until(() => incomingCall() === null)
+  clock.mockRestore()
+})

@@ -12,6 +12,8 @@ import type { Remote } from './remote/core/remote'
 
 const RINGS_MS = 45_000
 const PROBE_EVERY_MS = 5000
+/** A timer sleeps with the device. */
+const LOOK_MS = 1000
 
 /** Lets calls from others ring here, until the answer is called. */
 export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
@@ -55,8 +57,19 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     if (status !== 'active' || elsewhere) endRing(id)
   }
 
+  /** What rings may have ended while nobody listened. `activeCall` says nothing of it when its request fails, too. */
+  async function checkRing() {
+    const id = incomingCall()?.id
+    if (!id) return
+    const columns = 'id, conversation_id, status, answered_device'
+    const { data, error } = await db.from('call_sessions').select(columns).eq('id', id).maybeSingle()
+    if (data) changed(data)
+    else if (!error) endRing(id)
+  }
+
   async function ask() {
     probedAt = performance.now()
+    void checkRing()
     const call = await api.activeCall().catch(() => null)
     if (call && !closed) await offer(call)
   }
@@ -64,15 +77,19 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   /** A call may have begun while nobody listened. */
   const probe = () => alarms.set('probe', Math.max(0, probedAt + PROBE_EVERY_MS - performance.now()), ask)
 
+  let rang = { id: '', since: 0 }
   /** Nobody has answered in time. A group's call goes on without me. */
   function limitRing() {
     alarms.stop('limit')
     const call = incomingCall()
     if (!call) return
-    alarms.set('limit', Math.max(0, call.startedAt + RINGS_MS - Date.now()), () => {
-      if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
-      endRing(call.id)
-    })
+    const now = performance.now()
+    if (rang.id !== call.id) rang = { id: call.id, since: now }
+    // By both clocks: one sleeps with the device, the other can be set back.
+    const left = RINGS_MS - Math.max(Date.now() - call.startedAt, now - rang.since)
+    if (left > 0) return alarms.set('limit', Math.min(left, LOOK_MS), limitRing)
+    if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
+    endRing(call.id)
   }
 
   const hear = (take: (row: Row) => void) => (row: Row) => {

@@ -1,4 +1,5 @@
 import { useStartI18n } from '@/i18n/start'
+import { lateAct } from '@/lib/late-code'
 import { router } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -6,7 +7,8 @@ import { passFocus } from '@/ui/kit/pass-focus'
 import { Txt } from '@/ui/kit/Txt'
 import { useParagraphStyle } from '@/ui/kit/text-direction'
 import css from './cards.module.css'
-import { shareInvite } from './share-invite'
+
+const sharing = lateAct(() => import('./share-invite'))
 
 /** For those with few chats: their link to send. */
 export function InviteFriendsCard({ velmoId, onHide }: { velmoId: string; onHide: () => void }) {
@@ -34,7 +36,7 @@ export function InviteFriendsCard({ velmoId, onHide }: { velmoId: string; onHide
       <div className={css.actions}>
         <Pressable
           className={`${css.action} ${css.main}`}
-          onPress={() => void shareInvite(velmoId, text, fill)}
+          onPress={() => void sharing(({ shareInvite }) => shareInvite(velmoId, text, fill))}
         >
           <Icon name="paper-plane" size={17} />
           <span className={css.label}>{send}</span>

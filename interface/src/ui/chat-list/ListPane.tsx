@@ -94,7 +94,7 @@ export function ListPane({
   const unknown = loading || (list.error !== null && items.length === 0)
   const model = useListModel({ items, unknown, query, archive })
   const { view, entries, archived } = model
-  const selection = useSelection(model.chats, archive)
+  const selection = useSelection(model.chats)
   const [hadSelection, setHadSelection] = useState(false)
   if (selection.on && !hadSelection) setHadSelection(true)
   const barSpace = useTabBarSpace()

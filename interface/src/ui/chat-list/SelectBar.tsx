@@ -7,6 +7,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './SelectBar.module.css'
 import type { Selection } from './useSelection'
+import { useSelectionActs } from './useSelectionActs'
 
 const LEAVING_MS = 200
 
@@ -32,7 +33,9 @@ const Button = ({ icon, label, danger, disabled, onPress }: ButtonProps) => (
 /** What can be done with the selected chats; it rises from the lower edge while there is a selection. */
 export function SelectBar({ selection, archive }: { selection: Selection; archive: boolean }) {
   const { chatSelect } = useStartI18n().text
-  const { busy, chosen } = selection
+  const { chosen } = selection
+  const acts = useSelectionActs(selection, archive)
+  const { busy } = acts
   const none = busy || !chosen.length
   const [there, setThere] = useState(selection.on)
   if (selection.on && !there) setThere(true)
@@ -45,21 +48,15 @@ export function SelectBar({ selection, archive }: { selection: Selection; archiv
           icon="mail-open-outline"
           label={chosen.length ? chatSelect.read : chatSelect.readAll}
           disabled={busy}
-          onPress={selection.read}
+          onPress={acts.read}
         />
         <Button
           icon="archive-outline"
           label={archive ? chatSelect.unarchive : chatSelect.archive}
           disabled={none}
-          onPress={selection.archive}
+          onPress={acts.archive}
         />
-        <Button
-          icon="trash-outline"
-          label={chatSelect.remove}
-          danger
-          disabled={none}
-          onPress={selection.remove}
-        />
+        <Button icon="trash-outline" label={chatSelect.remove} danger disabled={none} onPress={acts.remove} />
       </Glass>
     </div>
   )

@@ -19,7 +19,8 @@ const TOAST_AFTER_MS = 450
 /** From whatever shows the chat that is no more; whoever is elsewhere by then stays there. */
 export function leaveScreensOf(chatId: string) {
   const { id, chat } = topOf(stack.get()).params
-  if (id === chatId || chat === chatId) router.dismissTo('/(tabs)/chats')
+  if (id === chatId || chat === chatId)
+    router.dismissTo({ pathname: '/(tabs)/chats', params: { chat: undefined } })
 }
 
 /** Leaving channels and groups. `onDone` runs in place of the way back to the list. */

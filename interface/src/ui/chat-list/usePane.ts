@@ -1,13 +1,14 @@
-import { useLayoutEffect, useMemo, useState } from 'react'
+import { useContext, useLayoutEffect, useMemo, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { createStore, useStore } from '@/lib/store'
 import { listsAnswered } from '@/providers/messenger/chat-list/answered'
+import type { Step } from '@/router/history'
 import { type Params, textOf } from '@/router/params'
-import { router, stack, useFocused, usePlace } from '@/router/router'
+import { leaveChatOf, PlaceContext, router, stack, useFocused, usePlace } from '@/router/router'
 import { topOf } from '@/router/stack'
 import { isBegunOver, onceNothingIsBegunOver } from '@/ui/chat/begun-over'
 import { moveToScreen } from '@/ui/chat/move-to-screen'
-import { closeChat, emptyPane, type OpenChat, openAt, type Pane, placeIn } from './pane'
+import { chatKeyOf, closeChat, emptyPane, type OpenChat, openAt, type Pane, placeIn } from './pane'
 
 type List = { items: readonly ConversationRow[]; loading: boolean }
 
@@ -25,8 +26,14 @@ const asParams = (chat: OpenChat | null): Params => ({
 const isSame = (a: OpenChat | null, b: OpenChat | null) =>
   a?.id === b?.id && a?.topic === b?.topic && a?.focus === b?.focus
 
-/** The pane, and the address that it has. */
-type Known = { pane: Pane; address: OpenChat | null }
+/** The pane, and the address that it has. `step`: a preview took a chat's place, to which Back leads. */
+type Known = { pane: Pane; address: OpenChat | null; step?: boolean }
+
+/** How the browser's history takes what comes after it. */
+function stepTo({ pane, step }: Known, after: Pane): Step {
+  if (after.chat) return step ? 'replace' : 'push'
+  return after.preview ? 'push' : 'back'
+}
 
 /**
  * What stands beside the list. Its chat is in the tab's address: a reload keeps it, and Back leads to the one before.
@@ -35,6 +42,7 @@ type Known = { pane: Pane; address: OpenChat | null }
  */
 export function usePane({ items, loading }: List, split: boolean) {
   const { route, params } = usePlace()
+  const key = useContext(PlaceContext)!.key
   const focused = useFocused()
   const [store] = useState(() => createStore<Known>({ pane: emptyPane, address: null }))
   const before = useStore(store)
@@ -46,12 +54,20 @@ export function usePane({ items, loading }: List, split: boolean) {
   useLayoutEffect(() => store.set(known), [store, known])
 
   const [change] = useState(() => (next: (pane: Pane) => Pane) => {
-    const { pane, address } = store.get()
-    const after = next(pane)
-    const isOther = !isSame(pane.chat, after.chat)
-    store.set({ pane: after, address: isOther ? after.chat : address })
-    const inFront = topOf(stack.get()).route === route
-    if (inFront && isOther) router.setParams(asParams(after.chat), after.chat ? 'push' : 'back')
+    function turn() {
+      const before = store.get()
+      const { pane, address } = before
+      const after = next(pane)
+      const isOther = !isSame(pane.chat, after.chat)
+      const step = !after.chat && (before.step || (pane.chat !== null && after.preview !== null))
+      store.set({ pane: after, address: isOther ? after.chat : address, step })
+      const inFront = topOf(stack.get()).route === route
+      if (inFront && isOther) router.setParams(asParams(after.chat), stepTo(before, after))
+    }
+    const { pane } = store.get()
+    // A new view takes along what was begun over the last one.
+    if (pane.chat && chatKeyOf(next(pane)) !== chatKeyOf(pane)) leaveChatOf({ key, route }, turn)
+    else turn()
   })
 
   const { pane } = known

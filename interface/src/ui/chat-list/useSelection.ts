@@ -1,21 +1,12 @@
 import { useEffect, useState } from 'react'
-import { useStartI18n } from '@/i18n/start'
-import { askConfirm, notice } from '@/lib/dialogs'
-import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
-import { useMessenger } from '@/providers/messenger/context'
 import { setSelectMode } from '@/providers/messenger/select-mode'
 
 /** Selecting chats to do one thing with all of them. `shown` are the chats of the list as it stands. */
-export function useSelection(shown: readonly ConversationRow[], archive: boolean) {
-  const api = useMessenger()
-  const { refresh } = useChatListActions()
-  const { text, fill } = useStartI18n()
+export function useSelection(shown: readonly ConversationRow[]) {
   /** Null: nothing is being selected. */
   const [ids, setIds] = useState<ReadonlySet<string> | null>(null)
-  const [busy, setBusy] = useState(false)
   const on = ids !== null
 
   useEffect(() => {
@@ -23,51 +14,12 @@ export function useSelection(shown: readonly ConversationRow[], archive: boolean
     return () => setSelectMode(false)
   }, [on])
 
-  // What a search or another tab hides is left alone.
-  const chosen = shown.filter(({ id }) => ids?.has(id))
-
-  /** One after another; whatever fails, the others follow. `over` runs once a failure was told. */
-  async function run(
-    targets: readonly ConversationRow[],
-    step: (chat: ConversationRow) => Promise<unknown>,
-    over = () => {},
-  ) {
-    if (busy || !targets.length) return
-    setBusy(true)
-    const failures: unknown[] = []
-    for (const chat of targets) {
-      try {
-        await step(chat)
-      } catch (error) {
-        failures.push(error)
-      }
-    }
-    setBusy(false)
-    setIds(null)
-    void refresh()
-    if (failures.length) notice(text.common.error, errorText(failures[0], text.common.retry), over)
-    else over()
-  }
-
-  function removeAll() {
-    let skipped = 0
-    const removeOne = async ({ id, kind }: ConversationRow) => {
-      if (kind === 'dm') return api.hideConversation(id)
-      // Unless it is known to be somebody else's, it stays.
-      const conversation = await api.getConversation(id, { strict: true })
-      if (conversation?.myRole === 'owner') skipped += 1
-      else await (kind === 'channel' ? api.unsubscribeChannel(id) : api.leaveGroup(id))
-    }
-    void run(chosen, removeOne, () => {
-      if (skipped) notice(text.chatSelect.remove, fill(text.chatSelect.skipped, { count: skipped }))
-    })
-  }
-
   return {
     on,
-    busy,
     ids,
-    chosen,
+    shown,
+    // What a search or another tab hides is left alone.
+    chosen: shown.filter(({ id }) => ids?.has(id)),
     start: (chatId: string) => setIds(new Set([chatId])),
     end: () => setIds(null),
     toggle(chatId: string) {
@@ -77,21 +29,6 @@ export function useSelection(shown: readonly ConversationRow[], archive: boolean
         if (!next.delete(chatId)) next.add(chatId)
         return next
       })
-    },
-    read() {
-      const unread = (chosen.length ? chosen : shown).filter(chat => chat.unread > 0)
-      if (!unread.length) return setIds(null)
-      haptics.tap()
-      void run(unread, ({ id }) => api.markRead(id))
-    },
-    archive() {
-      haptics.tap()
-      void run(chosen, ({ id }) => api.archiveConversation(id, !archive))
-    },
-    remove() {
-      const { removeAsk, removeCopy, remove } = text.chatSelect
-      const confirm = { label: remove, danger: true, onPress: removeAll }
-      askConfirm(fill(removeAsk, { count: chosen.length }), removeCopy, confirm, text.common.cancel)
     },
   }
 }

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { dayKeyOf, dayStartIso } from '@/lib/calendar'
+import type { MessagePosition } from '@/lib/messenger/areas/messages'
+import { whenAnswered } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useMessenger } from '@/providers/messenger/context'
 import { useBody } from './chat-body'
@@ -44,21 +46,26 @@ export function DayPicker({ from, onClose }: Props) {
     if (open) void findEarliest()
   }, [open])
 
-  async function pick(day: Date) {
-    setBusy(day)
-    try {
-      const found = await api.firstMessageFrom(id, dayStartIso(day), topicId)
-      onClose()
-      if (!found || dayKeyOf(new Date(found.createdAt)) !== dayKeyOf(day))
-        showToast({ text: chat.jumpNoneThatDay })
-      if (found) body.showMessage(found.id)
-    } catch {
-      onClose()
-      showToast({ text: chat.jumpFailed })
-    } finally {
-      setBusy(null)
-    }
+  const close = () => {
+    setBusy(null)
+    onClose()
   }
+  const jump = useEffectEvent((day: Date, found: MessagePosition | null) => {
+    close()
+    if (!found || dayKeyOf(new Date(found.createdAt)) !== dayKeyOf(day))
+      showToast({ text: chat.jumpNoneThatDay })
+    if (found) body.showMessage(found.id)
+  })
+  const fail = useEffectEvent(() => {
+    close()
+    showToast({ text: chat.jumpFailed })
+  })
+  // Whoever closes the calendar meanwhile stays where they are.
+  useEffect(() => {
+    if (!busy) return
+    const found = api.firstMessageFrom(id, dayStartIso(busy), topicId)
+    return whenAnswered(found, message => jump(busy, message), fail)
+  }, [busy, api, id, topicId])
 
   return (
     <JumpToDate
@@ -67,8 +74,8 @@ export function DayPicker({ from, onClose }: Props) {
       earliest={earliest ?? null}
       marked={marked}
       busy={busy}
-      onPick={pick}
-      onClose={onClose}
+      onPick={setBusy}
+      onClose={close}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { commandLetter, isEditable } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
-import { isEditable } from '@/router/back'
 import { useFocused } from '@/router/router'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import { focusLatestStop } from '@/ui/kit/TabStop'
@@ -12,7 +12,7 @@ const PAGES: Record<string, number> = { PageUp: 1, PageDown: -1 }
 function isText(event: KeyboardEvent) {
   const { key } = event
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-  return command ? key.toLowerCase() === 'v' : key === 'Dead' || (key.length === 1 && key !== ' ')
+  return command ? commandLetter(event) === 'v' : key === 'Dead' || (key.length === 1 && key !== ' ')
 }
 
 type Place = {

@@ -4,6 +4,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
 import { ownNews } from '@/lib/messenger/news'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
+import { onNetworkBack } from '@/lib/net-wake'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
@@ -30,6 +31,8 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
     if (inFront && active) void refresh()
   }, [refresh, inFront, active])
   useEffect(() => scheduled.subscribe(() => void refresh()), [refresh])
+  // What was due meanwhile has gone out.
+  useEffect(() => onNetworkBack(() => void refresh()), [refresh])
   useEffect(() => {
     if (inFront && active) return ownNews.on(chat => (chat ?? conversationId) === conversationId && refresh())
   }, [refresh, conversationId, inFront, active])

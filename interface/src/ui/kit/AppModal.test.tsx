@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, type ReactNode } from 'react'
+import { act, type ReactNode, useLayoutEffect, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { publishLock, resetAppLock } from '@/lib/lock/lock'
@@ -84,4 +84,21 @@ it('closes a sheet when another screen comes over its own, and brings an editor 
     shown.push(seen())
   }
   expect([shown, close.mock.calls.length]).toEqual([[['editor', 'menu'], [], ['editor']], 1])
+})
+
+function Asking({ now }: { now: boolean }) {
+  const [asks, ask] = useState(false)
+  useLayoutEffect(() => ask(now), [now])
+  return asks && <AppModal accessibilityLabel="question" />
+}
+
+it('asks above an editor that is just coming back', async () => {
+  const screen = (inFront: boolean, asks = false) => (
+    <FocusContext value={inFront}>
+      <AppModal accessibilityLabel="editor" lock="keep" />
+      <Asking now={asks} />
+    </FocusContext>
+  )
+  for (const step of [screen(true), screen(false), screen(true, true)]) await draw(step)
+  expect(seen()).toEqual(['editor', 'question'])
 })

@@ -7,11 +7,13 @@ import { ListRow } from './ListRow'
 import { TILE_COLOR } from './list-metrics'
 import { Spinner } from './Spinner'
 import css from './states.module.css'
+import { Txt } from './Txt'
 
-/** While nothing is known yet. A quick answer shows no spinner at all. */
-export const Loading = () => (
+/** While nothing is known yet. A quick answer shows no spinner at all. `copy`: why one had better wait. */
+export const Loading = ({ copy }: { copy?: string }) => (
   <div className={css.loading} role="status">
     <Spinner size={28} />
+    {copy && <Txt tone="muted">{copy}</Txt>}
   </div>
 )
 

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { comeBack, newPlace, standOnTop } from './modal-stack'
+import { comeBack, newPlace, openAbove, standOnTop } from './modal-stack'
 import { focusLatestStop } from './TabStop'
 
 type Wish = { visible: boolean; resting: boolean; close: () => void }
@@ -36,8 +36,10 @@ export function useDialog({ visible, resting, close }: Wish) {
     else {
       place.current = newPlace()
       focus.current = null
-      open()
-      setOpening(n => n + 1)
+      stay = openAbove(place.current, () => {
+        open()
+        setOpening(n => n + 1)
+      })
     }
     return () => {
       stay()

@@ -1,10 +1,6 @@
-import { readStoredSession } from '@/lib/backend/session'
 import { createPasskey, type PasskeyRow } from '@/lib/passkeys/passkeys'
 import { endPasskeyDialog } from '@/lib/passkeys/system-dialog'
-import { authState } from '@/providers/auth/state'
-
-/** Known before their profile has loaded. */
-export const personHere = () => readStoredSession()?.user.id
+import { authState, personHere } from '@/providers/auth/state'
 
 /** For whoever is here now: with them the system's dialog goes, and the next person hears nothing of it. */
 export function createOwnPasskey(): Promise<PasskeyRow> {

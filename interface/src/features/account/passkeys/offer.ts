@@ -7,8 +7,9 @@ import { currentPasskeyReach, platformAuthenticatorReady } from '@/lib/passkeys/
 import { createRecentList } from '@/lib/storage/recent-list'
 import { pause } from '@/lib/timers'
 import { secondStepNeeded } from '@/providers/auth/second-step'
+import { personHere } from '@/providers/auth/state'
 import { router } from '@/router/router'
-import { createOwnPasskey, personHere } from './create'
+import { createOwnPasskey } from './create'
 
 const OFFER_DELAY_MS = 1200
 /** Whoever answers later may not be the one who typed the access code. */

@@ -34,7 +34,7 @@ export function Settings({ conversation, reload, learn }: Props) {
   const { about, common } = useI18n().text
   const actions = useConversationActions(conversation, reload)
   const words = useWords(conversation, reload, learn)
-  useUnsaved(words.changed)
+  useUnsaved(words.changed && !words.saving)
   const orbit = useOrbit(conversation, reload, learn)
   const isChannel = conversation.kind === 'channel'
   const info = may(conversation, 'info')

@@ -72,7 +72,7 @@ function Settings({ bot }: { bot: Bot }) {
   const acts = useBotActions(bot)
   const { busy, token, revealed } = acts
   const changed = !sameForm(form, saved)
-  useUnsaved(changed && !gone)
+  useUnsaved(changed && busy !== 'save' && !gone)
 
   const field = (name: keyof BotForm, maxLength?: number) => ({
     value: form[name],

@@ -1,15 +1,21 @@
-import { type LocalParticipant, Track } from 'livekit-client'
+import { type LocalParticipant, Track, TrackEvent } from 'livekit-client'
 import { useRef } from 'react'
 import { useRoomEvents } from './room'
 import { TRACK_EVENTS } from './watchers'
 
+/** The computer's sound comes with a picture, and goes with it. */
 async function share(me: LocalParticipant) {
   const tracks = await me.createScreenTracks({ audio: true })
+  const end = () => {
+    // Nobody sees it, so nothing may go on recording.
+    for (const track of tracks) track.stop()
+    void me.unpublishTracks(tracks).catch(() => {})
+  }
+  tracks.find(({ kind }) => kind === Track.Kind.Video)?.once(TrackEvent.Ended, end)
   try {
     await Promise.all(tracks.map(track => me.publishTrack(track)))
   } catch (error) {
-    // Nobody sees it, so nothing may go on recording.
-    for (const track of tracks) track.stop()
+    end()
     throw error
   }
 }

@@ -6,6 +6,7 @@ import { useSplitChats } from '@/lib/layout'
 import type { ChannelCard } from '@/lib/messenger/areas/channels'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import { goBack } from '@/router/back'
 import { router, useFocused } from '@/router/router'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -42,7 +43,7 @@ export function ChannelLinkScreen({ handle, post }: Props) {
 
   if (known && !moves)
     return <ChannelPreview handle={handle} card={known} onSubscribed={id => open(id, post)} />
-  const back = { label: invite.back, onPress: () => router.replace('/(tabs)/chats') }
+  const back = { label: invite.back, onPress: () => goBack() }
   return (
     <Screen title={`@${handle}`}>
       {isNetworkError(error) && !known ? (

@@ -8,7 +8,7 @@ import { TOKEN_RULE } from '@/lib/links/invite'
 import type { InvitePreview } from '@/lib/messenger/areas/invites'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
-import { router } from '@/router/router'
+import { goBack } from '@/router/back'
 import { colorForId } from '@/theme/tokens'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
@@ -62,7 +62,7 @@ export function JoinScreen({ token }: { token: string }) {
 
 function DeadLink() {
   const { join, invite } = useI18n().text
-  const back = { label: invite.back, onPress: () => router.replace('/(tabs)/chats') }
+  const back = { label: invite.back, onPress: () => goBack() }
   return <EmptyState icon="link" title={join.invalid} copy={join.invalidCopy} action={back} />
 }
 

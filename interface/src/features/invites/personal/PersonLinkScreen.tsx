@@ -6,7 +6,8 @@ import { useAuth } from '@/providers/auth/auth'
 import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
-import { router } from '@/router/router'
+import { goBack } from '@/router/back'
+import { useFocused } from '@/router/router'
 import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { useOpenConversation } from '@/ui/conversation/useOpenConversation'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -17,8 +18,6 @@ import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './personal.module.css'
-
-const toChats = () => router.replace('/(tabs)/chats')
 
 const people = createFollowed<Person>({
   async ask(api, handle) {
@@ -38,9 +37,10 @@ export function PersonLinkScreen({ handle: typed }: { handle: string }) {
   const isMine = profile?.velmoId.toLowerCase() === handle
   const { value: person, error, loading, reload } = useFollowed(people, handle, !isMine && !api.placeholder)
 
+  const focused = useFocused()
   useEffect(() => {
-    if (isMine) toChats()
-  }, [isMine])
+    if (isMine && focused) goBack()
+  }, [isMine, focused])
 
   return (
     <Screen narrow title={texts.title}>
@@ -55,7 +55,7 @@ export function PersonLinkScreen({ handle: typed }: { handle: string }) {
           icon="person-outline"
           title={invite.notFound}
           copy={invite.notFoundCopy}
-          action={{ label: invite.back, onPress: toChats }}
+          action={{ label: invite.back, onPress: () => goBack() }}
         />
       )}
     </Screen>

@@ -1,7 +1,7 @@
 import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { type NoteBlock, soundBlocks } from '../note/blocks'
 import { type SheetPage, soundPages } from '../sheet/cells'
-import { storeSafely } from './last-writes'
+import { findsRoom, storeSafely } from './last-writes'
 
 export type NoteDoc = { kind: 'note'; blocks: readonly NoteBlock[] }
 export type SheetDoc = { kind: 'sheet'; pages: readonly SheetPage[] }
@@ -9,22 +9,19 @@ export type SpaceDoc = NoteDoc | SheetDoc
 
 const keyOf = (owner: string, id: string) => `velmo.space.${owner}.doc.${id}`
 
-/** What found no room in the storage, as it would be written there. */
-const homeless = new Map<string, string>()
+/** Keys of what found no room in the storage. */
+const homeless = new Set<string>()
 
-function keep(key: string, text: string | null) {
-  if (text === null) homeless.delete(key)
-  else homeless.set(key, text)
-}
-
-/** False: it is kept as long as the page lives, until there is room for it. */
-export function writeBody(owner: string, id: string, doc: SpaceDoc): boolean {
-  const key = keyOf(owner, id)
-  const text = JSON.stringify(doc)
+function write(key: string, text: string): boolean {
   const written = storeSafely(key, text)
-  keep(key, written ? null : text)
+  if (written) homeless.delete(key)
+  else homeless.add(key)
   return written
 }
+
+/** False: it waits until there is room for it. */
+export const writeBody = (owner: string, id: string, doc: SpaceDoc): boolean =>
+  write(keyOf(owner, id), JSON.stringify(doc))
 
 function parse(text: string): SpaceDoc | null {
   try {
@@ -39,8 +36,7 @@ function parse(text: string): SpaceDoc | null {
 
 /** The caller's own copy, with all that is sound in it; null for one that isn't there or can't be read. */
 export function readDoc(owner: string, id: string): SpaceDoc | null {
-  const key = keyOf(owner, id)
-  const text = homeless.get(key) ?? storage.get(key)
+  const text = storage.get(keyOf(owner, id))
   return text ? parse(text) : null
 }
 
@@ -50,7 +46,7 @@ export const onBodyElsewhere = (owner: string, id: string, tell: () => void) =>
 
 export function removeBody(owner: string, id: string) {
   const key = keyOf(owner, id)
-  keep(key, null)
+  homeless.delete(key)
   storeSafely(key, null)
 }
 
@@ -58,10 +54,12 @@ export function removeBody(owner: string, id: string) {
 export const isHomeless = (owner: string, id: string) => homeless.has(keyOf(owner, id))
 export const someHomeless = () => homeless.size > 0
 
-export const hasBody = (owner: string, id: string) =>
-  isHomeless(owner, id) || storage.get(keyOf(owner, id)) !== null
+export const hasBody = (owner: string, id: string) => storage.get(keyOf(owner, id)) !== null
 
 /** Whoever fits is written. */
 export function houseBodies() {
-  for (const [key, text] of [...homeless]) if (storeSafely(key, text)) keep(key, null)
+  for (const key of [...homeless]) {
+    const text = storage.get(key)!
+    if (findsRoom(key, text)) write(key, text)
+  }
 }

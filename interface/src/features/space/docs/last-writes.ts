@@ -1,5 +1,7 @@
+import { isCopy } from '@/lib/messenger/cache/lists'
 import { openDatabase } from '@/lib/storage/database'
 import { APART, createLastWrites } from '@/lib/storage/last-writes'
+import { hasRoom, pageKeys, storage, storedChars } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { boundedWait } from '@/lib/timers'
 
@@ -28,9 +30,21 @@ async function unpack(text: string): Promise<string> {
   return text.replace(KEPT, () => `"uri":"${photos.shift() ?? ''}"`)
 }
 
+/** Drafts, unsent texts and all that is short must find room beside notes, and copies of the server's data may use it. */
+const SPARE = 100_000
+
+export function findsRoom(key: string, text: string): boolean {
+  const more = text.length - storedChars(key)
+  // The lists are short.
+  if (more <= 0 || !key.includes('.doc.') || hasRoom(more + SPARE)) return true
+  const copied = (pageKeys() ?? []).filter(isCopy).reduce((sum, copy) => sum + storedChars(copy), 0)
+  return hasRoom(Math.max(0, more + SPARE - copied))
+}
+
 const { store, restored } = createLastWrites({
   run,
   turnKey: 'velmo.space.stored',
+  set: (key, text) => findsRoom(key, text) && storage.set(key, text),
   pack: (text, table) => text.replace(PHOTO, (_, photo: string) => `"uri":"${keep(photo, table)}"`),
   unpack,
 })

@@ -91,11 +91,13 @@ it('what finds no room is kept, and written once there is some', async () => {
   const tab = await openTab()
   const old = tab.createDoc('me', 'note', { blocks: [line('o'.repeat(5000))] })
   const id = tab.createDoc('me', 'note', { blocks: [line('short')] })
-  room = used() + 100
+  // The last of the room is left to shorter words.
+  room = used() + 101_000
   const typed = note(line('w'.repeat(3000)))
   expect(tab.saveDoc('me', id, typed)).toBe(false)
   expect(tab.readDoc('me', id)).toEqual(typed)
   expect(tab.isHomeless('me', id)).toBe(true)
+  expect(tab.saveDoc('me', old, note(line('o'.repeat(4999))))).toBe(true)
   tab.removeDoc('me', old)
   expect(tab.isHomeless('me', id)).toBe(false)
   const later = await openTab()

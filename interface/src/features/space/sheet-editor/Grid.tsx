@@ -1,6 +1,7 @@
 import { memo, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
+import { useToday } from '@/lib/today'
 import { addr, type CellPos, colName, type SheetPage } from '../sheet/cells'
 import { isError, shownText } from '../sheet/values'
 import type { SheetEditing } from './editor'
@@ -16,6 +17,7 @@ const range = (first: number, last: number) =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index)
 
 export function Grid({ editor }: { editor: SheetEditing }) {
+  const today = useToday()
   const { text, locale, rtl } = useI18n()
   const scroller = useRef<HTMLDivElement>(null)
   const cells = useRef<HTMLDivElement>(null)
@@ -86,6 +88,7 @@ export function Grid({ editor }: { editor: SheetEditing }) {
             <Column
               key={col}
               page={page}
+              today={today}
               valueAt={editor.valueAt}
               locale={locale}
               col={col}
@@ -107,6 +110,8 @@ export function Grid({ editor }: { editor: SheetEditing }) {
 
 type ColumnProps = Pick<SheetEditing, 'valueAt'> & {
   page: SheetPage
+  /** Some formulas count by it. */
+  today: string
   locale: string
   col: number
   left: number

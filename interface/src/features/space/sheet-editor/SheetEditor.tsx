@@ -2,9 +2,11 @@ import type { CSSProperties, MouseEvent } from 'react'
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { choose } from '@/lib/dialogs'
+import { isEditable } from '@/lib/keys'
 import { useBottomEdge } from '@/lib/layout'
 import { useStore } from '@/lib/store'
-import { goBack, isEditable } from '@/router/back'
+import { useToday } from '@/lib/today'
+import { goBack } from '@/router/back'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -35,6 +37,8 @@ export function SheetEditor({ owner, id, chat }: Props) {
   const { text } = useI18n()
   const { sheet, editor } = useSheet(owner, id)
   useSheetKeys(editor)
+  // All that is computed is drawn again.
+  useToday()
   const title = titleOf({ title: useStore(editor.content, now => now.title), kind: 'sheet' }, text)
   const edge = useBottomEdge()
   const publish = () => {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createStore } from '@/lib/store'
 import { createEditor, type SheetEditing } from './editor'
 import { A1, type SheetNow } from './open-sheet'
@@ -78,4 +78,14 @@ it('whatever moves or empties cells leaves the field with the text of the curren
   editor.clear()
   editor.confirm(1, 1)
   expect([cells(), field.value]).toEqual([{ B2: 'old' }, 'old'])
+})
+
+it('counts by the new day after midnight', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 1, 23, 59), toFake: ['Date'] })
+  type('=TODAY()')
+  editor.confirm(0, 1)
+  const before = editor.valueAt(0, 0) as number
+  vi.setSystemTime(new Date(2026, 2, 2, 0, 1))
+  expect(editor.valueAt(0, 0)).toBe(before + 1)
+  vi.useRealTimers()
 })

@@ -1,6 +1,7 @@
 import { currentLocale } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { createStore } from '@/lib/store'
+import { today } from '@/lib/today'
 import { boxAt, boxName, boxOf, type CellBox, type SheetSelection, selectionOf } from '../sheet/boxes'
 import { addr, type CellPos, type SheetPage } from '../sheet/cells'
 import type { Axis } from '../sheet/changes'
@@ -28,7 +29,7 @@ export type EditedSheet = Pick<OpenedSheet, 'content' | 'change'>
 export function createSelecting(sheet: EditedSheet) {
   const { content } = sheet
   const marked = createStore(NOTHING)
-  let values: { pages: SheetNow['pages']; evaluate: Evaluator } | null = null
+  let values: { pages: SheetNow['pages']; day: string; evaluate: Evaluator } | null = null
   /** A finger's keyboard stays open from cell to cell. */
   let byFinger = false
   /** Cells are filled one after another: Tab and Enter lead on, not out of the grid or into the cell. */
@@ -39,7 +40,8 @@ export function createSelecting(sheet: EditedSheet) {
 
   function valueAt(col: number, row: number) {
     const { pages, at } = now()
-    if (values?.pages !== pages) values = { pages, evaluate: evaluator(pages) }
+    const day = today()
+    if (values?.pages !== pages || values.day !== day) values = { pages, day, evaluate: evaluator(pages) }
     return values.evaluate(at, col, row)
   }
 

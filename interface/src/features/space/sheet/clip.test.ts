@@ -1,7 +1,17 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { copyText } from '@/lib/clipboard'
 import type { SheetPage } from './cells'
-import { clearBox, copyBox, htmlOfText, looksLikeRange, pasteAt, rememberClip, textOfHtml } from './clip'
+import {
+  clearBox,
+  copyBox,
+  htmlOfText,
+  lastClipText,
+  looksLikeRange,
+  pasteAt,
+  rememberClip,
+  textOfHtml,
+} from './clip'
 import { evaluator } from './evaluator'
 
 const page = (cells: SheetPage['cells'], bold?: SheetPage['bold']): SheetPage => ({ name: 'a', cells, bold })
@@ -35,6 +45,15 @@ it('pastes its own formulas moved, and the texts of others as they are', () => {
   expect(plain.box).toEqual({ c1: 0, r1: 0, c2: 1, r2: 1 })
   expect(pasteAt(of, { col: 0, row: 0 }, '\n')).toBeNull()
   expect(pasteAt(of, { col: 1, row: 1 }, copy(of, 5, 5, 5, 5).text)).toBeNull()
+})
+
+it('forgets cells once something else is copied, in Velmo too', async () => {
+  Object.assign(navigator, { clipboard: { writeText: async () => {} } })
+  const { text } = copy(page({ A1: '7' }), 0, 0, 0, 0)
+  await copyText(text)
+  expect(lastClipText()).toBe('7')
+  await copyText('a message')
+  expect(lastClipText()).toBe('')
 })
 
 it('other programs get codes as they were typed', () => {

@@ -1,3 +1,4 @@
+import { onCopied } from '@/lib/clipboard'
 import { type CellBox, filledIn, type ValueAt } from './boxes'
 import { addr, type CellPos, parseAddr, type SheetPage } from './cells'
 import { closingQuote, textInQuotes } from './quotes'
@@ -17,23 +18,23 @@ export type SheetClip = {
 }
 
 let clip: SheetClip | null = null
-let left = false
+let isNewest = false
+let stopHearing = () => {}
 
 /** For all sheets, until the next one. */
 export function rememberClip(next: SheetClip) {
   clip = next
-  left = false
-  globalThis.addEventListener?.(
-    'blur',
-    () => {
-      left = true
-    },
-    { once: true },
-  )
+  isNewest = true
+  const forget = () => {
+    isNewest = false
+  }
+  globalThis.addEventListener?.('blur', forget, { once: true })
+  stopHearing()
+  stopHearing = onCopied(text => text === next.text || forget())
 }
 
-/** Empty once the person was elsewhere, and may have copied something there. */
-export const lastClipText = () => (left ? '' : (clip?.text ?? ''))
+/** Empty once something else was copied, or may have been while the person was elsewhere. */
+export const lastClipText = () => (isNewest ? (clip?.text ?? '') : '')
 
 const oneLine = (text: string) => text.replace(/\r\n?/g, '\n')
 

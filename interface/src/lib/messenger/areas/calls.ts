@@ -43,5 +43,6 @@ export interface CallsApi {
   ) => Promise<string | null>
   /** Does nothing without an id. */
   finishCall: (callId: string | null | undefined, seconds: number, missed: boolean) => Promise<void>
-  answerCall: (callId: string, deviceId: string) => Promise<void>
+  /** Whether this device may join: false where another one of mine has answered. */
+  answerCall: (callId: string, deviceId: string) => Promise<boolean>
 }

@@ -17,6 +17,10 @@ function createStorage() {
       writes.push(key)
     },
     removeItem: (key: string) => kept.delete(key),
+    key: (at: number) => [...kept.keys()][at],
+    get length() {
+      return kept.size
+    },
   })
   return page
 }
@@ -123,6 +127,31 @@ it('makes room in a full storage: first old chats, then the older half of the tr
   page.limit = 100
   writeList(300)
   expect(lists.listEpoch()).toBeGreaterThan(epoch)
+})
+
+it('gives way to what a person wrote: three short chats at once, then all other copies, the list of chats last', async () => {
+  const { storage } = await import('@/lib/storage/storage')
+  for (const id of ['a', 'b', 'c', 'd']) write(id, message('m'))
+  settle()
+  const copies = [
+    'velmo.cache.list',
+    'velmo.park.b:velmo.cache.list',
+    'velmo.cache.feed',
+    'velmo.signed-links',
+  ]
+  for (const key of copies) page.kept.set(key, 'x'.repeat(2000))
+  page.kept.set('velmo.park.b:velmo.draft.x', 'words')
+  page.limit = [...page.kept.values()].reduce((sum, text) => sum + text.length, 0)
+  expect(storage.set('velmo.draft.a', 'x'.repeat(300))).toBe(true)
+  expect(indexed()).toBe('d')
+  for (const gone of copies.toReversed()) {
+    const left = () => copies.filter(key => page.kept.has(key))
+    const before = left()
+    for (let at = 0; left().length === before.length; at++)
+      expect(storage.set(`note ${gone} ${at}`, 'x'.repeat(100))).toBe(true)
+    expect(left()).toEqual(before.filter(key => key !== gone))
+  }
+  expect(page.kept.get('velmo.park.b:velmo.draft.x')).toBe('words')
 })
 
 it('gives the page a turn when writing takes long', () => {

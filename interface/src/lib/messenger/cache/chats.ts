@@ -2,8 +2,8 @@ import { onAccountLeft, refuseAnswers } from '@/lib/messenger/account-scope'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { onMakeRoom, storage } from '@/lib/storage/storage'
-import { FEED_KEY, forgetLists, LIST_KEY } from './lists'
+import { onMakeRoom, pageKeys, storage } from '@/lib/storage/storage'
+import { dropCopy, FEED_KEY, forgetLists, isCopy, LIST_KEY } from './lists'
 import { dropHalfOfTranslations, forgetTranslations } from './translations'
 import { dropWrites, writeNext, writeSoon } from './write-queue'
 
@@ -77,17 +77,19 @@ function removeEntries(chatIds: string[]) {
   storage.setJson(NEWEST_KEY, newest)
 }
 
-function evictOldest(): boolean {
+/** The answer is how many characters become free. */
+function evictOldest(): number {
   const index = readIndex()
   const oldest = index.find(id => id !== beingWritten)
-  if (oldest === undefined) return false
+  if (oldest === undefined) return 0
   evictions += 1
+  const chars = readSizes().get(oldest) || 1
   removeEntries([oldest])
   storage.setJson(
     INDEX_KEY,
     index.filter(id => id !== oldest),
   )
-  return true
+  return chars
 }
 
 function keepUnderLimit(chatId: string, length: number) {
@@ -153,12 +155,22 @@ export function dropExpired(withoutExpired: (messages: readonly MessageView[]) =
   writeNext(...readIndex().map(dropOf))
 }
 
-onMakeRoom(() => evictOldest() || dropHalfOfTranslations())
+onMakeRoom((chars, key) => {
+  let freed = 0
+  while (freed < chars) {
+    // One copy doesn't take the room of what matters more.
+    const more = evictOldest() || dropHalfOfTranslations() || (isCopy(key) ? 0 : dropCopy())
+    if (!more) break
+    freed += more
+  }
+  return freed > 0
+})
 
 /** Keys of the signed-in account: `light` ones are put by while another one is here, `heavy` ones removed. */
 export const chatAreaKeys = () => ({
   light: [LIST_KEY, FEED_KEY],
-  heavy: [INDEX_KEY, NEWEST_KEY, ...readIndex().map(keyOf)],
+  // Two tabs that write at once may leave a chat out of the index.
+  heavy: [INDEX_KEY, NEWEST_KEY, ...(pageKeys() ?? []).filter(key => key.startsWith(keyOf('')))],
 })
 
 function forgetMemory() {

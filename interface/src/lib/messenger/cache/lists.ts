@@ -2,7 +2,7 @@ import { areaEpoch } from '@/lib/messenger/account-scope'
 import type { FeedPost } from '@/lib/messenger/areas/channels'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { storage } from '@/lib/storage/storage'
+import { pageKeys, storage, storedChars } from '@/lib/storage/storage'
 import { cutText } from '@/lib/text/cut'
 import { writeSoon } from './write-queue'
 
@@ -55,6 +55,24 @@ export function readFeed(feed: string): FeedPost[] | null {
 
 export const writeFeed = (feed: string, posts: readonly FeedPost[]) =>
   writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, { feed, posts: posts.slice(0, FEED_LENGTH) }))
+
+/** What the server has as well, be it here or parked for another account. */
+export const isCopy = (key: string) =>
+  /^(velmo\.park\..*:)?velmo\.(cache\.(?!owner)|signed-links|no-preview)/.test(key)
+
+/** Beside chats and translations, in the order in which they make room for what a person wrote. */
+const COPIES = [/link-cards/, /signed|preview/, /feed$/, /^velmo.park/, /cache.(?!list$)/, /list$/]
+
+/** The answer is how many characters become free. */
+export function dropCopy(): number {
+  const keys = (pageKeys() ?? []).filter(isCopy)
+  const key = COPIES.flatMap(kind => keys.filter(each => kind.test(each)))[0]
+  if (!key) return 0
+  const chars = storedChars(key)
+  storage.remove(key)
+  losses += 1
+  return chars || 1
+}
 
 export function forgetLists() {
   losses += 1

@@ -1,6 +1,6 @@
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { storage } from '@/lib/storage/storage'
+import { storage, storedChars } from '@/lib/storage/storage'
 import { writeSoon } from './write-queue'
 
 const KEY = 'velmo.cache.translations'
@@ -38,13 +38,17 @@ function dropOldest(count: number) {
   for (const key of [...known.keys()].slice(0, Math.max(0, count))) known.delete(key)
 }
 
-/** Gives up the older half, which frees the storage; the rest is stored again with the next translation. */
-export function dropHalfOfTranslations(): boolean {
+/**
+ * Gives up the older half, which frees the storage; the rest is stored again with the next translation. The answer is
+ * how many characters that were.
+ */
+export function dropHalfOfTranslations(): number {
   const { size } = readTable()
-  if (size < 2) return false
+  if (size < 2) return 0
   dropOldest(Math.ceil(size / 2))
+  const chars = storedChars(KEY)
   storage.remove(KEY)
-  return true
+  return chars || 1
 }
 
 export function forgetTranslations() {

@@ -131,6 +131,7 @@ describe('a text', () => {
   it.each([
     ['was refused, three times', { code: 'VE030' }, 'failed', 4],
     ['never got through, until it does', new TypeError('Failed to fetch'), 'sent', 6],
+    ['met a full server, until it has room', { status: 503, code: '08006', message: 'Away' }, 'sent', 6],
   ])('is sent by itself when the network is back if it %s', async (_what, error, status, tries) => {
     const chat = now.page.open('c')
     await pass(10)

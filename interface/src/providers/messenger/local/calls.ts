@@ -17,7 +17,7 @@ export function calls({ state, persist, conversationOf, personOf, peerOf, titleO
   return {
     // Nobody ever calls a demo account.
     activeCall: async () => null,
-    answerCall: async () => {},
+    answerCall: async () => true,
     listCalls: async () => state.calls.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1)).map(rowOf),
     async startCall(conversationId, video) {
       const id = newUuid()

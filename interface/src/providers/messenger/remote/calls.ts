@@ -28,6 +28,7 @@ export const calls = ({ db, me }: Remote) =>
         .from('call_sessions')
         .select('id, conversation_id, video, created_at, started_by, status')
         .eq('status', 'active')
+        .is('answered_device', null)
         .neq('started_by', me.id)
         .gt('created_at', new Date(Date.now() - RINGS_MS).toISOString())
         .order('created_at', { ascending: false })
@@ -72,6 +73,7 @@ export const calls = ({ db, me }: Remote) =>
       if (callId) await db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
     },
     async answerCall(callId, deviceId) {
-      await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
+      const { data } = await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
+      return data !== false
     },
   }) satisfies CallsApi

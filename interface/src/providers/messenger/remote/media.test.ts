@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { beforeAll, expect, it, vi } from 'vitest'
 import { forgetAllFileLinks } from '@/lib/backend/files'
 import { forgetLink } from '@/lib/backend/signed-links'
+import type { MessagePatch } from '@/lib/messenger/areas/messages'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { PageRequest } from '@/lib/net/testing'
 import { createPhotoQueue } from './core/photo-queue'
@@ -209,6 +210,34 @@ it('changes the photos of an album that was sent', async () => {
   await ann.api.removeMessagePhoto(id, second!.path!)
   expect(await lettersOf(await last())).toBe('nc')
   await expect(ann.api.replaceMessagePhoto(id, 'srv/x.mp4', photo('n'))).rejects.toThrow('not_editable')
+})
+
+it('tells what became of a message while its new photos were read, and never what was before', async () => {
+  const { ann, bob, chat, server } = here
+  const { id, attachments } = await ann.api.sendAlbum(chat, album('abc'), 'Old')
+  const patches: MessagePatch[] = []
+  const ready = vi.fn()
+  const stop = bob.api.watchMessages(
+    chat,
+    () => {},
+    patch => patches.push(patch),
+    undefined,
+    undefined,
+    undefined,
+    ready,
+  )
+  await vi.waitFor(() => expect(ready).toHaveBeenCalled(), 5000)
+  // The first reading ends after the second.
+  server.fail({ on: 'GET .*message_attachments', times: 1, delayMs: 1200 })
+  await ann.api.removeMessagePhoto(id, attachments![0]!.path!)
+  await vi.waitFor(() => expect(patches).toHaveLength(1), 5000)
+  server.fail({ on: 'GET .*message_attachments', times: 1, delayMs: 400 })
+  await ann.api.removeMessagePhoto(id, attachments![1]!.path!)
+  await ann.api.editMessage(id, 'New')
+  await vi.waitFor(() => expect(patches.at(-1)?.attachments).toHaveLength(1), 5000)
+  await new Promise(done => setTimeout(done, 1200))
+  expect([patches.at(-1)!.body, patches.at(-1)!.attachments?.length]).toEqual(['New', 1])
+  stop()
 })
 
 it('keeps photos for a message that is still to come', async () => {

@@ -43,6 +43,8 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
     watchMessages(conversationId, onInsert, onUpdate, onReaction, onPeerRead, onResync, onJoined) {
       const filter = `conversation_id=eq.${conversationId}`
       const revisions = new Map<string, number>()
+      /** The newest row of each message whose media are being read. */
+      const reading = new Map<string, Row>()
       const arriving = new Map<string, Promise<void>>()
       const ear = createImportEar(() => onResync?.('imported'))
 
@@ -65,12 +67,18 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
       }
 
       async function hearChange(row: Row) {
+        const { id, media_rev: revision = 0 } = row
         onUpdate?.(patchOf(row))
-        const revision = row.media_rev ?? 0
-        if (!revision || row.deleted_at || revisions.get(row.id) === revision) return
-        revisions.set(row.id, revision)
+        if (reading.has(id)) reading.set(id, row)
+        if (!revision || row.deleted_at || revisions.get(id) === revision) return
+        revisions.set(id, revision)
+        reading.set(id, row)
         const media = await mediaOf(row)
-        if (media) onUpdate?.({ ...changeOf(row), ...media })
+        // Changed once more meanwhile, it is read anew.
+        if (revisions.get(id) !== revision) return
+        const newest = reading.get(id)!
+        reading.delete(id)
+        if (media && !newest.deleted_at) onUpdate?.({ ...changeOf(newest), ...media })
       }
 
       const hearReaction = (row: Row, added: boolean) => {
