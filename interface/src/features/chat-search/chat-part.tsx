@@ -6,6 +6,7 @@ import { useComposerInsets } from '@/lib/layout'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { onNetworkBack } from '@/lib/net-wake'
 import { useStore } from '@/lib/store'
+import { parseRich } from '@/lib/text/rich'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
 import type { ChatPart } from '@/ui/chat/parts'
@@ -59,7 +60,7 @@ export const part: ChatPart = {
   useBubble: (_, body) => {
     const found = useStore(searchOf(body).state, ({ hits, query }) => (hits.length ? query : undefined))
     // The words were found in what was written, not in its translation.
-    return found ? { searchHighlight: found, showOriginal: true } : {}
+    return found ? { searchHighlight: parseRich(found).plain, showOriginal: true } : {}
   },
   Head: {
     field: { when: isSearching, View: Field },

@@ -77,6 +77,11 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
         {count > 0 && (
           <span className={css.count}>{counted(count, text.comments.countOne, text.comments.count)}</span>
         )}
+        {onMenu && (
+          <Pressable className={css.more} hitSlop={6} accessibilityLabel={text.chat.more} onPress={onMenu}>
+            <Icon name="ellipsis-horizontal" size={18} />
+          </Pressable>
+        )}
       </div>
     </Pressable>
   )
