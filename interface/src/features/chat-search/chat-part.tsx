@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isEditable } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { useComposerInsets } from '@/lib/layout'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { onNetworkBack } from '@/lib/net-wake'
 import { useStore } from '@/lib/store'
-import { isEditable } from '@/router/back'
+import { parseRich } from '@/lib/text/rich'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
 import type { ChatPart } from '@/ui/chat/parts'
@@ -59,7 +60,7 @@ export const part: ChatPart = {
   useBubble: (_, body) => {
     const found = useStore(searchOf(body).state, ({ hits, query }) => (hits.length ? query : undefined))
     // The words were found in what was written, not in its translation.
-    return found ? { searchHighlight: found, showOriginal: true } : {}
+    return found ? { searchHighlight: parseRich(found).plain, showOriginal: true } : {}
   },
   Head: {
     field: { when: isSearching, View: Field },

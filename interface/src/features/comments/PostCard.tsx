@@ -75,6 +75,11 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
         )}
         <span>{clock(createdAt)}</span>
         {count > 0 && <span className={css.count}>{fill(text.comments.count, { count })}</span>}
+        {onMenu && (
+          <Pressable className={css.more} hitSlop={6} accessibilityLabel={text.chat.more} onPress={onMenu}>
+            <Icon name="ellipsis-horizontal" size={18} />
+          </Pressable>
+        )}
       </div>
     </Pressable>
   )
