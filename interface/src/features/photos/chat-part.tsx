@@ -4,7 +4,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import {
   type ChatPhoto,
@@ -111,11 +111,11 @@ function editRow(message: MessageView, body: ChatBody, held: number | null) {
   }
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onOpenPhoto: id => openPhotos(body, id, 0),
     onOpenAlbum: (id, index) => openPhotos(body, id, index),
   }),
   messageRows: editRow,
   Over,
-}
+})

@@ -208,7 +208,7 @@ async function warm({ api, chatId, language }: Job) {
 
   const messages = withoutMessages(answer, taken)
   const { peerReadAt } = conversation
-  for (const { id, mine } of messages) if (mine) takeDraft(id)
+  for (const message of messages) if (message.mine) takeDraft(message)
   const entry: ChatEntry = {
     messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
     conversation,

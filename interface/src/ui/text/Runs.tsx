@@ -83,8 +83,8 @@ function ClosedSpoiler({ leaves, reading }: { leaves: readonly RichLeaf[]; readi
 function Link({ leaves, link, reading }: { leaves: readonly RichLeaf[]; link: RichLink; reading: Reading }) {
   const shown = leaves.map(leaf => leaf.text).join('')
   const inside = (leaf: RichLeaf) => {
-    if (link.named) return stripBidi(leaf.text)
-    if (link.kind === 'link') return addressOf(link.value)
+    if (link.named && stripBidi(leaf.text) !== leaf.text) return stripBidi(leaf.text)
+    if (link.kind === 'link' && !link.named) return addressOf(link.value)
     return <Found text={leaf.text} at={leaf.at} ranges={reading.ranges} />
   }
   return (
