@@ -27,6 +27,9 @@ type Options = {
   unpack?: (text: string) => string | Promise<string>
 }
 
+/** Whose writes are the device's own, whichever account is here. */
+export const DEVICE = '*'
+
 /** After the names of all copies. */
 export const APART = '~'
 
@@ -50,7 +53,7 @@ export function createLastWrites({
 
   function put(write: Write): boolean {
     const { owner: whose, key, text } = write
-    const place = whose === owner() ? key : parkedKey(whose, key)
+    const place = [owner(), DEVICE].includes(whose) ? key : parkedKey(whose, key)
     if (text === null) storage.remove(place)
     const fits = text === null || set(place, text)
     if (!fits) storage.hold(place, text)
@@ -103,8 +106,8 @@ export function createLastWrites({
 
   return {
     /** Null removes the key. False: this page alone has it, and the next ones until there is room for it. */
-    store(key: string, text: string | null): boolean {
-      const write = { owner: owner(), key, text }
+    store(key: string, text: string | null, whose = owner()): boolean {
+      const write = { owner: whose, key, text }
       early?.push(nameOf(write))
       return put(write)
     },
