@@ -4,7 +4,7 @@ import { useStore } from '@/lib/store'
 import { passedSince } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { fetchingIn, openAttachment, saveAttachment, saveMedia } from './attachments'
 
 const AGAIN_AFTER_MS = 1500
@@ -25,10 +25,10 @@ function on(body: ChatBody, act: (body: ChatBody, message: MessageView) => void)
   }
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onOpenFile: on(body, openAttachment), onSaveFile: on(body, saveAttachment) }),
   // What could be carried out of a protected chat stays in it.
-  allowed: { onSaveFile: (_, { privacy }) => !privacy?.protected },
+  allowed: { onSaveFile: (_, { guarded }) => !guarded },
   useBubble({ id }, body) {
     const fetching = useStore(fetchingIn(body), fetched => fetched === id)
     return fetching ? { downloading: 0 } : {}
@@ -37,4 +37,4 @@ export const part: ChatPart = {
     onSave: message => saveAttachment(body, message),
     onSaveMedia: message => saveMedia(body, message),
   }),
-}
+})
