@@ -15,7 +15,7 @@ create table app.people (
   avatar_path text,
   name_color int check (name_color between 0 and 8),
   decoration text check (app.units(decoration) <= 64),
-  links text[] not null default '{}' check (cardinality(links) <= 5 and app.units(array_to_string(links, '')) <= 2000),
+  links text[] not null default '{}' check (cardinality(links) <= 5 and app.longest(links) <= 2000),
   bio text not null default '' check (app.units(bio) <= 160),
   badge text,
   is_bot boolean not null default false,
@@ -192,6 +192,7 @@ declare wanted text := app.clean_id(p_new);
 begin
   perform app.need(app.good_id(wanted), 'bad_id');
   perform app.need(not exists (select from app.reserved_ids where velmo_id = wanted), 'id_reserved');
+  perform app.credit_anew(app.me(), wanted);
   update app.people set velmo_id = wanted where id = app.me();
   return wanted;
 exception when unique_violation then

@@ -109,7 +109,7 @@ create function list_bans(p_conversation uuid) returns table (
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, b.until, coalesce(b.reason, '')
   from app.bans b join app.people p on p.id = b.user_id
   where b.conversation_id = p_conversation and (b.until is null or b.until > app.now())
-  order by p.display_name, p.id;
+  order by lower(p.display_name) collate "und-x-icu", p.id;
 end $$;
 
 -- Face and address --------------------------------------------------------------------------------------

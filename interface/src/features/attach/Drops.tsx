@@ -20,9 +20,10 @@ export function Drops() {
       canCompose && !covered && !['missing', 'topics', 'join'].includes(view) && !layers.has('recording'),
   )
   const on = focused && uncovered && free
-  const take = useEffectEvent((files: File[], how: 'files' | 'besideText') =>
-    addFiles(body, how === 'files' ? files : files.filter(file => typeOf(file).startsWith('image/'))),
-  )
+  const take = useEffectEvent((files: File[], how: 'files' | 'besideText') => {
+    const isMeant = (file: File) => file.size > 0 && (how === 'files' || typeOf(file).startsWith('image/'))
+    addFiles(body, files.filter(isMeant))
+  })
   useEffect(() => (on ? receiveFiles((files, how) => take(files, how)) : undefined), [on])
   const hover = useStore(filesHover)
   return on && hover && <DropHint />

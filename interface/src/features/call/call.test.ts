@@ -80,6 +80,26 @@ it.each<[string, (on: Begun) => unknown, string, unknown[] | null]>([
     ['mine', 4, false],
   ],
   [
+    'the other one closes the page',
+    async ({ call }) => {
+      call.setRemote(here)
+      call.setRemote({ ...nobody, left: true })
+      await pass(8000)
+    },
+    'ended',
+    ['mine', 0, true],
+  ],
+  ['this page closes while it rings', () => dispatchEvent(new Event('pagehide')), 'ended', ['mine', 0, true]],
+  [
+    'this page is loaded anew while they talk',
+    ({ call }) => {
+      call.setRemote(here)
+      dispatchEvent(new Event('pagehide'))
+    },
+    'live',
+    null,
+  ],
+  [
     'the other one comes back in time',
     async ({ call }) => {
       call.setRemote(here)
@@ -201,6 +221,14 @@ it('a group that two call at once has one call', async () => {
 it.each([
   ['is empty', (on: Begun) => on.call.setRemote(nobody)],
   [
+    'is just being left',
+    async ({ call }: Begun) => {
+      call.setRemote(here)
+      await pass(1000)
+      call.setRemote(nobody)
+    },
+  ],
+  [
     'ends meanwhile',
     ({ runningCall, tell }: Begun) => {
       runningCall.mockResolvedValue(null as never)
@@ -211,7 +239,7 @@ it.each([
   const on = await begin({}, { kind: 'group', running: 'theirs' })
   await on.start()
   expect(on.startCall).not.toHaveBeenCalled()
-  happens(on)
+  await happens(on)
   // The new call has ended the old one.
   on.call.lose()
   await pass(0)

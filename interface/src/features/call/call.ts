@@ -63,10 +63,14 @@ type Surroundings = {
 }
 
 const PEER_GONE_MS = 20_000
+/** For somebody who loads the page anew. */
+const RELOAD_MS = 8000
 const NO_ANSWER_MS = 45_000
 const LEAVE_MS = 1800
 const SILENT_MS = 3000
 const LOST_MS = 2000
+/** Whoever goes sooner was just leaving. */
+const MEET_MS = 3000
 const READ_AGAIN_MS = 3000
 
 const nobody: RemoteState = { count: 0, audio: 'none', video: false, connected: false }
@@ -121,7 +125,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   }
   const alarms = createAlarms()
   let starting: Promise<string | null> = Promise.resolve(wish.callId)
-  /** The group's call that ran when I called, until I have seen somebody there. */
+  /** The group's call that ran when I called, until I have met somebody there. */
   let found: string | null = null
   let finished = false
   let closed = false
@@ -154,7 +158,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const alone = runs && remote.count === 0
     wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
     const isLeft = isOfTwo() ? peerSeen : joining && !peerSeen && remote.connected
-    wait('peer gone', alone && isLeft, PEER_GONE_MS, () => end('ended', true))
+    const patience = remote.left ? RELOAD_MS : PEER_GONE_MS
+    wait('peer gone', alone && isLeft, patience, () => end('ended', true))
     const isSilent = remote.count > 0 && remote.audio === 'none' && !silentPeer
     wait('silent peer', isSilent, SILENT_MS, () => change({ silentPeer: true }))
     wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
@@ -212,7 +217,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         return true
       }),
       setRunningCall(call),
-      onPageLeft(() => end('ended', true)),
+      // From a talk of two the room takes this device away: whoever reloads comes back to it.
+      onPageLeft(() => {
+        if (!isOfTwo() || !now.get().peerSeen) end('ended', true)
+      }),
     ]
     setCallAudioBusy(true)
     release = () => {
@@ -319,7 +327,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     stopWatching()
     id.set(null)
     starting = Promise.resolve(null)
-    change({ joining: false })
+    change({ joining: false, peerSeen: false })
     run(place(left))
   }
 
@@ -375,6 +383,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       loaded = load()
       stopTalk = countTalk(seconds, isTalking)
       if (wish.agreed) begin()
+      // Whether to join is asked for as long as it runs.
+      else if (wish.joining && wish.callId) know(wish.callId)
     },
     begin,
     hangUp,
@@ -388,8 +398,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       if (remote.count && !peerSeen) since = Date.now()
       const silentPeer = now.get().silentPeer && remote.count > 0 && remote.audio === 'none'
       change({ remote, silentPeer, peerSeen: peerSeen || remote.count > 0 })
-      if (remote.count) found = null
-      else if (found && remote.connected && !isOver()) callAnew()
+      wait('met', remote.count > 0, MEET_MS, () => {
+        found = null
+      })
+      if (found && !remote.count && remote.connected && !isOver()) callAnew()
     },
     /** Answers whether it matters any more. */
     refuseDevice(device: 'audio' | 'video'): boolean {

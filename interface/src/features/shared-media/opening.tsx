@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
+import { isGuarded } from '@/lib/messenger/cache/privacies'
 import { focusInPane } from '@/lib/pane-host'
 import { router } from '@/router/router'
 import { usePrivacy } from '@/ui/chat/usePrivacy'
@@ -29,9 +30,7 @@ function Photos({ chatId, album, onClose }: Props) {
       },
     },
   ]
-  return (
-    <PhotoViewer album={album} locked={privacy?.protected !== false} onClose={onClose} menuFor={menuFor} />
-  )
+  return <PhotoViewer album={album} locked={isGuarded(privacy)} onClose={onClose} menuFor={menuFor} />
 }
 
 /** What a press on a tile does: photos open over the window, among all that were found, films in their chat. */

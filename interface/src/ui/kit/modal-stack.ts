@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext } from 'react'
+import { isComposing } from '@/lib/keys'
 import { createStore, useStore } from '@/lib/store'
 import { catchBack } from '@/router/router'
 
@@ -28,7 +29,7 @@ catchBack(() => {
 
 function onKeyDown(event: KeyboardEvent) {
   // A field inside may have used the key, or an input method may need it.
-  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
   event.preventDefault()
   // Held down it would close one modal after another.
   if (!event.repeat) stack.at(-1)?.close()
