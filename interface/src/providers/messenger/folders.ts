@@ -1,4 +1,5 @@
 import { hasDbCode } from '@/lib/errors/errors'
+import { inTurn } from '@/lib/in-turn'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
 import { useMessenger } from './context'
 import { createFollowed, useFollowed } from './followed'
@@ -41,9 +42,11 @@ export function useChatFolders() {
         conversationIds: withChanges(now.conversationIds, before.conversationIds, folder.conversationIds),
       }
     }
+    // One after the other: the next change is made to what this one has left.
+    const saveLatest = () => inTurn('velmo-folders', async () => api.saveChatFolder(await latest()))
     const next = Math.max(-1, ...(list ?? []).map(({ position }) => position)) + 1
     return change({
-      request: async () => api.saveChatFolder(folder.id ? await latest() : { ...folder, position: next }),
+      request: () => (folder.id ? saveLatest() : api.saveChatFolder({ ...folder, position: next })),
       show: now => now.map(each => (each.id === folder.id ? { ...each, ...folder, id: each.id } : each)),
       accept: (now, saved) => inOrder([...without(now, saved.id), saved]),
     }).catch(error => {

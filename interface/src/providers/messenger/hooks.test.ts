@@ -202,10 +202,12 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
 
 it('a folder keeps what another computer has changed in it since the start', async () => {
   let stored: ChatFolder = { id: 'f', title: 'Work', position: 0, kinds: ['group'], conversationIds: ['old'] }
+  let line = Promise.resolve()
   const hook = await start(
     {
       listChatFolders: async () => [stored],
       saveChatFolder: async folder => {
+        await line
         stored = { ...stored, ...folder, id: 'f', position: 0 }
         return stored
       },
@@ -221,4 +223,13 @@ it('a folder keeps what another computer has changed in it since the start', asy
   }
   const chats = Array.from({ length: 10 }, (_, n) => [`here${n}`, `there${n}`]).flat()
   expect(stored).toEqual({ ...atStart, title: 'Office', kinds: ['group', 'channel'], conversationIds: chats })
+
+  let arrive = () => {}
+  line = new Promise(done => {
+    arrive = done
+  })
+  for (const chat of ['one', 'two'])
+    await act(async () => void hook.now().toggleChat(hook.now().list![0]!, chat))
+  await act(async () => arrive())
+  expect(stored.conversationIds).toEqual([...chats, 'one', 'two'])
 })
