@@ -10,6 +10,7 @@ import { notReady } from '@/lib/messenger/not-ready'
 import type { Person } from '@/lib/messenger/records/person'
 import { useCalls } from './calls'
 import { useDirectory } from './directory'
+import { useFolderChanges } from './folder-changes'
 import { useChatFolders } from './folders'
 import { useMessageSearch } from './message-search'
 import { useStories } from './stories'
@@ -154,6 +155,8 @@ it('shows a group’s topics the same on two screens, and one again that could n
   expect([await refused, ids(second)]).toEqual(['not_admin', 'abcd'])
 })
 
+const useFolders = () => ({ ...useChatFolders(), ...useFolderChanges() })
+
 it('keeps folders in order; one that could not be deleted comes back to its place', async () => {
   const refusals: (() => void)[] = []
   const saveChatFolder = vi.fn(async (folder: FolderToSave) => ({ id: folder.title, position: 1, ...folder }))
@@ -164,7 +167,7 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
       saveChatFolder,
       deleteChatFolder: () => new Promise((_, fail) => refusals.push(() => fail(new Error('no')))),
     },
-    useChatFolders,
+    useFolders,
   )
   const titles = () => hook.now().list?.map(({ title }) => title)
   for (const title of ['one', 'two', 'three']) await act(async () => void hook.now().save(folder(title)))
@@ -212,7 +215,7 @@ it('a folder keeps what another computer has changed in it since the start', asy
         return stored
       },
     },
-    useChatFolders,
+    useFolders,
   )
   const atStart = hook.now().list![0]!
   stored = { ...stored, title: 'Office', kinds: ['group', 'channel'], conversationIds: [] }
