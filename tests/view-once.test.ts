@@ -166,8 +166,6 @@ test('what is open of a chat that the other one protects gives nothing away, and
     ['Our lake', 'Save all (3)'],
   ] as const) {
     await page.locator('article').getByText(message).click({ button: 'right' })
-    // A tall message has no room for a menu, but a way to the sheet.
-    if (message === 'Our lake') await page.locator('[data-reactions] button').last().click()
     const row = page.getByRole('menu').or(page.getByRole('dialog')).getByText(act, { exact: true })
     await row.waitFor()
     await protect(true)
@@ -204,7 +202,8 @@ test('what is open of a chat that the other one protects gives nothing away, and
 })
 
 test('what was selected before the other one protects the chat can’t be forwarded any more', async () => {
-  const protect = (p_on: boolean) => good(ann.db.rpc('set_protected', { p_conversation: chat, p_on }).select())
+  const protect = (p_on: boolean) =>
+    good(ann.db.rpc('set_protected', { p_conversation: chat, p_on }).select())
   await ann.db.from('messages').insert({ conversation_id: chat, body: 'Between us' }).select('id')
   await theirs.locator('article').getByText('Between us').click({ button: 'right' })
   for (const name of ['More', 'Select']) await theirs.getByRole('menuitem', { name }).click()

@@ -9,7 +9,7 @@ import { useStore } from '@/lib/store'
 import { parseRich } from '@/lib/text/rich'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './ChatSearch.module.css'
@@ -56,7 +56,7 @@ function Button() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   useBubble: (_, body) => {
     const found = useStore(searchOf(body).state, ({ hits, query }) => (hits.length ? query : undefined))
     // The words were found in what was written, not in its translation.
@@ -68,4 +68,4 @@ export const part: ChatPart = {
   },
   // A recording stays in sight until it is sent.
   Foot: { search: { when: now => isSearching(now) && !now.layers.has('recording'), View: Bar } },
-}
+})

@@ -12,7 +12,7 @@ import type { MessageView } from './records/message'
 type List = readonly MessageView[]
 
 /** Which unsent message turned out to be this one of the server's, if any. */
-type FindDraft = (messageId: string) => string | null
+type FindDraft = (sent: MessageView) => string | null
 
 const noDraft: FindDraft = () => null
 
@@ -130,7 +130,7 @@ export function addMessages(
   messages: List,
   { findDraft = noDraft, asked = [], hasOlder = false }: AddOptions = {},
 ): List {
-  const drafts = messages.flatMap(({ id, mine }) => (mine && findDraft(id)) || [])
+  const drafts = messages.flatMap(message => (message.mine && findDraft(message)) || [])
   const list = messages
     .filter(({ mine }) => mine)
     .reduce(settle, fillMedia(withoutMessages(shown, drafts), messages))
@@ -205,7 +205,7 @@ export function applyPage(shown: List, page: List, { asked, findDraft = noDraft 
   const before = byId(asked)
   const now = byId(shown)
   const inPage = new Set(page.map(({ id }) => id))
-  const sent = new Set(page.map(({ id, mine }) => (mine ? findDraft(id) : null)))
+  const sent = new Set(page.map(message => (message.mine ? findDraft(message) : null)))
   const others = shown.filter(({ id }) => !inPage.has(id) && !sent.has(id))
 
   const fresh = page

@@ -15,6 +15,7 @@ import {
 import { stripBidi } from '@/lib/text/safety'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Found } from './Found'
+import { useGuardedTexts } from './guarded'
 import { type LinkHandlers, LinkRun } from './LinkRun'
 import { addressOf } from './MessageText'
 import css from './text.module.css'
@@ -99,12 +100,13 @@ function Link({ leaves, link, reading }: { leaves: readonly RichLeaf[]; link: Ri
 
 function Run({ leaf, reading }: { leaf: RichLeaf; reading: Reading }) {
   const { text } = useI18n()
+  const guarded = useGuardedTexts()
   const found = (
     <Marked marks={leaf.marks}>
       <Found text={leaf.text} at={leaf.at} ranges={reading.ranges} />
     </Marked>
   )
-  if (!(leaf.marks & CODE)) return found
+  if (!(leaf.marks & CODE) || guarded) return found
   return (
     <Pressable
       inline
