@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { isHere, watchHere } from '@/lib/here'
 import { markEffectSeen, pickEffect } from '@/lib/messenger/effects'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
+import { serverNow } from '@/lib/server-time'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
@@ -48,7 +49,7 @@ export function usePlayOnSight(body: ChatBody) {
     const all = [...seen, ...messages.slice(-LATEST)].filter(
       ({ system, mine }) => !system && !(mine && sending),
     )
-    const { play, mark } = pickEffect(all, Date.now())
+    const { play, mark } = pickEffect(all, serverNow())
     if (!play || playEffect(body, play.effect!) !== 'unready') markEffectSeen(mark)
   })
   useEffect(() => (looked ? body.inView.subscribe(() => look()) : undefined), [body, looked])

@@ -10,6 +10,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { slowLink } from '@/lib/net/link-quality'
+import { momentNow, serverNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 
 const ROWS = 25
@@ -74,7 +75,7 @@ export function warmChats(api: MessengerApi, rows: readonly ConversationRow[], l
   const now = Date.now()
   if (now - sweptAt >= SWEEP_MS) {
     sweptAt = now
-    dropExpired(messages => withoutExpired(messages, now))
+    dropExpired(messages => withoutExpired(messages, serverNow()))
   }
   holdUntil ||= now + HOLD_MS
   for (const job of queue) if (job.api !== api) forget(job.chatId)
@@ -152,7 +153,7 @@ async function run(job: Job) {
 async function warm({ api, chatId, language }: Job) {
   const stillMine = accountScope(api)
   const kept = CHAT_CACHE.get(chatId)
-  const changedUpTo = Date.now()
+  const asked = momentNow()
   const [messages, card] = await Promise.all([
     api.listMessages(chatId, { quiet: true }),
     api.getConversation(chatId, { quiet: true, strict: true }).catch(() => null),
@@ -168,7 +169,7 @@ async function warm({ api, chatId, language }: Job) {
     messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
     conversation,
     complete: messages.at(-1)?.createdAt,
-    changedUpTo,
+    changedUpTo: asked(),
   }
   remember(chatId, entry)
   writeChat(chatId, entry)

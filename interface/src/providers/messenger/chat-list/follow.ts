@@ -165,7 +165,7 @@ export function followMessenger(
     appActive.subscribe(onActive),
     onNetworkBack(onBack),
     every(POLL_MS, poll),
-    keepPresence(list, askWhileSeen, clock),
+    keepPresence(list, askWhileSeen, clock.later),
     link.close,
     alarms.stopAll,
   ]
