@@ -12,6 +12,8 @@ test.each([
   { permission: 'notifications', page, frame: page, mainFrame: true, granted: true },
   { permission: 'screen-wake-lock', page, frame: page, mainFrame: true, granted: true },
   { permission: 'screen-wake-lock', page, frame: player, mainFrame: false, granted: false },
+  { permission: 'persistent-storage', page, frame: page, mainFrame: true, granted: true },
+  { permission: 'persistent-storage', page, frame: player, mainFrame: false, granted: false },
   { permission: 'media', page, frame: player, mainFrame: false, granted: false },
   { permission: 'media', page, frame: page, mainFrame: false, granted: false },
   { permission: 'fullscreen', page, frame: player, mainFrame: false, granted: true },

@@ -13,6 +13,8 @@ const GRANTED = new Set([
   'fullscreen',
   // For calls and round videos.
   'screen-wake-lock',
+  // Secret chats and notes have their only copy there.
+  'persistent-storage',
 ])
 
 type Asker = { permission: string; page: string | undefined; frame: string | undefined; mainFrame: boolean }

@@ -235,9 +235,11 @@ test('a profile is its owner’s to change, and its private columns are theirs t
     { bio: 'x'.repeat(161) },
     { name_color: 9 },
     { links: Array(6).fill('a.b') },
+    { links: [`a.b/${'x'.repeat(2000)}`] },
   ]) {
     expect((await change(wrong)).error?.code).toBe('23514')
   }
+  expect((await change({ links: Array(5).fill(`a.b/${'x'.repeat(1996)}`) })).error).toBeNull()
 })
 
 test('what is switched off is not recorded', async () => {

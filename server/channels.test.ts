@@ -273,6 +273,48 @@ test('a ban reaches whoever is coming in at that moment, and what they are writi
   }
 })
 
+test('who comes back within five minutes has all that was theirs, unless they were banned meanwhile', async () => {
+  const p_conversation = await good(create('Undone', 'undone_news'))
+  const come = () => good(eve.db.rpc('subscribe_channel', { p_handle: 'undone_news' }))
+  const leave = () => word(eve.db.rpc('unsubscribe_channel', { p_conversation }))
+  const mine = async () =>
+    (
+      await server.own(query =>
+        query(
+          `select role, rights, last_read_at, to_jsonb(s) - 'joined_at' as state from conversation_members m
+          join app.member_state s using (conversation_id, user_id) where conversation_id = $1 and user_id = $2`,
+          [p_conversation, eve.id],
+        ),
+      )
+    )[0]
+  await come()
+  const plain = await mine()
+  const admin = { p_conversation, p_user: eve.id, p_role: 'admin' }
+  await good(ann.db.rpc('set_member_role', admin))
+  await post(p_conversation, 'Unread')
+  await good(eve.db.rpc('pin_conversation', { p_conversation, p_pinned: true }))
+  await good(eve.db.rpc('set_muted', { p_conversation, p_muted: true }))
+  const before = await mine()
+  expect(before).toMatchObject({ role: 'admin', state: { muted: true, pinned_at: expect.any(String) } })
+  await leave()
+  await come()
+  expect(await mine()).toEqual(before)
+
+  await leave()
+  const about = { p_conversation, p_user: eve.id }
+  await good(ann.db.rpc('ban_member', about))
+  await good(ann.db.rpc('unban_member', about))
+  await come()
+  const fresh = { role: 'member', rights: null, state: { muted: false, pinned_at: null } }
+  expect([plain, await mine()]).toMatchObject([fresh, fresh])
+
+  await good(ann.db.rpc('set_member_role', admin))
+  await leave()
+  await server.advance(6 * 60_000)
+  await come()
+  expect(await mine()).toMatchObject(fresh)
+})
+
 test('a badge is given to whoever meets its conditions', async () => {
   const request = (more = {}) =>
     ann.db.rpc('request_badge', { p_badge: 'writer', p_link: 'https://example.com/me', p_note: '', ...more })

@@ -40,6 +40,10 @@ test('two people who ask at once share one chat', async () => {
     peer_id: null,
     can_post: true,
   })
+  await word(ann.db.rpc('hide_conversation', { p_conversation: saved }))
+  expect(await rowOf(ann, saved)).toBeUndefined()
+  await good(ann.db.rpc('saved_chat'))
+  expect(await rowOf(ann, saved)).toMatchObject({ self_chat: true })
 })
 
 test('the list shows the last message, who wrote it and what is unread', async () => {

@@ -26,7 +26,7 @@ const inNeed = ({ code }: SqlError) => /^(53|57P|58)/.test(code)
 /** The write may have been done or not: callers ask again, as after an answer that was lost. */
 function away(error: unknown) {
   console.error('The database is away:', error)
-  return refuse(503, '08006', 'The database is away')
+  return refuse(503, '08006', 'network_failed')
 }
 
 type Caller = {

@@ -168,7 +168,7 @@ test('a full disk is said in words, and what could not be written is tried again
   )
   const text = { conversation_id: chat, body: 'Hello' }
   const { error, status } = await ann.db.from('messages').insert(text)
-  expect([status, error!.code, error!.message]).toEqual([503, '08006', 'The database is away'])
+  expect([status, error!.code, error!.message]).toEqual([503, '08006', 'network_failed'])
   await server.own(query => query('drop trigger no_space on messages'))
   expect((await ann.db.from('messages').insert(text)).error).toBeNull()
 })

@@ -198,7 +198,7 @@ test('posts are written by those with the right, and commented by subscribers', 
   expect(answer.reply_quote).toBeNull()
   expect(await word(comment(eve, {}))).toBe('no_subject')
   expect(await word(comment(bob, { message_id: await say(ann, room, 'No post') }))).toBe('no_subject')
-  expect(await word(comment(bob, { body: 'x'.repeat(4001) }))).toBe('comment_too_long')
+  expect(await word(comment(bob, { body: 'x'.repeat(4001) }))).toBe('body_too_long')
   expect((await comment(bob, { author_id: ann.id })).error?.code).toBe('42501')
 
   const react = (person: Somebody) =>

@@ -8,6 +8,8 @@ export async function load(file) {
     configFile: false,
     root,
     logLevel: 'error',
+    // What the interface shares with the server names its own modules so.
+    resolve: { alias: { '@': `${root}interface/src` } },
     appType: 'custom',
     optimizeDeps: { noDiscovery: true },
     server: { middlewareMode: true, watch: null, ws: false },

@@ -69,7 +69,12 @@ test('bodies wait for the other person alone, who takes them; closing erases the
 
   await server.limit('secret_mailbox', 2)
   expect(await word(send(ann, chat))).toBe('mailbox_full')
-  expect(await word(send(ann, chat, 'read', true))).toBeNull()
+  await server.limit('secret_marks', 3)
+  await server.limit('secret_mark_letters', 10)
+  const marks = ['read', 'too long', 'more', 'a', 'b']
+  const refusals = []
+  for (const mark of marks) refusals.push(await word(send(ann, chat, mark, true)))
+  expect(refusals).toEqual([null, 'mailbox_full', null, null, 'mailbox_full'])
   expect(await word(send(bob, chat))).toBeNull()
   await close(bob, chat)
   expect(await bodies(bob)).toEqual([])

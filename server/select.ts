@@ -183,7 +183,10 @@ export function sqlFor(catalog: Catalog) {
     if (signs[operator]) return `${column} ${signs[operator]} ${value(given)}::${type}`
     // Only % and _ are wildcards: a person's * is a star.
     if (operator === 'like') return `${column} like ${value(given)}`
-    if (operator === 'ilike') return `app.search_form(${column}) like app.search_form(${value(given)})`
+    if (operator === 'ilike') {
+      const form = table.name === 'messages' && name === 'body' ? 'app.message_form' : 'app.search_form'
+      return `${form}(${column}) like ${form}(${value(given)})`
+    }
     if (operator === 'is' && /^(null|true|false)$/i.test(rest)) return `${column} is ${rest}`
     if (operator === 'in' && /^\(.*\)$/s.test(rest)) {
       return `${column} = any (${value(split(rest.slice(1, -1)).map(unquoted))}::${type}[])`

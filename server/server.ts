@@ -227,7 +227,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
       const refusal = isSqlError(error) ? sqlRefusal(error) : error
       if (refusal instanceof Refusal) return { status: refusal.status, json: refusal.body }
       console.error(error)
-      return { status: 500, json: { code: 'XX000', message: 'Internal error', details: null, hint: null } }
+      return { status: 500, json: { code: 'XX000', message: 'unknown_failed', details: null, hint: null } }
     }
   }
 

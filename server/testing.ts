@@ -100,11 +100,10 @@ export async function startTestServer(options: ServerOptions = {}) {
 }
 
 const alone = `
-  import { runnerImport } from 'vite'
+  import { load } from './server/load.mjs'
   const { copy, port } = JSON.parse(process.env.GATEWAY)
-  const options = { configFile: false, logLevel: 'error' }
-  const { module } = await runnerImport(process.cwd() + '/server/server.ts', options)
-  process.send((await module.startServer(copy, { port, control: true })).url)`
+  const { startServer } = await load('server/server.ts')
+  process.send((await startServer(copy, { port, control: true })).url)`
 
 /** A gateway in a process of its own, so that it can be killed. */
 export async function startAlone(copy: Copy, port = 0): Promise<{ child: ChildProcess; url: string }> {

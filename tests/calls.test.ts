@@ -253,7 +253,7 @@ test('whoever answers while the app is locked reads at once that nobody hears th
   await says(theirs, 'No access to the microphone')
 })
 
-test('a page that only asks whether it may go keeps its call; one that goes ends it at once', async () => {
+test('a page that only asks whether it may go keeps its call', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   await press(mine, 'Voice call')
   await press(theirs, 'Accept')
@@ -262,8 +262,32 @@ test('a page that only asks whether it may go keeps its call; one that goes ends
   await mine.evaluate(() => dispatchEvent(new Event('beforeunload')))
   await mine.waitForTimeout(1000)
   expect(await seats()).toEqual(before)
-  await mine.reload()
-  // Far sooner than a line that was only lost.
-  await theirs.getByText('Call ended').waitFor({ timeout: 10_000 })
-  await isFree(theirs)
+  await hangUp(mine)
 }, 60_000)
+
+test('whoever reloads comes back into the call, whoever closes the page has soon left it', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Video call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(arrives))
+  const emoji = (page: Page) => page.getByRole('img', { name: 'compare these' }).innerText()
+  for (const page of [mine, theirs]) {
+    await expect.poll(() => page.url()).toContain('callId=')
+    await page.reload()
+    await says(page, 'Join the call?')
+    await press(page, 'Accept')
+    expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
+    await Promise.all([mine, theirs].map(each => says(each, 'END-TO-END ENCRYPTED')))
+    expect(await emoji(mine)).toBe(await emoji(theirs))
+    expect(await seats()).toHaveLength(2)
+  }
+  expect(
+    await server.own(query => query("select id from call_sessions where status = 'active'")),
+  ).toHaveLength(1)
+
+  await theirs.reload()
+  await says(theirs, 'Join the call?')
+  await says(mine, 'Call ended')
+  await theirs.getByText('Join the call?').waitFor({ state: 'detached' })
+  expect(await lastStatus()).toBe('ended')
+}, 120_000)

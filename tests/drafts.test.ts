@@ -43,26 +43,38 @@ async function start(): Promise<Page> {
   return page
 }
 
-const photosInDatabase = () =>
+const inDatabase = ([name, table]: readonly [string, string]) =>
   new Promise<number>(done => {
-    const asked = indexedDB.open('velmo-drafts')
+    const asked = indexedDB.open(name)
     asked.onsuccess = () => {
-      const count = asked.result.transaction('photos').objectStore('photos').count()
+      const count = asked.result.transaction(table).objectStore(table).count()
       count.onsuccess = () => done(count.result)
     }
   })
+const PHOTOS = ['velmo-drafts', 'photos'] as const
+const LAST_WORDS = ['velmo-last-drafts', 'writes'] as const
 
 it('has the text and the photos of a chat again after the browser was killed', async () => {
   let page = await start()
-  await page.evaluate(() => window.drafts.writeDraft('c', 'Almost'))
+  await page.evaluate(() => {
+    window.drafts.writeDraft('c', 'Almost')
+    window.drafts.writeDraft('sent', 'This went out')
+  })
   // From now on the disk takes nothing for a minute.
   await page.waitForTimeout(8000)
   await page.evaluate(() => {
     window.drafts.writeDraft('c', 'Almost sent')
+    window.drafts.writeDraft('sent', '')
     const photo = (text: string) => ({ uri: URL.createObjectURL(new Blob([text])), width: 4, height: 3 })
     window.drafts.writeAlbumDraft('c', ['one', 'two', 'three'].map(photo))
   })
   await page.waitForTimeout(16_000)
+  browser.kill()
+
+  page = await start()
+  // And once more, before the disk has what came back.
+  await expect.poll(() => page.evaluate(() => window.drafts.draftOf('c').text)).toBe('Almost sent')
+  await page.waitForTimeout(500)
   browser.kill()
 
   page = await start()
@@ -73,9 +85,14 @@ it('has the text and the photos of a chat again after the browser was killed', a
   })
   expect(found).toEqual({ text: 'Almost sent', photos: 3, album: ['one', 'two', 'three'] })
 
-  expect(await page.evaluate(photosInDatabase)).toBe(3)
+  expect(await page.evaluate(() => window.drafts.draftOf('sent').text)).toBe('')
+
+  expect(await page.evaluate(inDatabase, PHOTOS)).toBe(3)
   await page.evaluate(() => window.drafts.writeAlbumDraft('c', []))
-  await expect.poll(() => page.evaluate(photosInDatabase)).toBe(0)
+  await expect.poll(() => page.evaluate(inDatabase, PHOTOS)).toBe(0)
+  expect(await page.evaluate(inDatabase, LAST_WORDS)).toBeGreaterThan(0)
+  await page.evaluate(() => window.drafts.forgetDrafts())
+  await expect.poll(() => page.evaluate(inDatabase, LAST_WORDS)).toBe(0)
 })
 
 it('has the words typed last after a reload, and none that were sent', async () => {

@@ -165,6 +165,58 @@ test('what isn’t there without a line closes with words, and opens once it is 
   await page.getByText('Choose photos').waitFor()
 })
 
+/** Files are asked for and never come, until the answer is called. */
+async function holdFiles(page: Page) {
+  let letThrough = () => {}
+  const held = new Promise<void>(done => {
+    letThrough = done
+  })
+  await page.route('**/assets/**', async route => {
+    await held
+    await route.continue()
+  })
+  return letThrough
+}
+
+const patience = { timeout: 20_000 }
+
+/** Reads why there is nothing, tries again, and reads it again: the page is still the same. */
+async function tryAgain(page: Page) {
+  const broken = page.getByRole('alert').filter({ hasText: NO_LINE })
+  await broken.getByRole('button', { name: 'Try again' }).click(patience)
+  await broken.waitFor({ state: 'detached' })
+  await broken.waitFor(patience)
+}
+
+test('whoever waits for files that hang reads why after 15 seconds, and has what comes late', async () => {
+  const page = await openChat(1180)
+  const letThrough = await holdFiles(page)
+  await button(page, 'Attach').click()
+  await page.getByRole('dialog', { name: NO_LINE }).getByRole('button', { name: 'Done' }).click(patience)
+  await page.getByRole('main').last().getByRole('button', { name: 'Ann Lee' }).first().click()
+  await tryAgain(page)
+  letThrough()
+  await page.getByText('@annie').first().waitFor()
+  expect([await page.getByRole('dialog').count(), await field(page).inputValue()]).toEqual([0, 'half a word'])
+  await page.keyboard.press('Escape')
+  await button(page, 'Attach').click()
+  await page.getByText('Choose photos').waitFor()
+}, 90_000)
+
+test('a screen whose files hang says so, and shows once they come', async () => {
+  const page = await openOnline(server, bob, { path: '/chats', width: 420, height: 800 })
+  await button(page, /Ann Lee/)
+    .first()
+    .waitFor()
+  const letThrough = await holdFiles(page)
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await page.evaluate(() => Object.assign(window, { isSame: true }))
+  await tryAgain(page)
+  letThrough()
+  await page.getByText('Appearance').first().waitFor()
+  expect(await page.evaluate(() => 'isSame' in window)).toBe(true)
+}, 90_000)
+
 test('a photo picked for the profile without a line takes nothing of what was typed', async () => {
   const page = await openOnline(server, bob, { path: '/profile' })
   const name = page.getByLabel('Name', { exact: true })

@@ -12,10 +12,13 @@ import { openOnline, sessionOf } from './support/online'
 let server: TestServer
 let ann: Somebody
 let bob: Somebody
+let eve: Somebody
 beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  eve = await server.join('evelyn')
+  await good(eve.db.rpc('open_dm', { p_other: bob.id }))
   await good(ann.db.from('messages').insert({ conversation_id: chat, body: 'Hi Bob' }).select('id'))
 })
 afterAll(async () => {
@@ -90,6 +93,18 @@ const keyOf = async (page: Page) => {
   await page.keyboard.press('Escape')
   return seen
 }
+
+test('a list of nothing but secret chats isn’t called empty', async () => {
+  const page = await open(eve)
+  const quiet = page.getByText('All quiet')
+  await quiet.waitFor()
+  await page.goto(`${server.url}/person/${bob.id}`)
+  await start(page, bob)
+  await page.getByText('Waiting for Bob Ray').waitFor()
+  await page.goto(`${server.url}/chats`)
+  await page.getByTestId('secret-row-here').waitFor()
+  await quiet.waitFor({ state: 'hidden' })
+})
 
 test('two people talk, compare their key, and closing erases it all for both', async () => {
   const { mine, theirs } = await openChat()

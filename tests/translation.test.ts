@@ -59,6 +59,24 @@ test('what others write comes in the reader’s language, after an edit never wi
   await bubble(page, '[en] Новые слова').waitFor()
 })
 
+test('two tabs choose in turn which chats are translated, and both choices hold', async () => {
+  const context = await newPerson({ storage: { 'sb-localhost-auth-token': JSON.stringify(ann.session) } })
+  const tabs = await Promise.all(
+    ['One', 'Two'].map(async p_title => {
+      const { id } = await good(ann.db.rpc('create_group', { p_title, p_member_ids: [bob.id] }))
+      return { id, page: await openOnline(server, ann, { context, path: `/chat/${id}` }) }
+    }),
+  )
+  for (let n = 0; n < 3; n++)
+    for (const { page } of tabs) {
+      await page.bringToFront()
+      await page.getByRole('button', { name: 'More' }).click()
+      await page.getByRole('menuitemcheckbox', { name: 'Translate chat' }).click()
+    }
+  const chosen = () => JSON.parse(localStorage.getItem('velmo.translate.chats')!)
+  expect(await tabs[0]!.page.evaluate(chosen)).toEqual(tabs.map(({ id }) => id))
+})
+
 test('a chat that one has translated asks for its newest thirty, and after the limit for none', async () => {
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   for (let n = 1; n <= 45; n++) await write(chat, `Сообщение номер ${n}.`)

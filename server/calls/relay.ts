@@ -128,6 +128,7 @@ export function openRelay({ own, as }: Database, tokens: Tokens) {
       for (const track of tracks) for (const other of others()) other.speaker.drop(track)
       tracks.clear()
       info.state = ParticipantInfo_State.DISCONNECTED
+      info.disconnectReason = reason
       show()
       void hearer.line.close().catch(() => {})
       void speaker.close().catch(() => {})

@@ -61,11 +61,35 @@ create function app.first_emoji(value text) returns text language sql immutable 
     '\u3030\u303D\u3297\u3299\U0001F000-\U0001FAFF](?:\uFE0F|[\U0001F3FB-\U0001F3FF])?' as one) form
 $$;
 
--- As searches compare it: in any letter case, and "ё" written as either letter.
-create function app.search_form(value text) returns text language sql immutable as
-$$ select translate(lower(value), 'ё', 'е') $$;
+-- A text as searches compare it, in any letter case and from any keyboard: `searchForm` of the interface. What most texts
+-- have some of is replaced sign by sign, since a table of all signs takes far longer.
+create function app.search_form(value text) returns text language plpgsql immutable as $$ begin
+  if value ~ '[`İı‘ʻʼ‐-–―−٠-٩۰-۹\t\x0b-\r\u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000\ufeff\u0300-\u036f\u0653-\u0655]' then
+    value := translate(normalize(value),
+      E'İı`‘ʻʼ‐‑‒–―−٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹\t\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff',
+      'ii''''''''------01234567890123456789                      ');
+  end if;
+  return replace(replace(replace(replace(replace(replace(replace(lower(value),
+    'ё', 'е'), '—', '-'), '’', ''''), E'\n', ' '), 'ي', 'ی'), 'ك', 'ک'), E'\u200c', ' ');
+end $$;
 
-grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text) to authenticated;
+-- The same of a message, whose words may stand in marks.
+create function app.message_form(value text) returns text language plpgsql immutable as $$
+declare sign text;
+begin
+  if value ~ '\*\*|__|~~|\+\+|\|\||`|\]\(' then
+    value := regexp_replace(value, '\[([^\[\]\n]*[^\[\]\s][^\[\]\n]*)\]\([^()\s]+\.[^()\s]+\)', '\1', 'g');
+    foreach sign in array array['\*', '_', '~', '\+', '\|'] loop
+      value := regexp_replace(value, replace('(?<![\w@])@@(?=[^\s@])([^\n]*?[^\s@])@@(?![\w@])', '@', sign), '\1', 'g');
+    end loop;
+    value := regexp_replace(value, '(?<!`)```(?!`)([^`]+)```(?!`)', '\1', 'g');
+    value := regexp_replace(value, '(?<!`)`(?!`)([^`\n]+)`(?!`)', '\1', 'g');
+  end if;
+  return app.search_form(value);
+end $$;
+
+grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
+  app.message_form(text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
 create table app.limits (name text primary key, amount bigint, span interval);

@@ -15,7 +15,7 @@ create table app.people (
   avatar_path text,
   name_color int check (name_color between 0 and 8),
   decoration text check (app.units(decoration) <= 64),
-  links text[] not null default '{}' check (cardinality(links) <= 5 and app.units(array_to_string(links, '')) <= 2000),
+  links text[] not null default '{}' check (cardinality(links) <= 5 and app.longest(links) <= 2000),
   bio text not null default '' check (app.units(bio) <= 160),
   badge text,
   is_bot boolean not null default false,
@@ -138,12 +138,20 @@ create view profiles as
     case when p.id = app.me() then who_can_message end as who_can_message
   from app.people p;
 
+-- What one device changes leaves alone what another has changed in the same moment.
+create function app.changed(was anyelement, wished anyelement, present anyelement) returns anyelement language sql immutable as
+$$ select case when wished is distinct from was then wished else present end $$;
+
 create function app.update_profile() returns trigger language plpgsql security definer as $$ begin
   if old.id is distinct from app.me() then return null; end if;
   perform app.need(new.decoration is not distinct from old.decoration or app.may_wear(new.decoration), 'reward_orbit_locked');
-  update app.people set display_name = app.trim(new.display_name), avatar_color = new.avatar_color,
-    name_color = new.name_color, decoration = new.decoration, links = coalesce(new.links, '{}'),
-    bio = coalesce(new.bio, ''), show_adult = coalesce(new.show_adult, false)
+  update app.people p set display_name = app.changed(old.display_name, app.trim(new.display_name), p.display_name),
+    avatar_color = app.changed(old.avatar_color, new.avatar_color, p.avatar_color),
+    name_color = app.changed(old.name_color, new.name_color, p.name_color),
+    decoration = app.changed(old.decoration, new.decoration, p.decoration),
+    links = app.changed(old.links, coalesce(new.links, '{}'), p.links),
+    bio = app.changed(old.bio, coalesce(new.bio, ''), p.bio),
+    show_adult = app.changed(old.show_adult, coalesce(new.show_adult, false), p.show_adult)
   where id = old.id;
   select * into new from profiles where id = old.id;
   return new;

@@ -26,7 +26,14 @@ create function open_dm(p_other uuid) returns uuid language plpgsql security def
   return app.direct_chat(p_other);
 end $$;
 
-create function saved_chat() returns uuid language sql security definer as $$ select app.direct_chat(app.me()) $$;
+create function saved_chat() returns uuid language plpgsql security definer as $$
+declare chat constant uuid := app.direct_chat(app.me());
+begin
+  update app.member_state set hidden_at = null
+  where conversation_id = chat and user_id = app.me() and hidden_at is not null;
+  if found then perform app.tell_me(chat); end if;
+  return chat;
+end $$;
 
 -- My contacts are the people I have written to myself.
 create function app.has_written(person uuid, other uuid) returns boolean language sql stable as $$

@@ -42,7 +42,7 @@ create unique index messages_import_key on messages (conversation_id, imported_k
 create index on messages (sender_id, created_at);
 create index on messages (topic_id, created_at) where topic_id is not null;
 create index on messages (conversation_id, created_at) where topic_id is null;
-create index on messages using gin (conversation_id, app.search_form(body) app.gin_trgm_ops) with (fastupdate = off);
+create index on messages using gin (conversation_id, app.message_form(body) app.gin_trgm_ops) with (fastupdate = off);
 create index on messages (reply_to) where reply_to is not null;
 create index on messages (expires_at) where expires_at is not null and deleted_at is null;
 
@@ -256,14 +256,16 @@ create function hide_messages(p_messages uuid[]) returns void language plpgsql s
     select from message_hidden where user_id = app.me() and message_id = any (p_messages)), 'no_subject');
 end $$;
 
--- The newest of each chat, then of all: only they need names. Planned anew for each word, since a common one is soon
--- met and a rare one is found by its index.
-create function search_messages(p_query text, p_limit int default 40) returns table (
+-- Where kinds or chats are named, only in those. The newest of each chat, then of all: only they need names. Planned anew
+-- for each word, since a common one is soon met and a rare one is found by its index.
+create function search_messages(
+  p_query text, p_limit int default 40, p_kinds text[] default null, p_chats uuid[] default null
+) returns table (
   id uuid, conversation_id uuid, conversation_title text, conversation_avatar text, conversation_kind text,
   sender_id uuid, sender_name text, body text, created_at timestamptz
 ) language plpgsql stable security definer set plan_cache_mode = force_custom_plan as $$
 declare
-  wanted constant text := '%' || regexp_replace(app.trim(p_query), '([%_\\])', '\\\1', 'g') || '%';
+  wanted constant text := '%' || regexp_replace(app.trim(app.message_form(p_query)), '([%_\\])', '\\\1', 'g') || '%';
   most constant int := least(greatest(p_limit, 0), 100);
 begin
   if wanted = '%%' then return; end if;
@@ -271,10 +273,13 @@ begin
   select m.id, m.conversation_id, coalesce(c.title, peer.display_name), coalesce(c.avatar_path, peer.avatar_path), c.kind,
     writer.id, coalesce(app.called(writer.id), m.imported_author), m.body, m.created_at
   from (
-    select hit.* from app.my_conversations() chat cross join lateral (
+    select hit.* from app.my_conversations() chat
+    join conversations place on place.id = chat
+      and (coalesce(p_kinds, p_chats::text[]) is null or place.kind = any (p_kinds) or chat = any (p_chats))
+    cross join lateral (
       select s.* from app.shown_messages s
       where s.conversation_id = chat and s.message_type not in ('system', 'sticker')
-        and app.search_form(s.body) like app.search_form(wanted)
+        and app.message_form(s.body) like wanted
       order by s.created_at desc limit most
     ) hit order by hit.created_at desc limit most
   ) m

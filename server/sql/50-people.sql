@@ -22,29 +22,29 @@ create policy mine on person_notes using (owner_id = app.me());
 grant select, insert, update, delete on person_notes to authenticated;
 
 -- Without words all whom I know: where there are very many, those with whom I have a chat before all others.
-create function search_profiles(p_query text) returns table (
+create function search_profiles(p_query text, p_only_bots boolean default false) returns table (
   id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text, decoration text, bio text,
   last_seen_at timestamptz, is_bot boolean
 ) language plpgsql stable security definer as $$
 declare
   me constant uuid := app.me();
   wanted constant text := app.clean_id(p_query);
+  words constant text := app.search_form(wanted);
 begin
   return query
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, p.bio, p.last_seen_at, p.is_bot
   from (
     select each.* from app.people each
     left join contact_names named on named.owner_id = me and named.person_id = each.id
-    where each.id <> me and not app.blocked(each.id, me)
+    where each.id <> me and not app.blocked(each.id, me) and (each.is_bot or not p_only_bots)
       and case when wanted = '' then each.id in (select app.known_people(me))
-        else position(app.search_form(wanted) in
-          app.search_form(concat_ws(' ', each.display_name, each.velmo_id, named.name))) > 0 end
+        else position(words in app.search_form(concat_ws(' ', each.display_name, each.velmo_id, named.name))) > 0 end
     order by each.velmo_id <> wanted, wanted = '' and not exists (
         select from app.direct_chats d where d.low = least(me, each.id) and d.high = greatest(me, each.id)),
-      lower(each.display_name), each.velmo_id
+      lower(each.display_name) collate "und-x-icu", each.velmo_id
     limit case when wanted = '' then 2000 else 50 end
   ) p
-  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id;
+  order by p.velmo_id <> wanted, lower(p.display_name) collate "und-x-icu", p.velmo_id;
 end $$;
 
 -- My direct chat with them; groups stay.
@@ -56,7 +56,8 @@ end $$;
 create function blocked_people() returns table (id uuid, velmo_id text, display_name text, avatar_color text, avatar_path text)
 language sql stable security definer as $$
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path
-  from blocks b join app.people p on p.id = b.blocked_id where b.blocker_id = app.me() order by lower(p.display_name)
+  from blocks b join app.people p on p.id = b.blocked_id where b.blocker_id = app.me() 
+  order by lower(p.display_name) collate "und-x-icu"
 $$;
 
 -- The account that answers questions, where the server names one.

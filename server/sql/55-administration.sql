@@ -81,6 +81,7 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
   perform app.need(p_until is null or p_until > app.now(), 'ban_past');
   insert into app.bans values (p_conversation, p_user, p_until, left(app.trim(p_reason), 300))
   on conflict (conversation_id, user_id) do update set until = excluded.until, reason = excluded.reason;
+  delete from app.left_channels where conversation_id = p_conversation and user_id = p_user;
   delete from conversation_members where conversation_id = p_conversation and user_id = p_user;
   if p_wipe then
     -- What they are sending at this moment goes, too; whatever comes after it finds the ban.
@@ -108,7 +109,7 @@ create function list_bans(p_conversation uuid) returns table (
   select p.id, p.velmo_id, p.display_name, p.avatar_color, p.avatar_path, p.decoration, b.until, coalesce(b.reason, '')
   from app.bans b join app.people p on p.id = b.user_id
   where b.conversation_id = p_conversation and (b.until is null or b.until > app.now())
-  order by p.display_name, p.id;
+  order by lower(p.display_name) collate "und-x-icu", p.id;
 end $$;
 
 -- Face and address --------------------------------------------------------------------------------------

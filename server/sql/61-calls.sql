@@ -147,6 +147,17 @@ end $$;
 create trigger leave_calls after insert on blocks for each row execute function app.leave_blocked_calls();
 
 create function app.end_left_calls() returns void language sql as $$
+  -- Two who come or go in the same moment don't see each other: the seats are counted once more.
+  with counted as (
+    select t.call_id, count(distinct s.user_id) as people
+    from app.call_times t join call_sessions c on c.id = t.call_id and c.status = 'active'
+    left join app.call_seats s on s.call_id = t.call_id group by 1)
+  update app.call_times t
+  set talk_at = coalesce(talk_at, case when people > 1 then app.now() end),
+    empty_at = case when people = 0 then app.now() end, left_at = case when people = 0 then app.now() end
+  from counted
+  where t.call_id = counted.call_id and ((people > 1 and talk_at is null) or (people > 0 and empty_at is not null)
+    or (people = 0 and talk_at is not null and empty_at is null));
   update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
   from app.call_times t
   where t.call_id = c.id and c.status = 'active'

@@ -47,6 +47,35 @@ $$;
 
 -- Following ---------------------------------------------------------------------------------------------
 
+insert into app.limits values ('undo', null, '5 minutes');
+
+-- What was theirs in a channel that they have just left.
+create table app.left_channels (
+  conversation_id uuid references conversations on delete cascade,
+  user_id uuid references app.people on delete cascade,
+  left_at timestamptz not null default app.now(),
+  member jsonb not null,
+  state jsonb not null,
+  primary key (conversation_id, user_id)
+);
+create index on app.left_channels (user_id);
+
+create function app.give_back(channel uuid) returns void language plpgsql as $$
+declare
+  kept app.left_channels;
+  others bigint;
+begin
+  delete from app.left_channels where conversation_id = channel and user_id = app.me() returning * into kept;
+  if kept.left_at is null or kept.left_at < app.since('undo') then return; end if;
+  update conversation_members m set role = was.role, rights = was.rights, last_read_at = was.last_read_at
+  from jsonb_populate_record(null::conversation_members, kept.member) was
+  where m.conversation_id = channel and m.user_id = app.me();
+  delete from app.member_state where conversation_id = channel and user_id = app.me();
+  select count(*) into others from app.member_state where user_id = app.me() and pinned_at is not null;
+  insert into app.member_state select * from jsonb_populate_record(null::app.member_state, kept.state
+    || case when others < 5 then '{}' else '{"pinned_at": null}'::jsonb end);
+end $$;
+
 create function subscribe_channel(p_handle text) returns uuid language plpgsql security definer as $$
 declare place conversations;
 begin
@@ -55,7 +84,9 @@ begin
   perform app.at_the_door(place.id, app.me());
   perform app.need_welcome(place.id);
   insert into conversation_members (conversation_id, user_id) values (place.id, app.me()) on conflict do nothing;
-  if found and place.kind = 'group' then
+  if found and place.kind = 'channel' then
+    perform app.give_back(place.id);
+  elsif found then
     -- The address is no way around those who decide.
     perform app.need(not exists (select from app.invites
       where conversation_id = place.id and standing and revoked_at is null and approval), 'approval_required');
@@ -70,6 +101,12 @@ begin
   select m.* into mine from conversation_members m join conversations c on c.id = m.conversation_id
   where c.id = p_conversation and c.kind <> 'dm' and m.user_id = app.me() for update of m;
   perform app.need(mine.role is distinct from 'owner', 'owner_cannot_leave');
+  insert into app.left_channels (conversation_id, user_id, member, state)
+  select s.conversation_id, s.user_id, to_jsonb(mine), to_jsonb(s) from app.member_state s
+  join conversations c on c.id = s.conversation_id and c.kind = 'channel'
+  where s.conversation_id = mine.conversation_id and s.user_id = mine.user_id
+  on conflict (conversation_id, user_id) do update
+  set left_at = excluded.left_at, member = excluded.member, state = excluded.state;
   delete from conversation_members where conversation_id = mine.conversation_id and user_id = mine.user_id;
 end $$;
 

@@ -94,7 +94,7 @@ begin
     end if;
   end if;
   perform app.need(new.body <> '' or new.sticker is not null, 'empty');
-  perform app.need(app.units(new.body) <= app.allowed('comment_units'), 'comment_too_long');
+  perform app.need(app.units(new.body) <= app.allowed('comment_units'), 'body_too_long');
   return new;
 end $$;
 create trigger take before insert or update on post_comments for each row execute function app.take_comment();

@@ -36,8 +36,12 @@ end $$;
 
 -- What the gallery shows first is everybody's picture of them.
 create function app.apply_main(person uuid, conversation uuid) returns text language plpgsql as $$
-declare main text := (select path from app.gallery(person, conversation) limit 1);
+declare main text;
 begin
+  -- Two changes at once would each show what the other takes away.
+  perform from app.people where id = person for no key update;
+  perform from conversations where id = conversation for no key update;
+  select path into main from app.gallery(person, conversation) limit 1;
   update app.people set avatar_path = main where id = person;
   update conversations set avatar_path = main where id = conversation;
   return main;

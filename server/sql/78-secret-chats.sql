@@ -2,8 +2,11 @@
 
 insert into app.limits values
   ('secret_chats', 20, '1 day'),
-  -- Undelivered in a chat, without read marks and deletions.
+  -- Undelivered in a chat from one person.
   ('secret_mailbox', 1000, null),
+  -- So many read marks and deletions beside them, and their letters.
+  ('secret_marks', 1000, null),
+  ('secret_mark_letters', 4194304, null),
   -- 20 MiB, and the seal of each piece of 64 KiB.
   ('secret_file_bytes', 20976640, null),
   ('secret_files', null, '30 days');
@@ -58,10 +61,15 @@ begin
 end $$;
 
 create function app.take_secret_message() returns trigger language plpgsql security definer as $$
-declare chat secret_chats := app.my_secret_chat(new.chat_id);
+declare
+  chat secret_chats := app.my_secret_chat(new.chat_id);
+  waiting int;
+  letters bigint;
 begin
-  perform app.need(new.silent or app.allowed('secret_mailbox') > (
-    select count(*) from secret_messages where chat_id = chat.id and receiver <> app.me() and not silent), 'mailbox_full');
+  select count(*), coalesce(sum(octet_length(body)), 0) into waiting, letters
+  from secret_messages where chat_id = chat.id and receiver <> app.me() and silent = new.silent;
+  perform app.need(waiting < app.allowed(case when new.silent then 'secret_marks' else 'secret_mailbox' end)
+    and (not new.silent or letters + octet_length(new.body) <= app.allowed('secret_mark_letters')), 'mailbox_full');
   new.receiver := case app.me() when chat.initiator then chat.peer else chat.initiator end;
   return new;
 end $$;

@@ -29,19 +29,39 @@ create function app.tick() returns void language plpgsql as $$ begin
   delete from app.stored_files where bucket = 'secret-files' and created_at < app.since('secret_files');
   perform app.tidy_moderation();
   delete from app.tries where at < app.now() - interval '1 day';
+  delete from app.left_channels where left_at < app.since('undo');
   perform app.tidy_bots();
   delete from app.passkey_challenges where ends_at < app.now() - interval '1 hour';
 end $$;
 
+-- Locked, as they may be leaving at this moment.
+create function app.heir_of(place uuid, owner uuid) returns uuid language plpgsql as $$
+declare heir uuid;
+begin
+  loop
+    select user_id into heir from conversation_members m
+    join conversations c on c.id = m.conversation_id join app.people p on p.id = m.user_id and not p.is_bot
+    where c.id = place and user_id <> owner and (c.kind = 'group' or role = 'admin') order by role, user_id limit 1;
+    exit when heir is null;
+    perform from conversation_members where conversation_id = place and user_id = heir for update;
+    exit when found;
+  end loop;
+  return heir;
+end $$;
+
 -- The account goes; its messages stay without a sender, and direct chats stay with the other person.
-create function app.delete_account(person uuid) returns void language plpgsql as $$ begin
+create function app.delete_account(person uuid) returns void language plpgsql as $$
+declare
+  place uuid;
+  heir uuid;
+begin
+  -- Somebody else's heir at this moment has an heir of their own.
+  perform from conversation_members where user_id = person for update;
   -- A group needs somebody who can run it.
-  update conversation_members heir set role = 'owner', rights = null
-  from conversation_members owner join conversations c on c.id = owner.conversation_id
-  where owner.user_id = person and owner.role = 'owner' and heir.conversation_id = c.id and heir.user_id = (
-    select user_id from conversation_members m join app.people p on p.id = m.user_id and not p.is_bot
-    where m.conversation_id = c.id and m.user_id <> person
-      and (c.kind = 'group' or m.role = 'admin') order by m.role, m.user_id limit 1);
+  for place in select conversation_id from conversation_members where user_id = person and role = 'owner' loop
+    heir := app.heir_of(place, person);
+    update conversation_members set role = 'owner', rights = null where conversation_id = place and user_id = heir;
+  end loop;
   delete from app.avatars where user_id = person;
   delete from app.stored_files where owner_id = person and not app.in_use(bucket, path);
   delete from app.people where id = person;

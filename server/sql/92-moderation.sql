@@ -424,7 +424,7 @@ begin
     (select until from app.account_bans b where b.user_id = p.id and until > app.now())
   from app.people p
   where wanted <> '' and position(app.search_form(wanted) in app.search_form(p.display_name || ' ' || p.velmo_id)) > 0
-  order by p.velmo_id <> wanted, lower(p.display_name), p.velmo_id limit 50;
+  order by p.velmo_id <> wanted, lower(p.display_name) collate "und-x-icu", p.velmo_id limit 50;
 end $$;
 
 -- Groups and channels -----------------------------------------------------------------------------------
@@ -520,7 +520,7 @@ begin
   select * from app.places_for_staff p
   where wanted <> '' and (p.id = app.uuid_or_null(wanted)
     or position(app.search_form(wanted) in app.search_form(coalesce(p.title, '') || ' ' || coalesce(p.handle, ''))) > 0)
-  order by p.handle is distinct from wanted, lower(p.title), p.id limit 50;
+  order by p.handle is distinct from wanted, lower(p.title) collate "und-x-icu", p.id limit 50;
 end $$;
 
 -- Whom the admins removed ---------------------------------------------------------------------------------

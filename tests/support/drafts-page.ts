@@ -1,8 +1,8 @@
 import { loadAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
 import { draftOf } from '@/lib/drafts/mark'
-import { writeDraft } from '@/lib/drafts/texts'
+import { forgetDrafts, writeDraft } from '@/lib/drafts/texts'
 
-const page = { draftOf, writeDraft, loadAlbumDraft, writeAlbumDraft }
+const page = { draftOf, writeDraft, forgetDrafts, loadAlbumDraft, writeAlbumDraft }
 Object.assign(window, { drafts: page })
 
 export type DraftsPage = Window & { drafts: typeof page }

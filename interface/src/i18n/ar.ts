@@ -472,6 +472,8 @@ export const ar: UiDictionary = {
     'Group title is invalid': 'هذا الاسم غير مناسب',
     'Unknown conversation kind': 'نوع دردشة غير معروف',
     too_many_channels: 'قنوات جديدة كثيرة خلال ساعة. حاول لاحقًا',
+    copy_gone: 'لم يعد هذا الملف موجودًا على هذا الجهاز',
+    no_room_for_session: 'لا توجد مساحة على هذا الجهاز لحفظ تسجيل دخولك. وفّر بعض المساحة وحاول مجددًا.',
   },
   tabs: {
     chats: 'الدردشات',

@@ -486,6 +486,9 @@ export const de: UiDictionary = {
     'Group title is invalid': 'Dieser Name geht nicht',
     'Unknown conversation kind': 'Unbekannte Art von Unterhaltung',
     too_many_channels: 'Zu viele neue Kanäle in einer Stunde. Versuch es später noch einmal',
+    copy_gone: 'Diese Datei ist nicht mehr auf diesem Gerät',
+    no_room_for_session:
+      'Auf diesem Gerät ist kein Platz, um deine Anmeldung zu speichern. Gib etwas Speicher frei und versuche es erneut.',
   },
   tabs: {
     chats: 'Chats',

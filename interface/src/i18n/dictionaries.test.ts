@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hasObjectionable } from '@/lib/reactions/objectionable'
 import type { UiDictionary } from './dictionary'
 import { ru } from './ru'
 
@@ -25,6 +26,10 @@ test.each(dictionaries)('%s says what Russian says', (_, dictionary) => {
   expect(texts.map(([key]) => key)).toEqual(russian.map(([key]) => key))
   const named = (all: [string, string][]) => all.map(([key, text]) => [key, ...placeholders(text)])
   expect(named(texts)).toEqual(named(russian))
+})
+
+test.each(dictionaries)('%s has no word that is taken for a rude one', (_, dictionary) => {
+  expect(textsOf(dictionary).filter(([, text]) => hasObjectionable(text))).toEqual([])
 })
 
 test.each(dictionaries)('%s keeps to the signs in use', (_, dictionary) => {

@@ -475,6 +475,9 @@ export const en: UiDictionary = {
     'Group title is invalid': 'That name will not do',
     'Unknown conversation kind': 'Unknown conversation kind',
     too_many_channels: 'Too many new channels in an hour. Try again later',
+    copy_gone: 'This file is no longer on this device',
+    no_room_for_session:
+      'This device has no room to remember your sign-in. Free up some space and try again.',
   },
   tabs: {
     chats: 'Chats',

@@ -473,6 +473,9 @@ export const fa: UiDictionary = {
     'Group title is invalid': 'این نام مناسب نیست',
     'Unknown conversation kind': 'نوع گفتگو ناشناخته است',
     too_many_channels: 'در یک ساعت کانال‌های زیادی ساخته‌اید. بعداً دوباره امتحان کنید',
+    copy_gone: 'این فایل دیگر روی این دستگاه نیست',
+    no_room_for_session:
+      'این دستگاه برای نگه‌داشتن ورود شما جا ندارد. کمی فضا خالی کنید و دوباره امتحان کنید.',
   },
   tabs: {
     chats: 'گفتگوها',

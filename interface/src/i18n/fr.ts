@@ -487,6 +487,9 @@ export const fr: UiDictionary = {
     'Group title is invalid': 'Ce nom ne convient pas',
     'Unknown conversation kind': 'Type de conversation inconnu',
     too_many_channels: 'Trop de nouvelles chaînes en une heure. Réessayez plus tard',
+    copy_gone: 'Ce fichier n’est plus sur cet appareil',
+    no_room_for_session:
+      'Cet appareil n’a plus de place pour mémoriser votre connexion. Libérez un peu d’espace et réessayez.',
   },
   tabs: {
     chats: 'Discussions',

@@ -477,6 +477,8 @@ export const kk: UiDictionary = {
     'Group title is invalid': 'Мұндай атау жарамайды',
     'Unknown conversation kind': 'Чаттың белгісіз түрі',
     too_many_channels: 'Бір сағатта тым көп арна құрылды. Кейінірек қайталап көріңіз',
+    copy_gone: 'Бұл файл енді құрылғыда жоқ',
+    no_room_for_session: 'Құрылғыда кіруді есте сақтайтын орын жоқ. Біраз орын босатып, қайталап көріңіз.',
   },
   tabs: {
     chats: 'Чаттар',

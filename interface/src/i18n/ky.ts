@@ -477,6 +477,9 @@ export const ky: UiDictionary = {
     'Group title is invalid': 'Мындай аталыш жарабайт',
     'Unknown conversation kind': 'Чаттын белгисиз түрү',
     too_many_channels: 'Бир саатта өтө көп канал түзүлдү. Кийинчерээк кайталап көрүңүз',
+    copy_gone: 'Бул файл түзмөктө мындан ары жок',
+    no_room_for_session:
+      'Түзмөктө кирүүнү эстеп калууга орун жок. Бир аз орун бошотуп, кайра аракет кылыңыз.',
   },
   tabs: {
     chats: 'Чаттар',

@@ -476,6 +476,9 @@ export const pt: UiDictionary = {
     'Group title is invalid': 'Este nome não serve',
     'Unknown conversation kind': 'Tipo de conversa desconhecido',
     too_many_channels: 'Muitos canais novos em uma hora. Tente mais tarde',
+    copy_gone: 'Este arquivo não está mais neste dispositivo',
+    no_room_for_session:
+      'Este dispositivo não tem espaço para lembrar seu login. Libere um pouco de espaço e tente de novo.',
   },
   tabs: {
     chats: 'Conversas',

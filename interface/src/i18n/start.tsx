@@ -78,10 +78,8 @@ async function setLanguage(setting: LanguageSetting): Promise<boolean> {
 function inLanguage<Texts extends StartTexts>(setting: LanguageSetting, text: Texts): StartI18n<Texts> {
   const uiLanguage = languageOf(setting)
   const { content, rtl = false } = describeLanguage(uiLanguage)
-  const { avatars } = text as { avatars?: UiDictionary['avatars'] }
   const locale = localeOf(uiLanguage)
-  const errors = { ...text.dbErrors, ...(avatars && { too_many_avatars: avatars.tooMany }) }
-  setDbErrors(errors, time => writeDate(time, 'dayClock', locale))
+  setDbErrors(text.dbErrors, time => writeDate(time, 'dayClock', locale))
   document.documentElement.lang = uiLanguage
   return {
     text,

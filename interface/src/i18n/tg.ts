@@ -479,6 +479,9 @@ export const tg: UiDictionary = {
     'Group title is invalid': 'Чунин ном мувофиқ нест',
     'Unknown conversation kind': 'Намуди номаълуми чат',
     too_many_channels: 'Дар як соат каналҳои нав аз ҳад зиёд шуданд. Баъдтар кӯшиш кунед',
+    copy_gone: 'Ин файл дигар дар дастгоҳ нест',
+    no_room_for_session:
+      'Дар дастгоҳ барои дар хотир нигоҳ доштани вуруд ҷой нест. Каме ҷой холӣ кунед ва аз нав кӯшиш кунед.',
   },
   tabs: {
     chats: 'Чатҳо',

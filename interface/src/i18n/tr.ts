@@ -476,6 +476,8 @@ export const tr: UiDictionary = {
     'Group title is invalid': 'Bu ad olmaz',
     'Unknown conversation kind': 'Bilinmeyen sohbet türü',
     too_many_channels: 'Bir saatte çok fazla yeni kanal kurdunuz. Daha sonra tekrar deneyin',
+    copy_gone: 'Bu dosya artık bu cihazda yok',
+    no_room_for_session: 'Bu cihazda oturumunuzu hatırlayacak yer yok. Biraz yer açıp yeniden deneyin.',
   },
   tabs: {
     chats: 'Sohbetler',

@@ -478,6 +478,9 @@ export const uz: UiDictionary = {
     'Group title is invalid': 'Bunday nom toʻgʻri kelmaydi',
     'Unknown conversation kind': 'Nomaʼlum chat turi',
     too_many_channels: 'Bir soatda juda koʻp yangi kanal. Keyinroq urinib koʻring',
+    copy_gone: 'Bu fayl endi qurilmada yoʻq',
+    no_room_for_session:
+      'Qurilmada kirishni eslab qolish uchun joy yoʻq. Biroz joy boʻshatib, qayta urinib koʻring.',
   },
   tabs: {
     chats: 'Chatlar',

@@ -1,3 +1,4 @@
+import { isComposing } from '@/lib/keys'
 import { onAccountLeft } from './messenger/account-scope'
 import { createStore, useStore } from './store'
 import { later } from './timers'
@@ -31,12 +32,12 @@ export function onSearchKey(listener: (key: SearchKey) => void): () => void {
 
 const KEYS: Record<string, SearchKey> = { Enter: 'first', ArrowDown: 'list' }
 
-type FieldKey = Pick<KeyboardEvent, 'key' | 'isComposing' | 'preventDefault'>
+type FieldKey = Pick<KeyboardEvent, 'key' | 'keyCode' | 'isComposing' | 'preventDefault'>
 
 /** What keys do in the field that the chats are searched with, whichever of the two that is. */
 export function searchByKey(event: FieldKey): void {
   const key = KEYS[event.key]
-  if (event.isComposing || !(key || (event.key === 'Escape' && query.get()))) return
+  if (isComposing(event) || !(key || (event.key === 'Escape' && query.get()))) return
   event.preventDefault()
   if (key) tellKey(key)
   else query.set('')

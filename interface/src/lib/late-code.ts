@@ -18,13 +18,29 @@ export function lateCode<T extends Load>(load: T, turn: keyof typeof waiting = '
   return load
 }
 
+const PATIENCE_MS = 15_000
+
+/** Somebody has waited long enough. The line may be dead without anybody knowing, or only slow: then it still comes. */
+export class SlowCode extends Error {
+  constructor(readonly coming: Promise<unknown>) {
+    super('The code timed out')
+  }
+}
+
+/** A file that hangs keeps its `import` waiting for minutes. */
+export const patiently = <T>(coming: Promise<T>) =>
+  new Promise<T>((done, refuse) => {
+    const stop = later(PATIENCE_MS, () => refuse(new SlowCode(coming)))
+    coming.then(done, refuse).finally(stop)
+  })
+
 /** For a press that needs more code than a view: without a line the person is told so, and nothing else happens. */
 export function lateAct<Module>(load: () => Promise<Module>) {
   lateCode(load)
   return async <T>(act: (module: Module) => T): Promise<Awaited<T> | undefined> => {
     let found: { module: Module } | undefined
     const find = async () => {
-      found = { module: await load() }
+      found = { module: await patiently(load()) }
     }
     if (await attempt(find, { title: '', otherwise: '' })) return await act(found!.module)
   }
@@ -102,6 +118,7 @@ const ANSWER_MS = 3000
 
 /** What kept code from loading: it is broken or gone with a newer build, there was no line, or all is well again. */
 export async function whyMissing(error: unknown): Promise<'code' | 'line' | 'nothing'> {
+  if (error instanceof SlowCode) return 'line'
   if (!isNetworkError(error)) return 'code'
   // Safari doesn't say which file it was: then the page has to answer.
   const [file = location.href] = /\S*\/assets\/\S+/.exec(String(error)) ?? []

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { isComposing, isEditable } from '@/lib/keys'
 import { catchBack, router, useFocused } from './router'
 import type { Href } from './routes'
 
@@ -11,9 +12,6 @@ export function goBack(fallback: Href = '/(tabs)/chats') {
   else router.replace(fallback)
 }
 
-export const isEditable = (target: EventTarget | null): target is HTMLElement =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
-
 /**
  * Escape undoes the innermost level of the screen in front: the first step that answers true ends the walk.
  * While a field has the focus, only steps whose `container` holds it may run.
@@ -25,7 +23,7 @@ export function useEscapeSteps(
 ) {
   const focused = useFocused()
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.repeat || event.isComposing || event.defaultPrevented) return
+    if (event.key !== 'Escape' || event.repeat || isComposing(event) || event.defaultPrevented) return
     if (!focused || document.querySelector('[aria-modal="true"], [role="alertdialog"]')) return
     if (isEditable(event.target) && !container?.current?.contains(event.target)) return
     if (steps.some(step => step())) event.preventDefault()

@@ -6,6 +6,7 @@ import { setAppMotionOff } from '@/theme/motion'
 import { type BackStep, goBack, useEscapeSteps } from './back'
 import { startScreens } from './cards'
 import {
+  BesideContext,
   catchBack,
   router,
   stack,
@@ -27,6 +28,11 @@ let steps: BackStep[] = []
 let onLeave: ((leave: () => void) => void) | null = null
 let keepsTab = false
 
+function Asking() {
+  useLeaveGuard(onLeave)
+  return null
+}
+
 function Screen() {
   const { route, params } = usePlace()
   const { id = route } = params
@@ -38,11 +44,11 @@ function Screen() {
     }, [id]),
   )
   useEscapeSteps(steps, true, zone)
-  useLeaveGuard(id === 'asks' ? onLeave : null)
   useTabPress(event => keepsTab && event.preventDefault())
   return (
     <div ref={zone}>
       <input id={`${id}`} />
+      <BesideContext value={params.chat !== undefined}>{id === 'asks' && <Asking />}</BesideContext>
     </div>
   )
 }
@@ -151,7 +157,10 @@ test('a tab is asked before another chat takes its place, however other tabs end
   onLeave = agree => leaves.push(agree)
   const tab = (name: string, chat: object = {}) =>
     ({ pathname: `/(tabs)/${name}`, params: { id: 'asks', ...chat } }) as unknown as Href
-  await move(() => router.reset(tab('chats', { chat: '7' })))
+  await move(() => router.reset(tab('chats')))
+  // What stands in the list stays there.
+  await move(() => router.setParams({ chat: '7' }))
+  expect([leaves.length, location.search]).toEqual([0, '?id=asks&chat=7'])
   await move(() => router.push(tab('browse', { chat: '1' })))
   await move(() => router.push('/(tabs)/browse'))
   await move(() => router.push(tab('chats')))

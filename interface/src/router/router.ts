@@ -8,21 +8,27 @@ import { dismissTo, newScreen, push, replace, type Screen, type Stack, setParams
 /** Asks whether the screen may go; whoever agrees calls `leave`, also later. */
 type LeaveGuard = (leave: () => void) => void
 
-/** By the screens that they hold, of which each tab is one; the latest is asked first. */
+type Card = Pick<Screen, 'key' | 'route'>
+
+/** For what stands beside a tab's list, and goes with the chat there. */
+export const BesideContext = createContext(false)
+
+/** By what they hold: a screen, a tab, or the chat beside its list. The latest is asked first. */
 const guards = new Map<string, readonly LeaveGuard[]>()
 
-const guardedBy = ({ key, route }: Pick<Screen, 'key' | 'route'>) =>
-  guards.get(isTab(route) ? `${key} ${route}` : key) ?? []
+const heldIn = ({ key, route }: Card, beside: boolean) => `${key} ${isTab(route) && route} ${beside}`
+const guardsOf = (card: Card, beside: boolean) => guards.get(heldIn(card, beside)) ?? []
 
-/** Whoever would lose something: a tab that stays loses the chat beside its list to another one. */
+/** Whoever would lose something: a tab that stays may lose the chat beside its list to another one. */
 const guardsOfLost = (next: Stack): readonly LeaveGuard[] =>
   stack.get().flatMap(screen => {
-    const { key, tabs } = screen
+    const { key, route, tabs = { [route]: {} } } = screen
     const stays = next.find(each => each.key === key)
-    if (!tabs) return stays ? [] : guardedBy(screen)
-    const routes = Object.keys(tabs) as TabRoute[]
-    const lost = routes.filter(route => !stays || stays.tabs?.[route]?.chat !== tabs[route]?.chat)
-    return lost.flatMap(route => guardedBy({ key, route }))
+    return (Object.keys(tabs) as TabRoute[]).flatMap(route => {
+      const card = { key, route }
+      if (!stays) return [...guardsOf(card, false), ...guardsOf(card, true)]
+      return stays.tabs?.[route]?.chat === tabs[route]?.chat ? [] : guardsOf(card, true)
+    })
   })
 
 /** Screens that last: closing one only puts it beneath the others, where it goes on unseen. */
@@ -68,8 +74,8 @@ const leadsDown = (next: Stack) =>
   next.length < stack.get().length && topOf(next).key === stack.get()[next.length - 1]!.key
 
 /** Before a tab takes the chat beside its list away: asks whoever has something over it, then runs. */
-export function leaveChatOf(tab: Pick<Screen, 'key' | 'route'>, leave: () => void) {
-  ask(guardedBy(tab), () => {
+export function leaveChatOf(tab: Card, leave: () => void) {
+  ask(guardsOf(tab, true), () => {
     agreed = true
     try {
       leave()
@@ -230,15 +236,16 @@ export function useTabPress(listener: (event: Event) => void) {
 /** Holds back whatever would close the screen that asks, or the chat beside a tab's list; null lets it go. */
 export function useLeaveGuard(guard: LeaveGuard | null) {
   const { key, route } = useContext(PlaceContext) ?? {}
+  const beside = useContext(BesideContext)
   const ask = useEffectEvent((leave: () => void) => (guard ? guard(leave) : leave()))
   const on = guard !== null
   useEffect(() => {
     if (!key || !route || !on) return
-    const held = isTab(route) ? `${key} ${route}` : key
+    const held = heldIn({ key, route }, beside)
     const own: LeaveGuard = leave => ask(leave)
     guards.set(held, [...(guards.get(held) ?? []), own])
     return () => void guards.set(held, guards.get(held)?.filter(each => each !== own) ?? [])
-  }, [key, route, on])
+  }, [key, route, beside, on])
 }
 
 /** The path of the address in front, without groups and query: "/chats", "/chat/42". */

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import { whyMissing } from '@/lib/late-code'
+import { patiently, SlowCode, whyMissing } from '@/lib/late-code'
 import { createStore, useStore } from '@/lib/store'
 import { isTab, type RouteName } from './routes'
 
@@ -30,12 +30,8 @@ export const screenViews = () => views
 const note = (file: string, found?: Loaded) => loaded.set({ ...loaded.get(), [file]: found })
 
 async function fetchFile(file: string) {
-  try {
-    const module = await files[file]!()
-    note(file, { Screen: module.default })
-  } catch (error) {
-    note(file, { error })
-  }
+  const coming = files[file]!().then(module => note(file, { Screen: module.default }))
+  await patiently(coming).catch(error => note(file, { error }))
   loading.delete(file)
 }
 
@@ -72,9 +68,13 @@ const failureOf = (file: string) => {
 
 /** Before a screen is tried again: a file that failed is asked for once more. `asked`: by a person. */
 export async function loadAgain(file: string, asked: boolean): Promise<void> {
-  if (!failureOf(file)) return
+  const earlier = failureOf(file)
+  if (!earlier) return
   note(file)
-  await load(file)
+  const coming = load(file)
+  // What is drawn meanwhile says that it is on its way.
+  if (earlier.error instanceof SlowCode) return
+  await coming
   const failure = asked && failureOf(file)
   // A newer build has other file names. The reload finds them and comes back to this screen; on a line that only seems to
   // be back it would take the page away.

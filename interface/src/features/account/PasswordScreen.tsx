@@ -19,6 +19,7 @@ import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
+import { SixDigits } from '@/ui/kit/SixDigits'
 import type { TextInputProps } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { AccountForm } from './AccountForm'
@@ -165,18 +166,14 @@ export function PasswordScreen() {
             </ListGroup>
             {needsCode && (
               <ListGroup header={texts.secondFactor} footer={texts.secondFactorNeeded}>
-                <ListField
+                <SixDigits
                   autoFocus
-                  name="code"
                   accessibilityLabel={texts.secondFactor}
-                  autoComplete="one-time-code"
-                  keyboardType="number-pad"
-                  maxLength={6}
                   editable={!busy}
                   value={secondFactor}
                   onChangeText={typed => {
                     setError('')
-                    setSecondFactor(typed.replace(/\D/g, ''))
+                    setSecondFactor(typed)
                   }}
                 />
               </ListGroup>

@@ -15,11 +15,14 @@ export function useSwipe({ close, step }: Ends) {
   const swipe = useRef<Swipe>(null)
 
   const begin = (event: PointerEvent) => {
-    if (event.isPrimary) swipe.current = { x: event.clientX, y: event.clientY, at: event.timeStamp }
+    if (event.isPrimary && event.button === 0)
+      swipe.current = { x: event.clientX, y: event.clientY, at: event.timeStamp }
   }
   const move = (event: PointerEvent) => {
     const now = swipe.current
     if (!now) return
+    // It was let go where nobody heard of it.
+    if (!event.buttons) return end(event)
     const [x, y] = [event.clientX - now.x, event.clientY - now.y]
     if (!now.way) {
       if (y > BEGINS_DOWN_PX && y > Math.abs(x)) now.way = 'down'
@@ -37,7 +40,7 @@ export function useSwipe({ close, step }: Ends) {
     if (!now?.way) return
     Object.assign(panel.current!.style, { translate: '', transition: 'translate 240ms ease-out' })
     const [x, y] = [event.clientX - now.x, event.clientY - now.y]
-    if (event.type === 'pointercancel') return
+    if (event.type !== 'pointerup') return
     if (now.way === 'aside') {
       if (Math.abs(x) > STEPS_PX) step(x < 0 ? 1 : -1)
     } else if (y > CLOSES_PX || y / (event.timeStamp - now.at) > CLOSES_SPEED) close()

@@ -69,6 +69,13 @@ export function CallScreen() {
   }, [call, userId, owner])
 
   const agreed = useStore(call.now, now => now.agreed)
+  const runs = useStore(call.now, now => now.peerSeen && now.outcome === null)
+  const callId = useStore(call.id)
+  const focused = useFocused()
+  // A reload comes back to it, and rings nobody anew.
+  useEffect(() => {
+    if (focused && runs && callId) router.setParams({ join: '1', callId })
+  }, [focused, runs, callId])
   return (
     <div className={css.screen}>
       {!isStale && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}

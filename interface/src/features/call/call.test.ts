@@ -80,6 +80,26 @@ it.each<[string, (on: Begun) => unknown, string, unknown[] | null]>([
     ['mine', 4, false],
   ],
   [
+    'the other one closes the page',
+    async ({ call }) => {
+      call.setRemote(here)
+      call.setRemote({ ...nobody, left: true })
+      await pass(8000)
+    },
+    'ended',
+    ['mine', 0, true],
+  ],
+  ['this page closes while it rings', () => dispatchEvent(new Event('pagehide')), 'ended', ['mine', 0, true]],
+  [
+    'this page is loaded anew while they talk',
+    ({ call }) => {
+      call.setRemote(here)
+      dispatchEvent(new Event('pagehide'))
+    },
+    'live',
+    null,
+  ],
+  [
     'the other one comes back in time',
     async ({ call }) => {
       call.setRemote(here)

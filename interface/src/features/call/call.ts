@@ -63,6 +63,8 @@ type Surroundings = {
 }
 
 const PEER_GONE_MS = 20_000
+/** For somebody who loads the page anew. */
+const RELOAD_MS = 8000
 const NO_ANSWER_MS = 45_000
 const LEAVE_MS = 1800
 const SILENT_MS = 3000
@@ -154,7 +156,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const alone = runs && remote.count === 0
     wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
     const isLeft = isOfTwo() ? peerSeen : joining && !peerSeen && remote.connected
-    wait('peer gone', alone && isLeft, PEER_GONE_MS, () => end('ended', true))
+    const patience = remote.left ? RELOAD_MS : PEER_GONE_MS
+    wait('peer gone', alone && isLeft, patience, () => end('ended', true))
     const isSilent = remote.count > 0 && remote.audio === 'none' && !silentPeer
     wait('silent peer', isSilent, SILENT_MS, () => change({ silentPeer: true }))
     wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
@@ -212,7 +215,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         return true
       }),
       setRunningCall(call),
-      onPageLeft(() => end('ended', true)),
+      // From a talk of two the room takes this device away: whoever reloads comes back to it.
+      onPageLeft(() => {
+        if (!isOfTwo() || !now.get().peerSeen) end('ended', true)
+      }),
     ]
     setCallAudioBusy(true)
     release = () => {
@@ -375,6 +381,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       loaded = load()
       stopTalk = countTalk(seconds, isTalking)
       if (wish.agreed) begin()
+      // Whether to join is asked for as long as it runs.
+      else if (wish.joining && wish.callId) know(wish.callId)
     },
     begin,
     hangUp,

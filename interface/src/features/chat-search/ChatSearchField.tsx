@@ -1,5 +1,6 @@
 import { useI18n } from '@/i18n/i18n'
 import { LONG_PRESS_OPENS_MENU } from '@/lib/context-menu'
+import { isComposing } from '@/lib/keys'
 import { useStore } from '@/lib/store'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
@@ -12,8 +13,9 @@ export function ChatSearchField({ search, onStop }: { search: ChatSearch; onStop
   const { chat, common } = useI18n().text
   const input = useStore(search.state, now => now.input)
   const busy = useStore(search.state, now => now.busy)
-  function dismissKeyboard({ key, target, isComposing }: KeyboardEvent) {
-    if (key === 'Enter' && !isComposing && LONG_PRESS_OPENS_MENU) (target as HTMLElement).blur()
+  function dismissKeyboard(event: KeyboardEvent) {
+    if (event.key === 'Enter' && !isComposing(event) && LONG_PRESS_OPENS_MENU)
+      (event.target as HTMLElement).blur()
   }
   return (
     <search className={css.head}>

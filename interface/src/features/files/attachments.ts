@@ -33,18 +33,18 @@ async function alone(body: ChatBody, id: string, work: () => Promise<unknown>) {
 }
 
 /** With the link it has, and once more with a new one. */
-async function withLink(
+async function withLink<T>(
   { url, objectId }: Attachment,
   link: Promise<string | null>,
-  use: (url: string) => Promise<void>,
-) {
+  use: (url: string) => Promise<T>,
+): Promise<T> {
   const first = (await link.catch(() => null)) ?? url
   try {
-    await use(first)
+    return await use(first)
   } catch (error) {
     const next = objectId && (await objectFileUrl(objectId).catch(() => null))
     if (!next || next === first) throw error
-    await use(next)
+    return use(next)
   }
 }
 
@@ -125,7 +125,7 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   unlessDangerous(name, body.text(), () => void alone(body, message.id, () => attempt(open, failure)))
 }
 
-/** Says what `work` answers. */
+/** Says what `work` answers, if anything. */
 async function save(body: ChatBody, id: string, work: () => Promise<string>) {
   const { chat, common } = body.text()
   const toast = { id: `save:${id}` }
@@ -149,12 +149,13 @@ export function saveAttachment(body: ChatBody, message: MessageView) {
   const name = fileName(file, message.id)
   const isFilm = file.kind === 'video' || isPlayableVideoFile(name, file.mime)
   void save(body, message.id, async () => {
-    await withLink(file, linkOf(file), async url => {
+    const isSaved = await withLink(file, linkOf(file), async url => {
       if (isFilm) return saveFile({ url, name })
-      await checkLink(url)
+      const isThere = await checkLink(url)
       openFile(url, name)
+      return isThere
     })
-    return body.text().chat.savedDone
+    return isSaved ? body.text().chat.savedDone : ''
   })
 }
 
@@ -171,16 +172,15 @@ export function saveMedia(body: ChatBody, message: MessageView) {
     for (const [place, file] of files.entries()) {
       const name = mediaName(file, message.createdAt, place)
       try {
-        await withLink(file, liveFileUrl(file.url), url => saveFile({ url, name }))
-        done += 1
+        if (await withLink(file, liveFileUrl(file.url), url => saveFile({ url, name }))) done += 1
       } catch (error) {
         failure = error
       }
     }
-    if (!done) throw failure
+    if (!done && failure) throw failure
     const { savedPart, savedDone } = body.text().chat
     const count = files.length
-    if (kind === 'voice') return ''
+    if (kind === 'voice' || !done) return ''
     return done < count ? fill(savedPart, { done, count }) : savedDone
   })
 }

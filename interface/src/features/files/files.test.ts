@@ -50,11 +50,17 @@ it('takes a link that has run out for a failure, and leaves one without an answe
   await expect(saveFile(photo)).rejects.toThrow('HTTP 403')
   await expect(checkLink(photo.url)).rejects.toThrow('HTTP 403')
   answer.mockRejectedValue(new TypeError('Failed to fetch'))
-  await expect(saveFile({ url: 'blob:gone', name: 'a' })).rejects.toThrow('local copy is gone')
+  await expect(saveFile({ url: 'blob:gone', name: 'a' })).rejects.toThrow('copy_gone')
+  const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await expect(saveFile(photo)).rejects.toThrow('Failed to fetch')
+  line.mockReturnValue(true)
   expect(pressed).toEqual([])
 
-  await saveFile(photo)
+  // Nobody can say that it was saved.
+  expect([await checkLink(photo.url), await saveFile(photo)]).toEqual([false, false])
   expect(pressed).toEqual([{ href: `${photo.url}&download=a+b.jpg`, download: 'a b.jpg', target: '_blank' }])
+  answer.mockResolvedValue(new Response('bytes'))
+  expect(await saveFile(photo)).toBe(true)
 })
 
 it('knows what the app can show by the name alone, and keeps the newest files handed to it', () => {

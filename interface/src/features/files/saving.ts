@@ -31,8 +31,8 @@ export function openFile(url: string, name = '') {
 }
 
 /**
- * Its bytes, past the browser's cache: what was shown as a picture may not be read from there. Null: nobody has
- * answered.
+ * Its bytes, past the browser's cache: what was shown as a picture may not be read from there. Null: a page may not
+ * read them, or nobody has answered.
  */
 async function fetchFile(url: string): Promise<Response | null> {
   const ask = (url: string) => request(url, { cache: 'no-store', timeout: LONGEST_MS }).catch(() => null)
@@ -41,14 +41,20 @@ async function fetchFile(url: string): Promise<Response | null> {
   const fresh = answer && !answer.ok && isWeb(url) && (await refreshFileUrl(url).catch(() => null))
   if (fresh) answer = await ask(fresh)
   if (answer && !answer.ok) throw new Error(`HTTP ${answer.status}`)
+  if (!answer && !isWeb(url)) throw new Error('copy_gone')
+  // Its address would open as the browser's own page about that.
+  if (!answer && !navigator.onLine) throw new TypeError('Failed to fetch')
   return answer
 }
 
-/** A link that has run out opens a page about that, which nobody would take for a failure. */
-export async function checkLink(url: string) {
+/**
+ * A link that has run out opens a page about that, which nobody would take for a failure. False: nobody can say whether
+ * there is a file.
+ */
+export async function checkLink(url: string): Promise<boolean> {
   const answer = await fetchFile(url)
-  if (!answer && !isWeb(url)) throw new Error('open: local copy is gone')
   await answer?.body?.cancel()
+  return answer !== null
 }
 
 export function saveBlob(blob: Blob, name: string) {
@@ -57,14 +63,12 @@ export function saveBlob(blob: Blob, name: string) {
   later(WRITTEN_MS, () => URL.revokeObjectURL(address))
 }
 
-/** Fails when there is no such file any more. */
-export async function saveFile(item: SaveItem) {
+/** Fails when there is no such file any more. False: its address was opened, and nobody can say what came of that. */
+export async function saveFile(item: SaveItem): Promise<boolean> {
   const answer = await fetchFile(item.url)
-  if (!answer) {
-    if (!isWeb(item.url)) throw new Error('save: local copy is gone')
-    return openFile(named(item), item.name)
-  }
-  saveBlob(await answer.blob(), item.name)
+  if (answer) saveBlob(await answer.blob(), item.name)
+  else openFile(named(item), item.name)
+  return answer !== null
 }
 
 /** Bytes that a page may read, behind an address that the caller revokes unless it is the given one. */

@@ -36,9 +36,10 @@ export function Track({ player: { time, duration, seek }, scrub, onScrub }: Trac
         aria-label={chat.videoTitle}
         aria-valuetext={written(part * duration)}
         style={{ '--part': `${part * 100}%` } as CSSProperties}
-        onPointerDown={() => {
-          held.current = true
+        onPointerDown={({ button }) => {
+          held.current = button === 0
         }}
+        onPointerMove={({ buttons }) => held.current && !buttons && release()}
         onPointerUp={release}
         onPointerCancel={release}
         onChange={({ target }) => {

@@ -1,17 +1,15 @@
 import { useEffect, useEffectEvent, useReducer, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
+import { latinDigits } from '@/lib/text/digits'
 import { later } from '@/lib/timers'
-
-/** Keyboards of some languages write digits of their own. */
-const DIGIT = /^[0-9٠-٩۰-۹]$/
-const plain = (digit: string) => String(digit.charCodeAt(0) & 15)
 
 /** Takes digits and Backspace wherever the focus is. */
 function usePasscodeKeys(active: boolean, type: (digit: string) => void, erase: () => void) {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.metaKey || event.ctrlKey || event.altKey) return
-    if (DIGIT.test(event.key)) type(plain(event.key))
+    const digit = latinDigits(event.key)
+    if (/^\d$/.test(digit)) type(digit)
     else if (event.key === 'Backspace') erase()
     else return
     event.preventDefault()

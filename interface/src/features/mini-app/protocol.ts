@@ -1,5 +1,6 @@
 import { config } from '@/lib/config'
 import { asText, isPlain, listOf, type Plain } from '@/lib/messenger/untrusted'
+import { cutText } from '@/lib/text/cut'
 import type { Palette } from '@/theme/tokens'
 
 // What the messenger and a bot's page say to each other. Whatever a page sends is read here, and only plain records of
@@ -85,7 +86,7 @@ function parsed(text: string): unknown {
   }
 }
 
-const cut = (value: unknown, length: number) => asText(value).slice(0, length)
+const cut = (value: unknown, length: number) => cutText(asText(value), 0, length)
 const colorOf = (value: unknown) => (/^#[\da-f]{6}$/i.test(asText(value)) ? asText(value) : null)
 
 function hapticOf({ type, notification_type }: Plain) {

@@ -8,13 +8,12 @@ import { Card } from '@/ui/kit/Blocks'
 import { Pressable } from '@/ui/kit/Pressable'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { QrCode } from '@/ui/kit/QrCode'
+import { SIX_DIGITS, SixDigits } from '@/ui/kit/SixDigits'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { DeskContext } from './desk'
 import css from './SecondFactor.module.css'
-
-const LENGTH = 6
 
 /** Lives in the open screen alone: whoever reads it can make codes. */
 type Begun = { id: string; uri: string; secret: string }
@@ -93,7 +92,7 @@ function Code({ factor }: { factor?: string }) {
 
   async function verify() {
     if (busy) return
-    if (typed.length < LENGTH) return setError(mod.codeShort)
+    if (typed.length < SIX_DIGITS) return setError(mod.codeShort)
     setBusy(true)
     setError('')
     try {
@@ -111,19 +110,17 @@ function Code({ factor }: { factor?: string }) {
   }
   return (
     <>
-      <TextInput
+      <SixDigits
+        Field={TextInput}
         autoFocus
         className={css.code}
-        name="code"
-        autoComplete="one-time-code"
-        keyboardType="number-pad"
         placeholder="000000"
         accessibilityLabel={mod.codeTitle}
         aria-invalid={error !== '' || undefined}
         value={typed}
         onChangeText={text => {
           setError('')
-          setTyped(text.replace(/\D/g, '').slice(0, LENGTH))
+          setTyped(text)
         }}
         onSubmitEditing={() => void verify()}
       />

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isComposing } from '@/lib/keys'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { SearchField } from '@/ui/kit/SearchField'
 import { Loading } from '@/ui/kit/states'
@@ -37,7 +38,7 @@ export function useSearch<Row>(find: (query: string) => Promise<Row[]>, placehol
         placeholder={placeholder}
         focusSignal
         onKeyDown={event => {
-          if (event.key === 'Enter' && !event.isComposing && !event.repeat) void search(query)
+          if (event.key === 'Enter' && !isComposing(event) && !event.repeat) void search(query)
         }}
       />
       {searching > 0 && <Loading />}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isComposing } from '@/lib/keys'
 import type { PollDraft } from '@/lib/messenger/areas/polls'
 import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
 import { Icon } from '@/ui/kit/Icon'
@@ -93,7 +94,7 @@ function Options({ writing, change }: OptionsProps) {
 
   function goOn(event: KeyboardEvent, field: number) {
     const { key, ctrlKey, metaKey, nativeEvent } = event
-    if (key !== 'Enter' || ctrlKey || metaKey || nativeEvent.isComposing) return
+    if (key !== 'Enter' || ctrlKey || metaKey || isComposing(nativeEvent)) return
     event.preventDefault()
     if (field < last) fields.current[field + 1]?.focus()
     else fields.current[field]?.blur()

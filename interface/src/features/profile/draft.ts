@@ -23,6 +23,7 @@ export type DraftStore = Store<Draft> & {
 }
 
 export const MOST_LINKS = 5
+const LONGEST_LINK = 2000
 
 const fieldsOf = ({ displayName, velmoId, bio, avatarColor, links }: Profile) => ({
   name: displayName,
@@ -78,7 +79,7 @@ export function cleanProfileLink(text: string): string | null {
     .trim()
     .replace(/^https?:\/\//i, '')
     .replace(/\s/g, '')
-  return link.length >= 4 && link.includes('.') ? link : null
+  return link.length >= 4 && link.length <= LONGEST_LINK && link.includes('.') ? link : null
 }
 
 /** Puts what stands in the field for a link to the others. */

@@ -82,6 +82,9 @@ test('a recording that is called off while the browser asks lets go of the micro
   void start('free')
   await settle()
   await end('cancel')
+  // Nobody may ever answer: messages sound all the same.
+  const { recordingAudioBusy } = await import('@/lib/audio/focus')
+  expect(recordingAudioBusy()).toBe(false)
   answer(true)
   await settle()
   expect([state.get().mode, stopped.mock.calls.length, sendVoice.mock.calls.length]).toEqual(['off', 1, 0])

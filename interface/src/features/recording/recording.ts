@@ -175,7 +175,8 @@ function createRecording(body: ChatBody) {
     show(OFF)
     body.now().session.notifyActivity()
     own.stopWatch()
-    if (!own.recorder) return
+    // The browser may still ask for the microphone, for as long as nobody answers.
+    if (!own.recorder) return setRecordingAudio('voice', false)
     const heldMs = Date.now() - own.startedAt
     const recorded = own.recorder.stop()
     stopping = recorded

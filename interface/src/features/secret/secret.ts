@@ -1,5 +1,6 @@
 import { type BackendClient, backendClient } from '@/lib/backend/client'
 import { config } from '@/lib/config'
+import { keepHere } from '@/lib/storage/keep-here'
 import { type Readable, until } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { createEngine, type Engine } from './engine/engine'
@@ -27,15 +28,6 @@ let focused: string | null = null
 function transportOf(userId: string, db: BackendClient | null): SecretTransport | null {
   if (db) return makeTransport(db, userId)
   return import.meta.env.VELMO_SECRET_RELAY ? makeRelay(config.secretRelay, userId) : null
-}
-
-let staysHere = false
-
-/** The browser may otherwise delete the chats when it needs the space. Some ask the person first. */
-function keepHere() {
-  if (staysHere || !secretState.get().entries.some(({ kind }) => kind === 'here')) return
-  staysHere = true
-  void navigator.storage?.persist?.().catch(() => {})
 }
 
 function stop() {
@@ -67,7 +59,7 @@ async function open(userId: string) {
     const show = () => {
       if (engine !== made) return
       secretState.set({ ready: true, supported: true, failed: false, entries: made.entries.get() })
-      keepHere()
+      if (made.entries.get().some(({ kind }) => kind === 'here')) keepHere()
     }
     made.entries.subscribe(show)
     show()

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useState } from 'react'
+import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
@@ -58,6 +58,29 @@ function Form(props: FormProps) {
   const [emoji, setEmoji] = useState(FIRST_EMOJI)
   const [pack, setPack] = useState(initialPack)
   const [naming, setNaming] = useState(false)
+  const [typed, setTyped] = useState('')
+  const title = typed.trim()
+  const making = useRef<Promise<string>>(undefined)
+
+  function choose(id: string | null) {
+    setPack(id)
+    setNaming(false)
+  }
+
+  async function makePack() {
+    const { id } = await onCreatePack(title)
+    setPack(id)
+    setNaming(false)
+    setTyped('')
+    return id
+  }
+  /** "Save" may be pressed while the pack is still being made. */
+  function namedPack() {
+    making.current ??= makePack().finally(() => {
+      making.current = undefined
+    })
+    return making.current
+  }
   const count = pictures.length
   const hasSound = !batch && onSound !== undefined
   return (
@@ -66,7 +89,7 @@ function Form(props: FormProps) {
       saveLabel={batch ? fill(myStickers.batchSave, { count }) : myStickers.save}
       progress={batch ? fill(myStickers.batchSaving, { done, count }) : myStickers.saving}
       changed={!batch}
-      onSave={() => onSave(emoji, pack)}
+      onSave={async () => onSave(emoji, naming && title ? await namedPack() : pack)}
     >
       <div className={css.head}>
         <Preview pictures={pictures.slice(0, SHOWN)} emoji={emoji} sound={sound} small={height < 700} />
@@ -80,11 +103,11 @@ function Form(props: FormProps) {
             {myStickers.where}
           </Txt>
           <TabStop role="radiogroup" aria-label={myStickers.where} className={css.places}>
-            <Place chosen={pack === null} onPress={() => setPack(null)}>
+            <Place chosen={pack === null} onPress={() => choose(null)}>
               {myStickers.loose}
             </Place>
             {packs.map(({ id, title }) => (
-              <Place key={id} chosen={pack === id} onPress={() => setPack(id)}>
+              <Place key={id} chosen={pack === id} onPress={() => choose(id)}>
                 {title}
               </Place>
             ))}
@@ -95,15 +118,7 @@ function Form(props: FormProps) {
           </TabStop>
         </div>
       )}
-      {naming && (
-        <PackName
-          onCreate={async title => {
-            const { id } = await onCreatePack(title)
-            setPack(id)
-            setNaming(false)
-          }}
-        />
-      )}
+      {naming && <PackName typed={typed} onType={setTyped} onCreate={namedPack} />}
       {hasSound && <SoundRow sound={sound} onSound={onSound} />}
       <div className={css.emoji}>
         <EmojiGrid height={gridHeight(height, { naming, sound: hasSound })} onPick={setEmoji} />
@@ -161,15 +176,16 @@ const Place = ({ chosen, onPress, children }: PlaceProps) => (
   </Pressable>
 )
 
-function PackName({ onCreate }: { onCreate: (title: string) => Promise<void> }) {
+type NameProps = { typed: string; onType: (name: string) => void; onCreate: () => Promise<unknown> }
+
+function PackName({ typed, onType, onCreate }: NameProps) {
   const { myStickers } = useI18n().text
-  const [typed, setTyped] = useState('')
   const [busy, setBusy] = useState(false)
-  const title = typed.trim()
+  const empty = !typed.trim()
   async function create() {
-    if (!title || busy) return
+    if (empty || busy) return
     setBusy(true)
-    await onCreate(title).catch(error => notice(errorText(error, myStickers.failed)))
+    await onCreate().catch(error => notice(errorText(error, myStickers.failed)))
     setBusy(false)
   }
   return (
@@ -178,14 +194,14 @@ function PackName({ onCreate }: { onCreate: (title: string) => Promise<void> }) 
         autoFocus
         className={css.name}
         value={typed}
-        onChangeText={setTyped}
+        onChangeText={onType}
         onSubmitEditing={() => void create()}
         placeholder={myStickers.packNamePlaceholder}
         accessibilityLabel={myStickers.packName}
         maxLength={NAME_LENGTH}
         enterKeyHint="done"
       />
-      <Pressable className={css.create} disabled={!title || busy} onPress={() => void create()}>
+      <Pressable className={css.create} disabled={empty || busy} onPress={() => void create()}>
         {myStickers.packCreate}
       </Pressable>
     </div>

@@ -1,15 +1,15 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type InputEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import type { ShrunkPhoto } from '@/lib/messenger/records/outgoing'
-import { cutText } from '@/lib/text/cut'
+import { cutText, placeToCut } from '@/lib/text/cut'
 import { later } from '@/lib/timers'
 import { AppModal } from '@/ui/kit/AppModal'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Spinner } from '@/ui/kit/Spinner'
 import { TabStop } from '@/ui/kit/TabStop'
-import { TextInput } from '@/ui/kit/TextInput'
+import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import {
   ASPECTS,
@@ -27,6 +27,17 @@ import css from './StoryComposer.module.css'
 const CAPTION_LENGTH = 200
 /** Without a network the answer may never come. */
 const PATIENCE_MS = 5000
+
+/** The browser would fill the field up with half an emoji of several people. */
+function keepWhole(event: InputEvent<TextInputElement>) {
+  const { data, currentTarget: field } = event
+  const chosen = (field.selectionEnd ?? 0) - (field.selectionStart ?? 0)
+  const room = CAPTION_LENGTH - field.value.length + chosen
+  const end = placeToCut(data, room)
+  if (data.length <= room || end === room) return
+  event.preventDefault()
+  document.execCommand('insertText', false, data.slice(0, end))
+}
 
 type Props = {
   onCancel: () => void
@@ -157,6 +168,7 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
           maxLength={CAPTION_LENGTH}
           value={caption}
           onChangeText={setCaption}
+          onBeforeInput={keepWhole}
           editable={!publishing}
         />
         <Pressable

@@ -1,3 +1,4 @@
+import { forgetParkedPhotos } from '@/lib/drafts/albums'
 import { commitDrafts, draftAreaKeys, reloadDrafts } from '@/lib/drafts/texts'
 import { passArea } from '@/lib/messenger/account-scope'
 import { chatAreaKeys } from '@/lib/messenger/cache/chats'
@@ -32,13 +33,13 @@ const keysFrom = (prefix: string) => (storageKeys() ?? pageKeys() ?? []).filter(
 
 export const greetedKeys = () => keysFrom(SAY_HI_HIDDEN)
 
-export function dropParked(userId: string) {
-  for (const key of [...keysFrom(parkedKey(userId, '')), listKey(userId)]) storage.remove(key)
+function drop(keys: readonly string[]) {
+  forgetParkedPhotos(keys)
+  for (const key of keys) storage.remove(key)
 }
 
-export function dropAllParked() {
-  for (const key of keysFrom(PARK)) storage.remove(key)
-}
+export const dropParked = (userId: string) => drop([...keysFrom(parkedKey(userId, '')), listKey(userId)])
+export const dropAllParked = () => drop(keysFrom(PARK))
 
 /** What finds no room stays with this page. */
 const move = (key: string, text: string) => storage.set(key, text) || storage.hold(key, text)

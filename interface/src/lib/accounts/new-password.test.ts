@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkNewPassword, cleanTypedPassword, visibleProblem } from './new-password'
+import { checkNewPassword, readingsOf, visibleProblem } from './new-password'
 
 test.each([
   ['', 'abcdefgh', 'abcdefgh', 'current_empty', null],
@@ -18,5 +18,7 @@ test.each([
 })
 
 test('a code is read as it was meant', () => {
-  expect(cleanTypedPassword(' my\u200B\u00A0code\u2014or\u2212so ')).toBe('my code-or-so')
+  const typed = 'my\u200B\u00A0code\u2014or\u2212so'
+  expect(readingsOf(` ${typed}\u200B `)).toEqual([` ${typed}\u200B `, typed, 'my code-or-so'])
+  expect([readingsOf('my code'), readingsOf(' my code')]).toEqual([['my code'], [' my code']])
 })

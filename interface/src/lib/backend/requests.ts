@@ -11,6 +11,7 @@ import { timeAnswer } from './server-clock'
 type Fetch = (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>
 
 const TIMED_OUT = 'Network request timed out'
+const FAILED = 'Network request failed'
 const HOLD_MS = 30_000
 const LONGEST_HOLD_MS = 300_000
 const QUICK_MS = 3000
@@ -63,9 +64,8 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
   /** A refusal that isn't about the token must not end the session: the library tries again after a 503. */
   function afterRefresh(answer: Response): Response {
     refreshFailure = answer.ok ? null : 'server'
-    const page = !answer.headers.get('content-type')?.includes('json')
     const refused = answer.status >= 400 && answer.status < 500
-    if (answer.status !== 429 && !(refused && page)) return answer
+    if (answer.status !== 429 && !(refused && !isJson(answer))) return answer
     const wished = answer.status === 429 ? Number(answer.headers.get('retry-after')) * 1000 : 0
     refreshHeldUntil = Date.now() + (wished > 0 ? Math.min(wished, LONGEST_HOLD_MS) : HOLD_MS)
     return retryLater()
@@ -92,7 +92,7 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
     headers.delete(LIMIT_HEADER)
     if (asksAsNobody(address, headers)) {
       onTokenMissing()
-      throw new TypeError('Network request failed')
+      throw new TypeError(FAILED)
     }
     const refresh = isRefresh(asked)
     if (refresh && Date.now() < refreshHeldUntil) return retryLater()
@@ -114,6 +114,7 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
       }
       let answer = await send()
       if (answer.status === 401) answer = await afterRefusal(answer, headers, send)
+      if (!answer.ok && DATA.test(address)) answer = await refusalOfData(answer)
       wakeRequestEnd(address, answer.ok, refresh)
       noteRequestOk()
       if (ordinary) noteResponse(Date.now() - startedAt)
@@ -139,6 +140,22 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
 }
 
 const isTimeout = (error: unknown) => error instanceof TypeError && error.message === TIMED_OUT
+
+const isJson = (answer: Response) => Boolean(answer.headers.get('content-type')?.includes('json'))
+
+/** Tables and storage. Functions are known by their status, and so is a refused token. */
+const DATA = /\/(rest|storage)\/v1\//
+const DATABASE_AWAY = '"08006"'
+
+/** What a proxy says in the server's place is a page, of which the library would hand on the source. */
+async function refusalOfData(answer: Response): Promise<Response> {
+  const { status } = answer
+  const isPage = !isJson(answer)
+  const mayBeAway = status >= 502 && status <= 504
+  if (mayBeAway && (isPage || (await answer.clone().text()).includes(DATABASE_AWAY)))
+    throw new TypeError(FAILED)
+  return !isPage ? answer : Response.json({ code: `http_${status}`, message: 'unknown_failed' }, { status })
+}
 
 const retryLater = () => Response.json({ message: 'retry later' }, { status: 503 })
 
@@ -169,7 +186,7 @@ const withoutEnd = (text: string) => text.replace(/("expires_at":\s*)\d+/, '$1nu
 
 function withSoundText(address: string, answer: Response): Response {
   const [, area = ''] = /\/(rest|functions|auth)\/v1\//.exec(address) ?? []
-  if (!area || !answer.headers.get('content-type')?.includes('json')) return answer
+  if (!area || !isJson(answer)) return answer
   const read = answer.text.bind(answer)
   const text = async () => (area === 'auth' ? withoutEnd : cleanNamesInJson)(await read())
   return Object.assign(answer, { text, json: async () => JSON.parse(await text()) })

@@ -45,7 +45,7 @@ export const sessionStorage = {
   removeItem: (key: string) => storage.remove(key),
   setItem(key: string, text: string) {
     // Or a refreshed session would be lost with the next reload, and its token is valid only once.
-    if (!storage.set(key, text)) throw new Error('The session could not be stored: free some room')
+    if (!storage.set(key, text)) throw new Error('no_room_for_session')
   },
 }
 

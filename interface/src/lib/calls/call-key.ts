@@ -114,7 +114,14 @@ export async function openCallKey(
     const [nonce, box] = [bytes.subarray(0, NONCE_LENGTH), bytes.subarray(NONCE_LENGTH)]
     const key = publicKey && nacl.box.open(box, nonce, publicKey, device.secretKey)
     if (key?.length !== KEY_LENGTH) return null
-    return secretOf(key, device, new Map(from === device.id ? [] : [[from, publicKey!]]))
+    if (from !== device.id) return secretOf(key, device, new Map([[from, publicKey!]]))
+    // My own call, to which I come back.
+    const rows = (await rosterForSealing(db, conversationId)) ?? []
+    const others = rows.flatMap(({ id, public_key }): [string, Uint8Array][] => {
+      const known = id !== device.id && to[id] ? keyBytes(public_key) : null
+      return known ? [[id, known]] : []
+    })
+    return secretOf(key, device, new Map(others))
   } catch {
     return null
   }

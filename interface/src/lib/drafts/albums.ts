@@ -38,6 +38,11 @@ function tidy(value: unknown): Albums {
   )
 }
 
+const photosUnder = (key: string) =>
+  Object.values(tidy(storage.getJson(key, null)))
+    .flat()
+    .map(({ id }) => id)
+
 function readStored(): Albums {
   stored ??= tidy(storage.getJson(ALBUM_DRAFTS_KEY, null))
   return stored
@@ -172,6 +177,13 @@ function needed(): Set<string> {
   return new Set(ids)
 }
 
+const isParkedAlbums = (key: string) => key.endsWith(`:${ALBUM_DRAFTS_KEY}`)
+
+/** Of an account that is at rest and won't come back. */
+export function forgetParkedPhotos(keys: readonly string[]) {
+  void dropPhotos(keys.filter(isParkedAlbums).flatMap(photosUnder))
+}
+
 /** What a crash left behind. Albums that were put by for other accounts keep their photos. */
 async function sweep() {
   const keys = storageKeys() ?? pageKeys()
@@ -180,9 +192,7 @@ async function sweep() {
   await sweepPhotos(() => {
     const keep = needed()
     for (const key of storageKeys() ?? pageKeys() ?? [])
-      if (key.endsWith(`:${ALBUM_DRAFTS_KEY}`))
-        for (const photos of Object.values(tidy(storage.getJson(key, null))))
-          for (const { id } of photos) keep.add(id)
+      if (isParkedAlbums(key)) for (const id of photosUnder(key)) keep.add(id)
     return keep
   })
 }
@@ -202,9 +212,9 @@ export function leaveAlbumDrafts() {
 }
 
 export function forgetAlbumDrafts() {
-  const photos = Object.values(readStored()).flat()
+  const photos = photosUnder(ALBUM_DRAFTS_KEY)
   forgetMemory()
   storage.remove(ALBUM_DRAFTS_KEY)
-  void dropPhotos(photos.map(({ id }) => id))
+  void dropPhotos(photos)
   tell()
 }

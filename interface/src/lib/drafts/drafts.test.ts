@@ -142,6 +142,16 @@ it('sweeps what a crash left, but neither new photos nor those of another accoun
   expect([...kept.values()].sort()).toEqual(['new', 'y'])
 })
 
+it('takes the photos of accounts at rest along when all are signed out', async () => {
+  kept.set('parked', 'y')
+  const parked = JSON.stringify({ c: [{ id: 'parked', width: 1, height: 1 }] })
+  localStorage.setItem(`velmo.park.other:${albums.ALBUM_DRAFTS_KEY}`, parked)
+  localStorage.setItem('velmo.accounts.ids', '["other"]')
+  await (await import('@/lib/accounts/saved')).forgetAccounts()
+  await quiet()
+  expect(kept.size).toBe(0)
+})
+
 it('leaves nothing of an account behind for the next one', async () => {
   const { passArea } = await import('@/lib/messenger/account-scope')
   passArea('a')

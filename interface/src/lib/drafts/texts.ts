@@ -3,7 +3,7 @@ import { onAnyStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
-import { storeSafely } from './last-writes'
+import { forgetLastWrites, storeSafely } from './last-writes'
 import { forgetAllUnsent } from './unsent-texts'
 
 const PREFIX = 'velmo.draft.'
@@ -113,6 +113,7 @@ export function reloadDrafts() {
 export function forgetDrafts() {
   for (const key of [...readIndex().map(storedAt), INDEX_KEY, DRAFT_PEOPLE_KEY]) storage.remove(key)
   forgetMemory()
+  forgetLastWrites()
   forgetAllUnsent()
   forgetAlbumDrafts()
   tell()

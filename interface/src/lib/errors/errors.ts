@@ -49,6 +49,9 @@ const NETWORK = new RegExp(
     'not connected to the internet',
     'timed out',
     'timeout',
+    // Of a service or a file, where a proxy has answered in its place.
+    '^network$',
+    '^http[ _]50[234]$',
     'NSURLErrorDomain',
     'UnknownHostException',
     'Unable to resolve host',
@@ -63,13 +66,24 @@ const NETWORK = new RegExp(
   'i',
 )
 
+/** Of the client library. */
+const LOST = ['AuthRetryableFetchError', 'FunctionsFetchError', 'FunctionsRelayError']
+
+/** A proxy has answered in place of a function. */
+function neverReached(error: unknown): boolean {
+  const { status } = fieldsOf(fieldsOf(error).context)
+  return [502, 503, 504].includes(status as number)
+}
+
 const isNetworkFailure = (error: unknown, message: string) =>
-  fieldsOf(error).name === 'AuthRetryableFetchError' || NETWORK.test(message)
+  LOST.includes(fieldsOf(error).name as string) || neverReached(error) || NETWORK.test(message)
 
 export const isNetworkError = (error: unknown) => isNetworkFailure(error, messageOf(error))
 
 const TECHNICAL = new RegExp(
   [
+    '^\\s*<',
+    '^\\s*[{[]',
     'Exception',
     'Error:',
     'TypeError',
@@ -97,6 +111,17 @@ const CODE_WORD = /^([A-Za-z\d]+(_[A-Za-z\d]+)+|[A-Z]{2,}\d{2,})$/
 
 const looksTechnical = (message: string) => TECHNICAL.test(message) || CODE_WORD.test(message.trim())
 
+/** What functions of the server refuse on purpose. */
+const RAISED = 'P0001'
+const SERVICE_CODE = /^(PGRST|http_|[\dA-Z]{5}$)/
+
+/** A service, a library or the browser speaks of itself, and in English. */
+function speaksOfItself(error: unknown, message: string): boolean {
+  const { code, status, statusCode, name = 'Error' } = fieldsOf(error)
+  if (code === RAISED) return !/\s/.test(message)
+  return (isText(code) && SERVICE_CODE.test(code)) || (status ?? statusCode) !== undefined || name !== 'Error'
+}
+
 /** What a person reads of a failure: the dictionary's words where it has some, never a stack or a code. */
 export function errorText(error: unknown, fallback = ''): string {
   const message = messageOf(error, fallback)
@@ -110,7 +135,7 @@ export function errorText(error: unknown, fallback = ''): string {
     if (message) console.warn('[errorText] сеть:', message)
     return textFor('network_failed') ?? message
   }
-  if (looksTechnical(message)) {
+  if (looksTechnical(message) || (message !== fallback && speaksOfItself(error, message))) {
     console.warn('[errorText]', message)
     if (fallback && fallback !== message && !looksTechnical(fallback)) return fallback
     return textFor('unknown_failed') ?? message

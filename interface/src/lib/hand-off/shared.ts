@@ -1,6 +1,7 @@
 import { toHex } from '@/lib/crypto/bytes'
 import { secureRandomBytes } from '@/lib/crypto/random'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { cutText } from '@/lib/text/cut'
 
 /** What somebody shares into the app, on its way to the chat that they pick. */
 export type SharedItem =
@@ -93,7 +94,7 @@ export const lostSharedFiles = (payload?: string | null): string[] =>
 function cleanName(name: unknown): string {
   if (typeof name !== 'string') return ''
   const safe = name.replace(/[\p{Cc}/\\]/gu, '')
-  return safe.trim().slice(0, LONGEST_NAME)
+  return cutText(safe.trim(), 0, LONGEST_NAME)
 }
 
 /** Of a local file's address that was written as a text; null for any other text. */

@@ -1,3 +1,4 @@
+import { cutText } from '@/lib/text/cut'
 import type { BotCommand, InlineAnswer, InlineResult, MenuApp } from './areas/bots'
 import { asText, isPlain, listOf, type Plain } from './untrusted'
 
@@ -10,7 +11,7 @@ const isSecure = (address: string) => /^https:\/\//i.test(address)
 /** The button beside the composer that opens a bot's mini-app. */
 export function parseMenuApp(value: unknown): MenuApp | null {
   if (!isPlain(value) || value.type !== 'web_app' || !isPlain(value.web_app)) return null
-  const text = asText(value.text).trim().slice(0, MAX_MENU_TEXT)
+  const text = cutText(asText(value.text).trim(), 0, MAX_MENU_TEXT)
   const url = asText(value.web_app.url).trim()
   return text && isSecure(url) ? { text, url } : null
 }

@@ -1,6 +1,7 @@
+import { messageForm } from '@/lib/text/message-form'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import type { ChannelCard } from './areas/channels'
-import type { ChatFolder } from './areas/folders'
+import type { ChatRange } from './areas/folders'
 import type { MessageHit } from './areas/messages'
 import { savedChatTitle } from './chat-title'
 import type { ConversationKind, ConversationRow } from './records/conversation'
@@ -17,13 +18,20 @@ type ListTexts = {
 }
 
 type Place = Pick<ConversationRow, 'id' | 'kind'>
-type Folder = Pick<ChatFolder, 'kinds' | 'conversationIds'>
 
-export const inFolder = ({ id, kind }: Place, { kinds, conversationIds }: Folder) =>
+export const inFolder = ({ id, kind }: Place, { kinds, conversationIds }: ChatRange) =>
   kinds.includes(kind) || conversationIds.includes(id)
+
+const KINDS: readonly ConversationKind[] = ['dm', 'group', 'channel']
 
 const inTab = (kind: string | undefined, tab: ShownTab) =>
   tab === 'all' || (kind === 'channel') === (tab === 'channels')
+
+/** Where the messages of a tab or folder are searched; undefined: everywhere. */
+export function searchRange(tab: ShownTab, folder: ChatRange | null): ChatRange | undefined {
+  if (folder) return folder
+  return tab === 'all' ? undefined : { kinds: KINDS.filter(kind => inTab(kind, tab)), conversationIds: [] }
+}
 
 const cleanQuery = (query: string) => searchForm(query.trim())
 
@@ -35,7 +43,7 @@ type Filter = {
   /** Only archived chats, instead of all others. A search finds both. */
   archive?: boolean
   /** In place of the tab. */
-  folder?: Folder | null
+  folder?: ChatRange | null
 }
 
 export function filterChats({
@@ -49,16 +57,20 @@ export function filterChats({
   const base = items.filter(row => (folder ? inFolder(row, folder) : inTab(row.kind, shownTab)))
   const words = cleanQuery(query)
   if (!words) return base.filter(({ archived }) => archived === archive)
+  const said = messageForm(query).trim()
   const { saved, fallbackTitle: fallback, peerGone: gone } = text.chat
   return base.filter(row => {
     const title = savedChatTitle(row, { saved, fallback, gone })
-    return hasWords([title, row.title, row.preview, row.peerKivId ?? ''].join(' '), words)
+    return (
+      hasWords([title, row.title, row.peerKivId ?? ''].join(' '), words) ||
+      messageForm(row.preview).includes(said)
+    )
   })
 }
 
 const unreadOf = (rows: Rows) => rows.reduce((sum, { unread }) => sum + unread, 0)
 
-export function archiveSummary(rows: Rows, folder?: Folder | null) {
+export function archiveSummary(rows: Rows, folder?: ChatRange | null) {
   const archived = rows.filter(row => row.archived && (!folder || inFolder(row, folder)))
   return { count: archived.length, unread: unreadOf(archived) }
 }
@@ -70,7 +82,7 @@ export function countUnreadByTab(rows: Rows): Record<ShownTab, number> {
   return { all, chats: all - channels, channels }
 }
 
-export const countUnreadInFolder = (rows: Rows, folder: Folder) =>
+export const countUnreadInFolder = (rows: Rows, folder: ChatRange) =>
   unreadOf(rows.filter(row => !row.archived && inFolder(row, folder)))
 
 export type ChatListEntry = { key: string } & (

@@ -28,7 +28,9 @@ function parseHidden(text: string | null): readonly OptionalTab[] {
   }
 }
 
-export const hiddenTabs = createSetting('velmo.chats.hidden-tabs', parseHidden, JSON.stringify)
+export const hiddenTabs = createSetting('velmo.chats.hidden-tabs', parseHidden, JSON.stringify, {
+  shared: true,
+})
 
 type Tabs = {
   chosen: TabKey

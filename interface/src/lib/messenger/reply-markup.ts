@@ -1,3 +1,4 @@
+import { cutText } from '@/lib/text/cut'
 import type { InlineButton, KeyboardKey, MessageView, ReplyMarkup } from './records/message'
 import { asText, isPlain, listOf } from './untrusted'
 
@@ -72,7 +73,7 @@ export function parseReplyMarkup(given: unknown): ReplyMarkup | null {
   for (const flag of KEYBOARD_FLAGS) if (keyboard && value[flag] === true) markup[flag] = true
   if (value.remove_keyboard === true) markup.remove_keyboard = true
   if (value.force_reply === true) markup.force_reply = true
-  const placeholder = asText(value.input_field_placeholder).trim().slice(0, MAX_PLACEHOLDER)
+  const placeholder = cutText(asText(value.input_field_placeholder).trim(), 0, MAX_PLACEHOLDER)
   if (placeholder && (keyboard || markup.force_reply)) markup.input_field_placeholder = placeholder
   return Object.keys(markup).length ? markup : null
 }

@@ -1,4 +1,5 @@
 import { type BackendClient, backendClient } from '@/lib/backend/client'
+import { cutText } from '@/lib/text/cut'
 import { genericPasskeyName, PASSKEY_NAME_MAX, passkeyDeviceLabel } from './names'
 import { withPasskeyDialog } from './system-dialog'
 
@@ -57,7 +58,8 @@ export async function createPasskey(): Promise<PasskeyRow> {
   )
 }
 
-export const renamePasskey = (id: string, name: string) => setName(id, name.trim().slice(0, PASSKEY_NAME_MAX))
+export const renamePasskey = (id: string, name: string) =>
+  setName(id, cutText(name.trim(), 0, PASSKEY_NAME_MAX))
 
 export async function deletePasskey(id: string) {
   const { error } = await client().auth.passkey.delete({ passkeyId: id })

@@ -10,7 +10,8 @@ export const STEMS: readonly string[] = [
   'ебл[аои].*',
   'ебу[нчт].*',
   'ебн.*',
-  'ёб.*',
+  // In Tajik "to find" begins so, with endings of its own.
+  'ёб(?!(?:ам|ад|ем|ед|анд|анда|ӣ)$).*',
   'ъеб.*',
   'у[её]б.*',
   'долбо[её]б.*',
@@ -34,7 +35,12 @@ export const STEMS: readonly string[] = [
   'dickheads?',
   'whores?',
   'niga[hsz]?',
-  'fagots?',
   'қотақ.*',
   'котак.*',
 ]
+
+/** The same, with the doubled letters that alone tell them from harmless words. */
+export const DOUBLED: readonly string[] = ['f+a+gg+o+t+s*']
+
+/** Words that look like one of these once their doubled letters are written once. */
+export const HARMLESS: readonly string[] = ['суукка']

@@ -1,7 +1,7 @@
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
 import { linkSpans, type SpanKind } from '@/lib/text/spans'
-import { STEMS } from './objectionable-stems'
+import { DOUBLED, HARMLESS, STEMS } from './objectionable-stems'
 
 const MASK = '•••'
 
@@ -18,19 +18,28 @@ const single = (letters: string) => letters.replace(/(.)\1+/gu, '$1')
 const NUMBERED = /^..+\d/u
 
 /** Finds the words that the stems describe, also after a prefix or in letters that only look right. */
-export function createWordFilter(stems: readonly string[]) {
+export function createWordFilter(
+  stems: readonly string[],
+  doubled: readonly string[] = [],
+  harmless: readonly string[] = [],
+) {
   // Where a prefix ends as the stem begins, the two letters have become one.
   const joined = PREFIXES.flatMap(prefix =>
     stems.filter(stem => prefix.endsWith(stem[0]!)).map(stem => prefix + stem.slice(1)),
   )
   const pattern = new RegExp(`^(?:(?:${PREFIXES.join('|')})?(?:${stems.join('|')})|${joined.join('|')})$`)
 
+  const asWritten = new RegExp(`^(?:${doubled.join('|')})$`)
+
   function isMeant(word: string): boolean {
-    const plain = single(word.toLowerCase())
+    const small = word.toLowerCase()
+    if (harmless.includes(small)) return false
+    if (asWritten.test(small)) return true
+    const plain = single(small)
     if ([...plain].length < 3) return false
     if (pattern.test(plain)) return true
     if (NUMBERED.test(word)) return false
-    const read = single([...word.toLowerCase()].map(char => LOOK_ALIKE.get(char) ?? char).join(''))
+    const read = single([...small].map(char => LOOK_ALIKE.get(char) ?? char).join(''))
     return pattern.test(read)
   }
   return {
@@ -39,7 +48,7 @@ export function createWordFilter(stems: readonly string[]) {
   }
 }
 
-const words = createWordFilter(STEMS)
+const words = createWordFilter(STEMS, DOUBLED, HARMLESS)
 
 /** Whatever the setting says: for names that somebody types. */
 export const hasObjectionable = words.has

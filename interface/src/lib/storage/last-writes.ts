@@ -111,7 +111,7 @@ export function createLastWrites({
     /** Settles once the last writes are back in `storage`, and whoever hears of other tabs knows; true when some were missing. */
     restored: restore(),
     /** For a sign-out. */
-    forget(whose: string) {
+    forget(whose = owner()) {
       left.add(whose)
       const name = nameOf({ owner: whose, key: '', text: null })
       void run('readwrite', table => table.delete(IDBKeyRange.bound(name, `${name}\uffff`)))

@@ -1,6 +1,6 @@
 /** A piece of a text without half an emoji at its ends: it shows as a box, and servers refuse it for good. */
-export const cutText = (text: string, from: number, to?: number) =>
-  text.slice(from, to).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '')
+export const cutText = (text: string, from: number, to = text.length) =>
+  text.slice(from, placeToCut(text, to)).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '')
 
 const EMOJI =
   /\p{RI}\p{RI}|\p{Emoji}(?:\p{EMod}|\uFE0F\u20E3?|[\u{E0020}-\u{E007F}]+)?(?:\u200D\p{Emoji}(?:\p{EMod}|\uFE0F)?)*/gu

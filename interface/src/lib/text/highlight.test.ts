@@ -15,6 +15,7 @@ it.each([
   [['Anna and anna'], ' ANNA ', ['<Anna> and <anna>']],
   [['aaaa', 'a'], 'aa', ['<aa><aa>', 'a']],
   [['half a wo', 'r', 'd here'], 'word', ['half a <wo>', '<r>', '<d> here']],
-  [['İ word'], 'word', ['İ word']],
+  [['İ word'], 'i w', ['<İ w>ord']],
+  [['e\u0301 word'], 'word', ['e\u0301 word']],
   [['word'], ' ', ['word']],
 ])('%j searched for %j', (runs, search, marked) => expect(shown(runs, search)).toEqual(marked))

@@ -6,7 +6,7 @@ export type Range = Readonly<{ start: number; end: number }>
 export function findRanges(text: string, search = ''): readonly Range[] {
   const wanted = searchForm(search.trim())
   const searched = wanted && searchForm(text)
-  // Some letters grow when they are made small, and no place after them would be right.
+  // A letter written in two signs is read as one, and no place after it would be right.
   if (!wanted || searched.length !== text.length) return []
   const ranges: Range[] = []
   for (let at = searched.indexOf(wanted); at >= 0; at = searched.indexOf(wanted, at + wanted.length)) {

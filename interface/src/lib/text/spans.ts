@@ -15,9 +15,12 @@ const IN_LINK = '[^\\s<>"\'`|]'
 const PREFIXED = `(?:https?://|www\\.|${config.webHost.replaceAll('.', '\\.')}/)${IN_LINK}+`
 const BARE = `(?:[a-z\\d](?:[a-z\\d-]*[a-z\\d])?\\.)+(?:${TOP_DOMAINS})(?![a-z\\d-])(?:[/?#]${IN_LINK}*)?`
 
+// In Uzbek ’ stands for a letter sign behind o and g; elsewhere it ends the word. Persian words have half-spaces.
+const IN_TAG = '[\\p{L}\\p{M}\\p{Nd}_]|(?<=[og])’(?=\\p{L}{2})|\\u200C(?=\\p{L})'
+
 const WRITTEN = new RegExp(
-  `(?<!\\w)@[a-z]\\w{3,19}|#[\\w\\u0400-\\u04FF]+|${PREFIXED}|(?<![@\\w.-])${BARE}`,
-  'gi',
+  `(?<!\\w)@[a-z]\\w{3,19}|#[\\p{L}\\p{Nd}_](?:${IN_TAG})*|${PREFIXED}|(?<![@\\w.-])${BARE}`,
+  'giu',
 )
 const WHOLE_LINK = new RegExp(`^(?:${PREFIXED}|${BARE})$`, 'i')
 const DOUBLED_MARKS = ['**', '__', '~~', '++']

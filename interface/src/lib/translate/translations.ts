@@ -110,12 +110,13 @@ const autoChats = createSetting<readonly string[]>(
     }
   },
   JSON.stringify,
+  { shared: true },
 )
+autoChats.subscribe(tell)
 
 export const isAutoTranslate = (chatId: string) => autoChats.get().includes(chatId)
 
 export function setAutoTranslate(chatId: string, on: boolean) {
   const others = autoChats.get().filter(id => id !== chatId)
   autoChats.set(on ? [...others, chatId].slice(-AUTO_LIMIT) : others)
-  tell()
 }

@@ -1,6 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { password, type Somebody, startTestServer, type TestServer } from '../../../../server/testing'
-import { changePassword, createRecoveryPhrase, deleteAccount, login, verifyPassword } from './credentials'
+import {
+  changePassword,
+  createRecoveryPhrase,
+  deleteAccount,
+  login,
+  recoverAccess,
+  register,
+  verifyPassword,
+} from './credentials'
 import { changeAuth } from './state'
 
 let server: TestServer
@@ -44,6 +52,21 @@ test('a code that a copy has changed is understood', async () => {
   await server.limit('sign_ins', 0)
   await expect(login(ann.velmoId, password)).rejects.toThrow('Too many sign-in attempts')
   await server.limit('sign_ins', 100)
+})
+
+test('blanks around a copied code are left out; an older code that was stored with them goes on working', async () => {
+  const velmoId = `new${ann.velmoId.slice(3)}`
+  const copied = '\u200B dash\u2014and horse\n'
+  await register(velmoId, copied, 'New')
+  await server.signIn(velmoId, 'dash\u2014and horse')
+  await login(velmoId, copied)
+  const { phrase } = await createRecoveryPhrase()
+  await recoverAccess(velmoId, phrase, ' another horse ')
+  await server.signIn(velmoId, 'another horse')
+  const older = { velmoId: `old${ann.velmoId.slice(3)}`, password: ' old horse ', displayName: 'Old' }
+  await ann.db.functions.invoke('register-id', { body: older })
+  await login(older.velmoId, older.password)
+  await register(older.velmoId, older.password, 'Old')
 })
 
 test('a change whose answer was lost counts as done', async () => {

@@ -1,9 +1,9 @@
 import { currentText } from '@/i18n/i18n'
-import { cleanTypedPassword, PASSWORD_MIN } from '@/lib/accounts/new-password'
+import { readingsOf, withoutEdges } from '@/lib/accounts/new-password'
 import { revokeOtherSessions } from '@/lib/accounts/other-sessions'
 import { type BackendClient, backendClient, createSideClient } from '@/lib/backend/client'
 import { readStoredSession, velmoIdToEmail } from '@/lib/backend/session'
-import { isNetworkError } from '@/lib/errors/errors'
+import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
 import { boundedWait } from '@/lib/timers'
@@ -28,10 +28,16 @@ const isWrong = ({ code, message }: Failure) =>
   code === 'invalid_credentials' || /invalid login credentials/i.test(message)
 const isHurried = ({ code, status }: Failure) => status === 429 || code === 'over_request_rate_limit'
 
-/** The code as it was probably meant; null when nothing speaks for a second try. */
-function cleanedPassword(password: string): string | null {
-  const clean = cleanTypedPassword(password)
-  return clean !== password && clean.length >= PASSWORD_MIN ? clean : null
+/** Tries the code in each of its readings until one isn't wrong, and answers what became of the last. */
+async function tryReadings<T>(
+  typed: string,
+  ask: (password: string) => Promise<T>,
+  isWrong: (answer: T) => boolean,
+): Promise<T> {
+  const [first, ...others] = readingsOf(typed)
+  let answer = await ask(first!)
+  for (const password of others) if (isWrong(answer)) answer = await ask(password)
+  return answer
 }
 
 const passwordSignIn = (db: BackendClient, velmoId: string, password: string): Promise<Failure | null> =>
@@ -41,17 +47,23 @@ const passwordSignIn = (db: BackendClient, velmoId: string, password: string): P
     return error
   })
 
+const signInAsMeant = (db: BackendClient, velmoId: string, typed: string) =>
+  tryReadings(
+    typed,
+    password => passwordSignIn(db, velmoId, password),
+    error => error !== null && isWrong(error),
+  )
+
 export async function login(typedId: string, password: string) {
   const velmoId = normaliseVelmoId(typedId)
   if (!backendClient) return signInDemo(velmoId, velmoId.charAt(0).toUpperCase() + velmoId.slice(1))
-  let error = await passwordSignIn(backendClient, velmoId, password)
-  const clean = cleanedPassword(password)
-  if (error && isWrong(error) && clean) error = await passwordSignIn(backendClient, velmoId, clean)
+  const error = await signInAsMeant(backendClient, velmoId, password)
   if (!error) return
   const { auth, dbErrors } = currentText()
   if (isWrong(error)) throw new Error(auth.wrongCredentials)
   if (error.code === 'user_banned') throw new Error(dbErrors.banned)
-  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${error.message}`)
+  if (isNetworkError(error)) throw error
+  throw new Error(isHurried(error) ? auth.tooManyTries : `${auth.loginFailed}: ${errorText(error)}`)
 }
 
 const JUST_MADE_MS = 120_000
@@ -63,8 +75,9 @@ function isAccountNew(): boolean {
 }
 
 /** Makes an account, or signs in to one's own of before; the answer tells whether it is new. */
-export async function register(typedId: string, password: string, displayName: string): Promise<boolean> {
+export async function register(typedId: string, typed: string, displayName: string): Promise<boolean> {
   const db = backendClient
+  const password = withoutEdges(typed)
   const velmoId = normaliseVelmoId(typedId)
   if (!db) {
     await signInDemo(velmoId, displayName.trim())
@@ -75,7 +88,7 @@ export async function register(typedId: string, password: string, displayName: s
   if (refusal && refusal.code !== 'id_taken') throw refused()
   if (!refusal && !lost) reportSignup()
   // Only the answer may have been lost; a browser that then asks again by itself hears that the ID is taken.
-  const error = await passwordSignIn(db, velmoId, password)
+  const error = await signInAsMeant(db, velmoId, refusal ? typed : password)
   if (!error) return isAccountNew()
   if (refusal && !isNetworkError(error)) throw refused()
   throw lost ?? error
@@ -93,9 +106,8 @@ async function confirmed(
     const asksAgain = answer.refusal && reauthError(answer.refusal)
     return { ...answer, asksAgain }
   }
-  let answer = await ask(password)
-  const clean = password && cleanedPassword(password)
-  if (answer.asksAgain?.code === 'password_wrong' && clean) answer = await ask(clean)
+  const isWrong = ({ asksAgain }: Awaited<ReturnType<typeof ask>>) => asksAgain?.code === 'password_wrong'
+  const answer = await (password ? tryReadings(password, ask, isWrong) : ask(password))
   if (answer.asksAgain) throw answer.asksAgain
   if (answer.lost) throw answer.lost
   return answer
@@ -131,7 +143,8 @@ export async function hasRecoveryPhrase(): Promise<boolean> {
   return Boolean(data)
 }
 
-export async function recoverAccess(typedId: string, phrase: string, password: string) {
+export async function recoverAccess(typedId: string, phrase: string, typed: string) {
+  const password = withoutEdges(typed)
   const { auth } = currentText()
   const db = backendClient
   if (!db) throw new Error(auth.recoveryUnavailable)
@@ -163,11 +176,12 @@ async function checkPassword(velmoId: string, password: string): Promise<Verdict
 /** With the form of the code that was tried last. */
 export type PasswordVerdict = { verdict: Verdict; password: string }
 
-async function tryPassword(velmoId: string, password: string): Promise<PasswordVerdict> {
-  const verdict = await checkPassword(velmoId, password)
-  const clean = verdict === 'wrong' ? cleanedPassword(password) : null
-  return clean ? { verdict: await checkPassword(velmoId, clean), password: clean } : { verdict, password }
-}
+const tryPassword = (velmoId: string, typed: string): Promise<PasswordVerdict> =>
+  tryReadings(
+    typed,
+    async password => ({ verdict: await checkPassword(velmoId, password), password }),
+    ({ verdict }) => verdict === 'wrong',
+  )
 
 export async function verifyPassword(password: string): Promise<PasswordVerdict> {
   const { profile } = authState.get()

@@ -20,6 +20,8 @@ export async function callFunction(db: BackendClient, name: string, body: object
   const answer = isPlain(said) ? said : {}
   if (!error && !answer.error) return { data: answer }
   const status = response instanceof Response ? response.status : 0
+  // The function itself was never reached.
+  if (status >= 502 && status <= 504 && !answer.error) return { lost: error }
   return { refusal: { status, code: asText(answer.code), message: asText(answer.error) } }
 }
 

@@ -10,6 +10,10 @@ export function useCalls() {
   const { text } = useI18n()
   const names = useContactNames()
   const { list, answered, error, reload } = useAnswers('', 0, readCalls)
-  const calls = useMemo(() => withCallNames(list, names), [list, names])
+  const { peerGone } = text.chat
+  const calls = useMemo(
+    () => withCallNames(list, names).map(call => (call.title ? call : { ...call, title: peerGone })),
+    [list, names, peerGone],
+  )
   return { calls, loading: !answered, error: useErrorText(error, text.calls.loadFailed), reload }
 }

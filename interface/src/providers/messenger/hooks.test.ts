@@ -68,10 +68,14 @@ it('searches messages from two letters on', async () => {
   await pass(299)
   expect(searchMessages).not.toHaveBeenCalled()
   await pass(1)
-  expect(searchMessages).toHaveBeenCalledWith('ab')
+  expect(searchMessages).toHaveBeenCalledWith('ab', undefined)
   expect(hook.now()).toMatchObject({ hits: [{ id: 'h' }], searching: false })
   await hook.render(() => useMessageSearch('a'))
-  expect(hook.now().hits).toEqual([])
+  expect(hook.now()).toMatchObject({ hits: [], error: null })
+  searchMessages.mockRejectedValue(new TypeError('Failed to fetch'))
+  await hook.render(() => useMessageSearch('abc'))
+  await pass(300)
+  expect(hook.now()).toMatchObject({ hits: [], searching: false, error: expect.any(TypeError) })
 })
 
 it('reads stories again after a long absence', async () => {
@@ -178,4 +182,38 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
   await act(async () => void hook.now().toggleChat(one, 'c'))
   const [[sent]] = saveChatFolder.mock.calls as [[FolderToSave]]
   expect([sent.conversationIds, 'position' in sent]).toEqual([['c'], false])
+
+  // Another device has deleted it.
+  saveChatFolder.mockRejectedValueOnce(new Error('no_subject'))
+  await act(
+    async () =>
+      void hook
+        .now()
+        .toggleChat(one, 'd')
+        .catch(() => {}),
+  )
+  expect(titles()).toEqual(['two', 'three', 'four'])
+})
+
+it('a folder keeps what another computer has changed in it since the start', async () => {
+  let stored: ChatFolder = { id: 'f', title: 'Work', position: 0, kinds: ['group'], conversationIds: ['old'] }
+  const hook = await start(
+    {
+      listChatFolders: async () => [stored],
+      saveChatFolder: async folder => {
+        stored = { ...stored, ...folder, id: 'f', position: 0 }
+        return stored
+      },
+    },
+    useChatFolders,
+  )
+  const atStart = hook.now().list![0]!
+  stored = { ...stored, title: 'Office', kinds: ['group', 'channel'], conversationIds: [] }
+  for (let n = 0; n < 10; n++) {
+    const folder = hook.now().list![0]!
+    await act(async () => void hook.now().toggleChat(folder, `here${n}`))
+    stored = { ...stored, conversationIds: [...stored.conversationIds, `there${n}`] }
+  }
+  const chats = Array.from({ length: 10 }, (_, n) => [`here${n}`, `there${n}`]).flat()
+  expect(stored).toEqual({ ...atStart, title: 'Office', kinds: ['group', 'channel'], conversationIds: chats })
 })

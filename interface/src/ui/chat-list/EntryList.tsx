@@ -7,12 +7,16 @@ import { usePullRefresh } from '@/lib/pull-refresh'
 import { useToday } from '@/lib/today'
 import { ListHeader, ListSeparator } from '@/ui/kit/ListGroup'
 import { LongList } from '@/ui/kit/LongList'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { PullRefresh } from '@/ui/kit/PullRefresh'
 import { ChatRow } from './ChatRow'
-import { ArchiveBack, ArchiveEntry, ChannelEntry } from './entries'
+import { ArchiveBack, ArchiveEntry } from './entries'
 import css from './entries.module.css'
-import { HitRow } from './HitRow'
 import { LINE_INSET } from './metrics'
+
+// What is found or offered comes after an answer of the server anyway.
+const HitRow = lazyView(async () => (await import('./HitRow')).HitRow)
+const ChannelEntry = lazyView(async () => (await import('./ChannelEntry')).ChannelEntry)
 
 /** About half a screen above and below what is seen. */
 const AHEAD = 400

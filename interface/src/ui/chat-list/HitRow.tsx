@@ -5,6 +5,7 @@ import type { MessageHit } from '@/lib/messenger/areas/messages'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { sameFields } from '@/lib/messenger/same-fields'
+import { soughtWords } from '@/lib/text/snippet'
 import { useByClock } from '@/lib/today'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -55,7 +56,7 @@ export const HitRow = memo(
           </span>
           <Txt variant="callout" tone="muted" className={css.words} numberOfLines={2}>
             {author && <span className={css.author}>{author}: </span>}
-            <Searched text={hitWords(hit.body, query, text)} query={query} />
+            <Searched text={hitWords(hit.body, query, text)} query={soughtWords(query)} />
           </Txt>
         </span>
       </SwipeRow>

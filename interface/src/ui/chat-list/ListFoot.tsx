@@ -4,11 +4,14 @@ import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
 import { router } from '@/router/router'
 import { EmptyState } from '@/ui/kit/EmptyState'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { useAttempt } from '@/ui/kit/useAttempt'
-import { ChatSkeleton } from './ChatRow'
+import entriesCss from './entries.module.css'
 import { findPeople } from './ListBar'
 import css from './ListPane.module.css'
 import type { useListModel } from './useListModel'
+
+const SearchFoot = lazyView(async () => (await import('./SearchFoot')).SearchFoot)
 
 type Props = {
   model: ReturnType<typeof useListModel>
@@ -16,14 +19,17 @@ type Props = {
   onJoined: (conversationId: string) => void
 }
 
-/** What stands in place of an empty list, and below the list of somebody who has nobody to write to. */
+/**
+ * What stands in place of an empty list, and below the list of somebody who has nobody to write to, or whose search
+ * couldn't be answered.
+ */
 export function ListFoot({ model, query, onJoined }: Props) {
   const api = useMessenger()
   const { refresh } = useChatListActions()
-  const { text, fill } = useStartI18n()
+  const { text } = useStartI18n()
   const { chats, browse } = text
   const { attempt } = useAttempt()
-  const { entries, view, aloneHere, searching, offers } = model
+  const { entries, view, aloneHere, messages, offers } = model
 
   const invite = { label: chats.emptyInvite, onPress: () => router.push('/invite') }
   const find = { label: chats.emptyAction, onPress: findPeople }
@@ -36,6 +42,7 @@ export function ListFoot({ model, query, onJoined }: Props) {
     onJoined(id)
   }
 
+  if (query && (!entries.length || messages.error !== null)) return <SearchFoot model={model} query={query} />
   if (entries.length) {
     if (!aloneHere || query || view.shownTab === 'channels') return null
     const { common: meeting } = offers
@@ -58,8 +65,8 @@ export function ListFoot({ model, query, onJoined }: Props) {
       </div>
     )
   }
-  if (!query)
-    return (
+  return (
+    <div className={entriesCss.quiet}>
       <EmptyState
         icon="chatbubbles-outline"
         title={chats.emptyTitle}
@@ -67,13 +74,6 @@ export function ListFoot({ model, query, onJoined }: Props) {
         action={invite}
         secondary={find}
       />
-    )
-  if (searching) return Array.from({ length: 3 }, (_, i) => <ChatSkeleton key={i} />)
-  return (
-    <EmptyState
-      icon="search-outline"
-      title={chats.notFoundTitle}
-      copy={fill(chats.notFoundCopy, { query: query.trim() })}
-    />
+    </div>
   )
 }

@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { sameData } from '@/lib/messenger/same-fields'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
-import { useFocused } from '@/router/router'
+import { BesideContext, useFocused } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
 import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -74,68 +74,72 @@ export const RightPane = memo(function RightPane(props: Props) {
   const closeProfile = () => change(now => ({ ...now, identity: null }))
   const closeFile = () => openPaneFile(null)
   return (
-    <div className={css.pane} data-pane>
-      {chat ? (
-        <PaneBoundary key={chatKeyOf(pane)}>
-          <div className={css.content} inert={Boolean(comments || identity || file)}>
-            <ChatView
-              id={chat.id}
-              topic={chat.topic}
-              focus={chat.focus}
+    <BesideContext value>
+      <div className={css.pane} data-pane>
+        {chat ? (
+          <PaneBoundary key={chatKeyOf(pane)}>
+            <div className={css.content} inert={Boolean(comments || identity || file)}>
+              <ChatView
+                id={chat.id}
+                topic={chat.topic}
+                focus={chat.focus}
+                embedded
+                covered={Boolean(comments || identity || file)}
+                onOpenComments={CommentsView && (post => change(now => ({ ...now, comments: post })))}
+                onOpenIdentity={
+                  AboutView && PersonView && (who => change(now => ({ ...now, identity: who })))
+                }
+                onMoved={place => change(now => ({ ...now, place }))}
+                onOpenTrack={onOpenTrack}
+                onClose={close}
+              />
+            </div>
+          </PaneBoundary>
+        ) : preview && ChannelPreview ? (
+          <PaneBoundary key={preview}>
+            <ChannelPreview
+              handle={preview}
               embedded
-              covered={Boolean(comments || identity || file)}
-              onOpenComments={CommentsView && (post => change(now => ({ ...now, comments: post })))}
-              onOpenIdentity={AboutView && PersonView && (who => change(now => ({ ...now, identity: who })))}
-              onMoved={place => change(now => ({ ...now, place }))}
-              onOpenTrack={onOpenTrack}
               onClose={close}
-            />
-          </div>
-        </PaneBoundary>
-      ) : preview && ChannelPreview ? (
-        <PaneBoundary key={preview}>
-          <ChannelPreview
-            handle={preview}
-            embedded
-            onClose={close}
-            onSubscribed={id => {
-              onSubscribed?.(id)
-              onOpen(id)
-            }}
-          />
-        </PaneBoundary>
-      ) : (
-        <main className={css.pick}>
-          <EmptyState {...invites} />
-        </main>
-      )}
-      {chat && comments && CommentsView && (
-        <Over>
-          <PaneBoundary key={`comments|${comments.id}`} onClose={closeComments}>
-            <CommentsView
-              id={comments.id}
-              post={comments}
-              conversationId={chat.id}
-              embedded
-              onClose={closeComments}
+              onSubscribed={id => {
+                onSubscribed?.(id)
+                onOpen(id)
+              }}
             />
           </PaneBoundary>
-        </Over>
-      )}
-      {chat && identity && Profile && (
-        <Over>
-          <PaneBoundary key={`id|${identity.kind}|${identity.id}`} onClose={closeProfile}>
-            <Profile paneId={identity.id} onClose={closeProfile} />
-          </PaneBoundary>
-        </Over>
-      )}
-      {file && FileView && (
-        <Over>
-          <PaneBoundary key={`file|${file}`} onClose={closeFile}>
-            <FileView paneKey={file} onClose={closeFile} />
-          </PaneBoundary>
-        </Over>
-      )}
-    </div>
+        ) : (
+          <main className={css.pick}>
+            <EmptyState {...invites} />
+          </main>
+        )}
+        {chat && comments && CommentsView && (
+          <Over>
+            <PaneBoundary key={`comments|${comments.id}`} onClose={closeComments}>
+              <CommentsView
+                id={comments.id}
+                post={comments}
+                conversationId={chat.id}
+                embedded
+                onClose={closeComments}
+              />
+            </PaneBoundary>
+          </Over>
+        )}
+        {chat && identity && Profile && (
+          <Over>
+            <PaneBoundary key={`id|${identity.kind}|${identity.id}`} onClose={closeProfile}>
+              <Profile paneId={identity.id} onClose={closeProfile} />
+            </PaneBoundary>
+          </Over>
+        )}
+        {file && FileView && (
+          <Over>
+            <PaneBoundary key={`file|${file}`} onClose={closeFile}>
+              <FileView paneKey={file} onClose={closeFile} />
+            </PaneBoundary>
+          </Over>
+        )}
+      </div>
+    </BesideContext>
   )
 }, sameData)

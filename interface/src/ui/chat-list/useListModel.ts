@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 import { useStartI18n } from '@/i18n/start'
-import { archiveSummary, buildListRows, filterChats } from '@/lib/messenger/chat-filter'
+import { archiveSummary, buildListRows, filterChats, searchRange } from '@/lib/messenger/chat-filter'
 import { chosenTab, hiddenTabs, tabsOf } from '@/lib/messenger/chat-tabs'
 import { isSavedChat, isUntouchedDm } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { useStore } from '@/lib/store'
-import { hasWords, searchForm } from '@/lib/text/search-form'
+import { messageForm } from '@/lib/text/message-form'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { useMessageSearch } from '@/providers/messenger/message-search'
 import { useFoundChannels } from './useFoundChannels'
@@ -37,19 +37,21 @@ export function useListModel({ items, unknown, query, archive }: Wanted) {
   const visible = useMemo(() => items.filter(row => !isUntouchedDm(row)), [items])
   const aloneHere = !unknown && !visible.some(isSomebody)
 
-  const { hits: answered, searching } = useMessageSearch(query)
+  const { shownTab, folder } = view
+  const range = useMemo(() => searchRange(shownTab, folder), [shownTab, folder])
+  const messages = useMessageSearch(query, range)
+  const { hits: answered, searching } = messages
   const found = useFoundChannels(query)
   const offers = useOffers(aloneHere)
   const { featured } = offers
 
-  const words = searchForm(query.trim())
+  const words = messageForm(query).trim()
   // Until the answer to a longer text is there, what was found for the shorter one may not fit any more.
   const hits = useMemo(
-    () => (searching ? answered.filter(({ body }) => hasWords(body, words)) : answered),
+    () => (searching ? answered.filter(({ body }) => messageForm(body).includes(words)) : answered),
     [answered, searching, words],
   )
 
-  const { shownTab, folder } = view
   const archived = useMemo(() => archiveSummary(visible, folder), [visible, folder])
   const filtered = useMemo(
     () => filterChats({ items: visible, query, shownTab, text, archive, folder }),
@@ -73,5 +75,5 @@ export function useListModel({ items, unknown, query, archive }: Wanted) {
       }),
     [filtered, items, found, hits, query, text, featured, shownTab, aloneHere, archive, archived, folder],
   )
-  return { view, entries, chats: filtered, archived, aloneHere, searching, offers }
+  return { view, entries, chats: filtered, archived, aloneHere, searching, messages, offers }
 }

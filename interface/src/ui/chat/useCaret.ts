@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
+import { commandLetter, isEditable } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
-import { isEditable } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { focusLatestStop } from '@/ui/kit/TabStop'
 import type { ChatBody } from './chat-body'
@@ -12,7 +12,7 @@ const PAGES: Record<string, number> = { PageUp: 1, PageDown: -1 }
 function isText(event: KeyboardEvent) {
   const { key } = event
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-  return command ? key.toLowerCase() === 'v' : key === 'Dead' || (key.length === 1 && key !== ' ')
+  return command ? commandLetter(event) === 'v' : key === 'Dead' || (key.length === 1 && key !== ' ')
 }
 
 /** Who opens a chat can write at once, and goes on writing whatever they have clicked meanwhile. */

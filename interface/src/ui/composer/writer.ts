@@ -1,4 +1,5 @@
 import { readDraft, writeDraft } from '@/lib/drafts/texts'
+import { isComposing } from '@/lib/keys'
 import { botTailKey, botTailOf } from '@/lib/messenger/bot-tail'
 import { createStore } from '@/lib/store'
 import {
@@ -150,7 +151,7 @@ export function createWriter(props: () => ComposerProps) {
       afterSheet(() => insert(insertTable(text(), selection(), titles))),
     submit,
     onKeyDown(event: KeyboardEvent) {
-      if (event.isComposing) return
+      if (isComposing(event)) return
       if (event.ctrlKey || event.metaKey) {
         const kind = event.altKey ? null : formatForKey(event.code, event.shiftKey)
         if (!kind) return

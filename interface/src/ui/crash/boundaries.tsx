@@ -2,8 +2,9 @@ import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { recordCrash } from '@/lib/crash/crash-log'
 import { isNetworkError } from '@/lib/errors/errors'
-import { whyMissing } from '@/lib/late-code'
+import { SlowCode, whyMissing } from '@/lib/late-code'
 import { onNetworkBack } from '@/lib/net-wake'
+import { whenAnswered } from '@/lib/timers'
 import { useEscapeSteps } from '@/router/back'
 import { router, usePathname } from '@/router/router'
 import type { BoundaryProps } from '@/router/screens'
@@ -28,9 +29,13 @@ function AppCrash({ error }: Crash) {
   )
 }
 
-/** What only lacked a line comes by itself once that is back. */
-const useHealing = ({ error, retry }: Crash) =>
+/** What only lacked a line comes by itself once that is back, or has been slow. */
+function useHealing({ error, retry }: Crash) {
   useEffect(() => (isNetworkError(error) ? onNetworkBack(() => retry(false)) : undefined), [error, retry])
+  useEffect(() => {
+    if (error instanceof SlowCode) return whenAnswered(error.coming, () => retry(false))
+  }, [error, retry])
+}
 
 export function ScreenCrash({ error, retry }: Crash) {
   const { crash } = useStartI18n().text

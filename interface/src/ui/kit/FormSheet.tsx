@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { titleBarInset } from '@/lib/desktop/desktop'
+import { isComposing } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { Glass } from '@/ui/backdrop/Glass'
 import { AppModal } from './AppModal'
@@ -131,7 +132,7 @@ export function SheetForm(props: FormProps) {
   const save = () => canSave && finish(onSave, failure)
   const key = (event: KeyboardEvent) => {
     const { target } = event
-    if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.nativeEvent.isComposing)
+    if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || isComposing(event.nativeEvent))
       return
     const ends = target instanceof HTMLInputElement && target.enterKeyHint !== 'search'
     if (!ends && !event.ctrlKey && !event.metaKey) return

@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { isComposing } from '@/lib/keys'
 import { useCloseOnLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
 import { catchBack, useFocused } from '@/router/router'
@@ -38,7 +39,7 @@ function Layer({ onClose, onTurn, ...card }: Props) {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       const { key } = event
-      if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return
+      if (isComposing(event) || event.ctrlKey || event.altKey || event.metaKey) return
       if (key !== 'Escape' && key !== 'Tab') return
       event.preventDefault()
       event.stopPropagation()

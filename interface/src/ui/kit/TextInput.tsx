@@ -1,4 +1,5 @@
 import type { InputHTMLAttributes, KeyboardEvent, LabelHTMLAttributes, Ref } from 'react'
+import { isComposing } from '@/lib/keys'
 import styles from './TextInput.module.css'
 
 export type TextInputElement = HTMLInputElement | HTMLTextAreaElement
@@ -51,7 +52,7 @@ export function TextInput({
   const key = (event: KeyboardEvent<TextInputElement>) => {
     onKeyDown?.(event)
     // While an input method composes, Enter accepts its proposal.
-    if (event.key !== 'Enter' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.defaultPrevented || isComposing(event.nativeEvent)) return
     if (!onSubmitEditing || multiline) return
     event.preventDefault()
     if (!event.repeat) onSubmitEditing(event.currentTarget.value)

@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import { loadAllTexts } from '@/i18n/start'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
-import { lateCode, whyMissing } from '@/lib/late-code'
+import { lateCode, patiently, whyMissing } from '@/lib/late-code'
 import { onNetworkBack } from '@/lib/net-wake'
 import { createStore, useStore } from '@/lib/store'
 import { whenAnswered } from '@/lib/timers'
@@ -35,7 +35,7 @@ function late<Props>(load: Load<Props>, turn?: 'later') {
       .finally(() => {
         loading = undefined
       })
-    return loading
+    return patiently(loading)
   }, turn)
   return { view, start, warm: () => void start().catch(() => {}) }
 }

@@ -1,3 +1,4 @@
+import { isComposing } from '@/lib/keys'
 import { createStore } from '@/lib/store'
 import { catchBack } from '@/router/router'
 
@@ -15,7 +16,7 @@ catchBack(() => {
 
 function onKeyDown(event: KeyboardEvent) {
   // A field inside may have used the key, or an input method may need it.
-  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
   event.preventDefault()
   // Held down it would close one modal after another.
   if (!event.repeat) stack.at(-1)?.close()

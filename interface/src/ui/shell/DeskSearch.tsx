@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { endSearch, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
+import { isComposing } from '@/lib/keys'
 import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
@@ -60,7 +61,7 @@ export function DeskSearch() {
     sendDeskQuery(next)
   }
   const onKeyDown = ({ nativeEvent: event }: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.isComposing) return searchByKey(event)
+    if (event.key !== 'Escape' || isComposing(event)) return searchByKey(event)
     event.preventDefault()
     input.current?.blur()
     endSearch()

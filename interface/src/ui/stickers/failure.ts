@@ -3,7 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { errorText, hasDbCode } from '@/lib/errors/errors'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
-const CODES = ['VE054', 'VE055', 'VE056', 'VE057', 'VE058', 'VE071']
+const CODES = ['VE001', 'VE002', 'VE007', 'VE054', 'VE055', 'VE056', 'VE057', 'VE058', 'VE071']
 
 /** Why a change of one's own stickers or packs failed. */
 export function stickerFailure(error: unknown, { myStickers }: Pick<UiDictionary, 'myStickers'>): string {

@@ -2,11 +2,9 @@ import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { passkeyProblem } from '@/lib/passkeys/problems'
 import { confirmSecondStep } from '@/providers/auth/second-step'
-import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
-
-const LENGTH = 6
+import { SIX_DIGITS, SixDigits } from '@/ui/kit/SixDigits'
 
 /** Asks for the digits of the authenticator app that a change waits for. */
 export function SecondStep({ onConfirmed, onCancel }: { onConfirmed: () => void; onCancel: () => void }) {
@@ -17,7 +15,7 @@ export function SecondStep({ onConfirmed, onCancel }: { onConfirmed: () => void;
 
   async function confirm() {
     if (busy) return
-    if (code.length < LENGTH) return setError(passkeys.codeShort)
+    if (code.length < SIX_DIGITS) return setError(passkeys.codeShort)
     setBusy(true)
     setError('')
     try {
@@ -36,18 +34,14 @@ export function SecondStep({ onConfirmed, onCancel }: { onConfirmed: () => void;
       footer={<span role="status">{error || passkeys.codeCopy}</span>}
       footerTone={error ? 'danger' : undefined}
     >
-      <ListField
+      <SixDigits
         autoFocus
-        name="code"
         accessibilityLabel={passkeys.codeTitle}
-        autoComplete="one-time-code"
-        keyboardType="number-pad"
         placeholder={passkeys.codePlaceholder}
-        maxLength={LENGTH}
         value={code}
         onChangeText={typed => {
           setError('')
-          setCode(typed.replace(/\D/g, ''))
+          setCode(typed)
         }}
         onSubmitEditing={() => void confirm()}
       />

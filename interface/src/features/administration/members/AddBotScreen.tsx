@@ -27,7 +27,8 @@ const SHORTEST = 2
 /** An older backend doesn't say who is a bot: then the handle does. */
 export const isBot = ({ isBot, velmoId }: Person) => isBot ?? /bot$/i.test(velmoId)
 
-const findBots = async (api: MessengerApi, query: string) => (await api.searchPeople(query)).filter(isBot)
+const findBots = async (api: MessengerApi, query: string) =>
+  (await api.searchPeople(query, { onlyBots: true })).filter(isBot)
 
 /** A bot comes in as an admin: that is the only way for it to write in a channel. */
 export function AddBotScreen({ conversationId }: { conversationId: string }) {

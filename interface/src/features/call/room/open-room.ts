@@ -159,6 +159,8 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     ...(sealing && { encryption: sealing }),
   })
   const letGo = watchDevices(room)
+  const leavePage = () => void room.disconnect().catch(() => {})
+  addEventListener('pagehide', leavePage)
   let wanted = true
   let disarm = () => {}
   const arm = () => {
@@ -193,6 +195,7 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
 
   return () => {
     wanted = false
+    removeEventListener('pagehide', leavePage)
     letGo()
     disarm()
     room.off(RoomEvent.AudioPlaybackStatusChanged, arm)

@@ -1,12 +1,13 @@
 import {
   ConnectionState,
+  DisconnectReason,
   type Participant,
   ParticipantEvent,
   type Room,
   RoomEvent,
   Track,
 } from 'livekit-client'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { every } from '@/lib/timers'
 import { useCallRoom, useRoomEvents } from './room'
 
@@ -25,6 +26,8 @@ export type RemoteState = {
   video: boolean
   /** While it isn't, nobody can say who is there. */
   connected: boolean
+  /** Whoever went last has closed their page, or loads it anew; their line didn't break. */
+  left?: boolean
 }
 export type BatteryState = { percent: number | null; charging: boolean }
 
@@ -63,9 +66,21 @@ function stateOf(room: Room | null): RemoteState {
 }
 
 export function RemoteWatcher({ onState }: { onState: (state: RemoteState) => void }) {
-  const { count, audio, video, connected } = stateOf(useRoomEvents(REMOTE_EVENTS))
+  const room = useRoomEvents(REMOTE_EVENTS)
+  const { count, audio, video, connected } = stateOf(room)
   const tell = useEffectEvent(onState)
-  useEffect(() => tell({ count, audio, video, connected }), [count, audio, video, connected])
+  const left = useRef(false)
+  useEffect(() => {
+    const note = (_: Participant, why?: DisconnectReason) => {
+      left.current = why === DisconnectReason.CLIENT_INITIATED
+    }
+    room?.on(RoomEvent.ParticipantDisconnected, note)
+    return () => void room?.off(RoomEvent.ParticipantDisconnected, note)
+  }, [room])
+  useEffect(
+    () => tell({ count, audio, video, connected, left: left.current }),
+    [count, audio, video, connected],
+  )
   return null
 }
 

@@ -33,9 +33,11 @@ function Quote({ id, messages }: { id: string; messages: Messages }) {
   const answered = useStore(messages, list => list?.find(message => message.id === id))
   return (
     answered && (
-      <Txt variant="caption" tone="muted" className={css.quote} numberOfLines={2}>
-        {preview(answered)}
-      </Txt>
+      <div className={css.quote}>
+        <Txt variant="caption" tone="muted" numberOfLines={2}>
+          {preview(answered)}
+        </Txt>
+      </div>
     )
   )
 }

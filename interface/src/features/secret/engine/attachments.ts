@@ -50,6 +50,11 @@ export function createAttachments({ held, vault, transport }: Options) {
       return lanes[turn]!
     },
 
+    /** Takes the sealed files of deleted messages off the server: nobody fetches them any more. */
+    drop(messages: readonly Pick<SecretMessage, 'file'>[]) {
+      for (const { file } of messages) if (file?.path) void transport.removeFile(file.path)
+    },
+
     /** Brings the sealed file to the server and seals the message that names it; false when that failed. */
     async upload(message: SecretMessage): Promise<boolean> {
       const data = message.file?.local && (await vault.getFile(message.file.local))

@@ -185,6 +185,63 @@ test('a file arrives whole and leaves the server; one that was cut off is tried 
   expect((await ann.messages(chat)).length).toBe(1)
 })
 
+const never = () => new Promise<never>(() => {})
+const kept = async () => {}
+
+test.each<[string, (ann: Device, bob: Device) => unknown]>([
+  [
+    'before the other one fetches it',
+    (_, bob) => (bob.line.inbox = async () => ({ bodies: [], more: false })),
+  ],
+  ['while they fetch it', (_, bob) => (bob.line.download = never)],
+  ['after they have fetched it, and it stayed', (_, bob) => (bob.line.removeFile = kept)],
+  [
+    'without a line',
+    (ann, bob) => {
+      Object.assign(bob.line, { download: offline })
+      Object.assign(ann.line, { send: offline, removeFile: kept })
+    },
+  ],
+  [
+    'together with its message',
+    (ann, bob) => {
+      bob.line.inbox = async () => ({ bodies: [], more: false })
+      ann.line.removeFile = kept
+    },
+  ],
+])('a file that is deleted for both %s leaves nothing on the server', async (_, happens) => {
+  const { ann, bob, chat } = await openChat()
+  const stored = () =>
+    server.own(query => query("select from app.stored_files where path like $1 || '/%'", [chat]))
+  await ann.engine.sendFile(chat, { bytes: new Uint8Array(1000), kind: 'file', mime: 'text/plain' })
+  happens(ann, bob)
+  await bob.engine.sync()
+  await pause(50)
+  await ann.engine.deleteMessages(chat, [(await ann.messages(chat))[0]!.id])
+  for (const device of [ann, bob]) {
+    device.line = {}
+    await device.engine.sync()
+  }
+  await until(async () => !(await stored()).length)
+  expect(await bob.messages(chat)).toEqual([])
+})
+
+test('deletions that the server refuses for now are told later', async () => {
+  const { ann, bob, chat } = await openChat()
+  for (let n = 0; n < 6; n++) await ann.engine.sendText(chat, `Gone ${n}`)
+  await bob.engine.sync()
+  await bob.quit()
+  await server.limit('secret_marks', 3)
+  for (const { id } of await ann.messages(chat)) await ann.engine.deleteMessages(chat, [id])
+  await ann.engine.sendText(chat, 'Stays')
+  await bob.open()
+  await until(async () => {
+    for (const device of [ann, bob]) await device.engine.sync()
+    return (await bob.texts(chat)).join() === 'Stays'
+  })
+  await server.limit('secret_marks', 1000)
+})
+
 test('both ask at once: one chat stays, and both see the same key', async () => {
   const [ann, bob] = await twoDevices()
   for (const device of [ann, bob]) {

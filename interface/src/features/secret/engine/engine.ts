@@ -73,8 +73,9 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
 
   /** The server forgets only what is stored here. */
   async function take(chat: string, bodies: readonly SecretBody[]) {
-    const files = await receive({ held, vault, looks }, chat, bodies)
-    for (const message of files) void attachments.fetch(message)
+    const { wanted, dropped } = await receive({ held, vault, looks }, chat, bodies)
+    for (const message of wanted) void attachments.fetch(message)
+    attachments.drop(dropped)
     await transport.ack(bodies.map(({ id }) => id))
   }
 

@@ -1,4 +1,5 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
+import { cutText } from '@/lib/text/cut'
 import { stripBidi } from '@/lib/text/safety'
 
 // What one sealed body carries. It was written by the other person's device, whatever program that runs, so nothing of
@@ -43,7 +44,7 @@ export const isMark = (payload: SecretPayload): payload is MarkPayload =>
   payload.kind === 'read' || payload.kind === 'delete'
 
 const isId = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{32}$/.test(value)
-const text = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '')
+const text = (value: unknown, most: number) => (typeof value === 'string' ? cutText(value, 0, most) : '')
 const amount = (value: unknown) =>
   typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : undefined
 const length = (value: unknown) => {

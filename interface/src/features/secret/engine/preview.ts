@@ -1,3 +1,4 @@
+import { cutText } from '@/lib/text/cut'
 import type { SecretMessage } from './records'
 
 const MARKS: Partial<Record<SecretMessage['kind'], string>> = { photo: '🖼', voice: '🎤', screenshot: '📸' }
@@ -9,4 +10,4 @@ export function preview({ kind, text, file }: SecretMessage): string {
 }
 
 const LINE = 120
-export const lineOf = (message: SecretMessage | undefined) => message && preview(message).slice(0, LINE)
+export const lineOf = (message: SecretMessage | undefined) => message && cutText(preview(message), 0, LINE)

@@ -77,6 +77,7 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
   let chat = before
   const changed = new Map<string, SecretMessage>()
   const gone = new Set<string>()
+  const dropped: Pick<SecretMessage, 'file'>[] = []
 
   async function find(ids: readonly string[]) {
     const stored = await vault.some(ids.filter(id => !changed.has(id)))
@@ -85,10 +86,14 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
   }
 
   return {
+    /** What was deleted, also before it came. */
+    dropped,
     /** An id that is held already changes nothing: it may be a message that was sent twice. */
     async add(payload: MessagePayload) {
       const { id } = payload
-      if (changed.has(id) || chat.deleted?.includes(id) || (await vault.holds(id))) return
+      const isDeleted = chat.deleted?.includes(id)
+      if (isDeleted) dropped.push(payload)
+      if (isDeleted || changed.has(id) || (await vault.holds(id))) return
       const message = messageOf(chat.id, payload, looks(chat.id))
       changed.set(id, message)
       const { read = [], deleted = [] } = chat.untold ?? {}
@@ -107,6 +112,7 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
         const { id, mine } = message
         if (kind === 'delete') {
           gone.add(id)
+          dropped.push(message)
           changed.delete(id)
         } else if (mine) changed.set(id, { ...message, status: 'read', sealed: undefined })
       }
@@ -122,10 +128,12 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
 
 /**
  * Opens what has arrived for one chat, in its order, and stores all that comes of it at once: the messages with the
- * ratchet that opened them. Until then the server keeps the bodies. Answers the messages whose files are to be fetched.
+ * ratchet that opened them. Until then the server keeps the bodies. Answers whose files are to be fetched, and whose
+ * nobody needs any more.
  */
 export async function receive(options: Options, chatId: string, bodies: readonly SecretBody[]) {
   let stored: readonly SecretMessage[] = []
+  let dropped: ReturnType<typeof draftOf>['dropped'] = []
   await options.held.change(chatId, async chat => {
     if (!chat.ratchet) return null
     const { ratchet, payloads } = await openAll(chatId, chat.ratchet, bodies)
@@ -133,7 +141,8 @@ export async function receive(options: Options, chatId: string, bodies: readonly
     for (const payload of payloads) await (isMark(payload) ? draft.mark(payload) : draft.add(payload))
     const step = await draft.done()
     stored = step.messages ?? []
+    dropped = draft.dropped
     return { ...step, chat: { ...step.chat, ratchet } }
   })
-  return stored.filter(({ mine, file }) => !mine && file?.path && !file.local)
+  return { wanted: stored.filter(({ mine, file }) => !mine && file?.path && !file.local), dropped }
 }

@@ -1,4 +1,5 @@
 import { serverNow } from '@/lib/server-time'
+import { cutText } from '@/lib/text/cut'
 import type { createAttachments } from './attachments'
 import { sealAside } from './files'
 import type { Held } from './held'
@@ -64,7 +65,7 @@ export function createWriting({ held, post, attachments }: Options) {
 
   return {
     async sendText(chat: string, typed: string, reply?: string) {
-      const text = typed.trim().slice(0, TEXT_LIMIT)
+      const text = cutText(typed.trim(), 0, TEXT_LIMIT)
       if (text) await write(newMessage(chat, { kind: 'text', text, reply }))
     },
     sendScreenshotNotice: async (chat: string) => write(newMessage(chat, { kind: 'screenshot' })),
@@ -100,13 +101,16 @@ export function createWriting({ held, post, attachments }: Options) {
     },
 
     async deleteMessages(chatId: string, ids: readonly string[]) {
+      let dropped: readonly SecretMessage[] = []
       await held.change(chatId, async chat => {
+        dropped = (await held.read(chatId)).filter(({ id }) => ids.includes(id))
         const { read = [], deleted = [] } = chat.untold ?? {}
         const counted = await countAnew(held, chatId, { gone: ids })
         const underway = chat.underway?.filter(id => !ids.includes(id))
         const untold = { read, deleted: [...deleted, ...ids] }
         return { gone: ids, chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids) } }
       })
+      attachments.drop(dropped)
       await post.sendMarks(chatId)
     },
   }

@@ -1,5 +1,6 @@
 import { useI18n } from '@/i18n/i18n'
 import type { SharedItem } from '@/lib/hand-off/shared'
+import { cutText } from '@/lib/text/cut'
 import type { IconName } from '@/ui/kit/glyphs'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -36,7 +37,7 @@ export function ToBeSent({ items }: { items: readonly SharedItem[] }) {
             key={at}
             icon={icon}
             tint={tint}
-            title={isText ? item.text.trim().slice(0, LONGEST_TEXT) : item.name || share[label]}
+            title={isText ? cutText(item.text.trim(), 0, LONGEST_TEXT) : item.name || share[label]}
             titleLines={isText ? 3 : 1}
             subtitle={share[label]}
           />

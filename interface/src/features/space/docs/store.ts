@@ -1,4 +1,6 @@
+import { isDesktopApp } from '@/lib/desktop/desktop'
 import { askBeforeClosing } from '@/lib/page-guard'
+import { keepHere } from '@/lib/storage/keep-here'
 import { onStoredElsewhere } from '@/lib/storage/storage'
 import { createStore, type Store, useStore } from '@/lib/store'
 import { placeToCut } from '@/lib/text/cut'
@@ -125,6 +127,8 @@ export function saveDoc(
   doc: SpaceDoc,
   patch: Partial<SpaceDocMeta> = {},
 ): boolean {
+  // A browser would ask the person, who has only begun a note.
+  if (isDesktopApp()) keepHere()
   const written = writeBody(owner, id, doc)
   const now = Date.now()
   const derived =

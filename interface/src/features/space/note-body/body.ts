@@ -1,3 +1,4 @@
+import { commandLetter, isComposing } from '@/lib/keys'
 import { replaceBetween, tick } from '../note/edits'
 import { isPicture } from '../note/marks'
 import { select } from './caret'
@@ -7,9 +8,8 @@ import { followPage } from './reading'
 import { takeOver } from './rules'
 
 const FORMAT_KEYS: Record<string, Format> = { KeyB: 'bold', KeyI: 'italic', KeyK: 'link' }
-/** With Ctrl or Cmd, also where the keys bear Cyrillic letters. */
-const UNDO_KEYS = 'zZyян'
-const REDO_KEYS = 'yн'
+/** Where a key doesn't say its place, as on some remote screens. */
+const CYRILLIC: Record<string, string> = { я: 'z', н: 'y' }
 
 /**
  * Makes an element of the page a note that one edits. The browser writes into the lines, and what it wrote is read back;
@@ -43,15 +43,16 @@ export function createBody(root: HTMLElement, options: Options) {
 
   function key(event: KeyboardEvent) {
     const { key, code, shiftKey } = event
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.isComposing) return
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || isComposing(event)) return
     const take = (run: () => void) => {
       event.preventDefault()
       run()
     }
-    if (UNDO_KEYS.includes(key))
-      return take(() => editor.travel(REDO_KEYS.includes(key) || shiftKey ? 'redo' : 'undo'))
+    const letter = commandLetter(event) ?? CYRILLIC[key.toLowerCase()]
+    if (letter === 'z' || letter === 'y')
+      return take(() => editor.travel(letter === 'y' || shiftKey ? 'redo' : 'undo'))
     if (shiftKey) return
-    if (code === 'KeyA') return take(selection.all)
+    if (letter === 'a') return take(selection.all)
     const format = FORMAT_KEYS[code]
     if (format) return take(() => editor.format(format))
     const line = selection.read()?.from.line ?? -1

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { isComposing } from '@/lib/keys'
 import { useStore } from '@/lib/store'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -22,7 +23,7 @@ export function EditBar({ editor }: { editor: SheetEditing }) {
 
   function onKeyDown(event: KeyboardEvent) {
     const way = KEYS[event.key]
-    if (!way || event.nativeEvent.isComposing || event.ctrlKey || event.metaKey || event.altKey) return
+    if (!way || isComposing(event.nativeEvent) || event.ctrlKey || event.metaKey || event.altKey) return
     event.preventDefault()
     const sign = event.shiftKey ? -1 : 1
     editor.confirm(sign * way[0], sign * way[1])

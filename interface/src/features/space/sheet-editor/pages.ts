@@ -1,4 +1,5 @@
 import { currentText } from '@/i18n/i18n'
+import { cutText } from '@/lib/text/cut'
 import { sheetPageName } from '../docs/kinds'
 import { A1 } from './open-sheet'
 import type { EditedSheet, Selecting } from './selecting'
@@ -32,7 +33,7 @@ export function createPages(sheet: EditedSheet, cells: Selecting) {
       pickPage(pages.length)
     },
 
-    renamePage: (name: string) => change(page => ({ ...page, name: name.slice(0, LONGEST_NAME) })),
+    renamePage: (name: string) => change(page => ({ ...page, name: cutText(name, 0, LONGEST_NAME) })),
 
     removePage(at: number) {
       drop()

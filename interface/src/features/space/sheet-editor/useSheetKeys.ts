@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { isEditable } from '@/router/back'
+import { commandLetter, isEditable } from '@/lib/keys'
 import { useFocused } from '@/router/router'
 import { topModal } from '@/ui/kit/modal-stack'
 import { htmlOfText, looksLikeRange, textOfHtml } from '../sheet/clip'
@@ -21,7 +21,7 @@ function onGridKey(event: KeyboardEvent, editor: SheetEditing) {
   // On some keyboards it takes Ctrl and Alt to write a character.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
   const arrow = ARROWS[key]
-  if (command && key.toLowerCase() === 'a' && !altKey) editor.markAll()
+  if (command && commandLetter(event) === 'a' && !altKey) editor.markAll()
   else if (command || (altKey && !writes(event))) return
   else if (key === 'Tab' && editor.isFilling()) editor.confirm(shiftKey ? -1 : 1, 0)
   else if (key === 'Enter' && editor.isFilling()) editor.confirm(0, shiftKey ? -1 : 1)

@@ -1,4 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
+import { cutText } from '@/lib/text/cut'
 import { addr, defaultName, eachCell, type SheetPage } from './cells'
 import { evaluator } from './evaluator'
 import { fitsFile, renamePages, toFileFormula } from './file-formula'
@@ -20,9 +21,9 @@ function fileNames(pages: readonly SheetPage[]): string[] {
   const taken = new Set<string>()
   return pages.map((page, index) => {
     const allowed = page.name.replace(/[[\]:*?/\\]/g, ' ').replace(NAME_EDGES, '') || defaultName(index + 1)
-    const name = allowed.slice(0, LONGEST_NAME).replace(NAME_EDGES, '')
+    const name = cutText(allowed, 0, LONGEST_NAME).replace(NAME_EDGES, '')
     let free = name
-    for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${name.slice(0, 28)} ${count}`
+    for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${cutText(name, 0, 28)} ${count}`
     taken.add(free.toLowerCase())
     return free
   })

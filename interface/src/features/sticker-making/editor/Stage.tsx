@@ -66,9 +66,11 @@ function Shown({ edit, uri, video, side, onBroken }: ShownProps) {
     },
   }
   if (video && !cutout) {
+    // Of a film in a format that the browser lacks only the sound may play.
     const measure = ({ currentTarget: { videoWidth, videoHeight } }: SyntheticEvent<HTMLVideoElement>) =>
-      edit.measure({ width: videoWidth || 1, height: videoHeight || 1 })
-    return <video {...looks} src={uri} muted loop autoPlay playsInline onLoadedMetadata={measure} />
+      videoWidth ? edit.measure({ width: videoWidth, height: videoHeight }) : onBroken()
+    const plays = { muted: true, loop: true, autoPlay: true, playsInline: true }
+    return <video {...looks} {...plays} src={uri} onLoadedMetadata={measure} onError={onBroken} />
   }
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     cutout || edit.measure({ width: naturalWidth, height: naturalHeight })

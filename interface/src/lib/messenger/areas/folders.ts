@@ -9,6 +9,9 @@ export type ChatFolder = {
   conversationIds: string[]
 }
 
+/** What belongs to a folder, or to a tab that is like one. */
+export type ChatRange = Pick<ChatFolder, 'kinds' | 'conversationIds'>
+
 /** Without an id a new one. A position left out stays as it is. */
 export type FolderToSave = Omit<ChatFolder, 'id' | 'position'> & { id?: string; position?: number }
 

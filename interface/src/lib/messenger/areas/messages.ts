@@ -1,4 +1,5 @@
 import type { Attachment, MessageView, ReplyMarkup } from '@/lib/messenger/records/message'
+import type { ChatRange } from './folders'
 
 /** `after` wins over `before`, and `before` over `around`. */
 export type HistoryQuery = {
@@ -135,8 +136,8 @@ export interface MessagesApi {
     query: string,
     options?: { topic?: string | null; before?: string },
   ) => Promise<MessagePosition[]>
-  /** Over all chats, newest first; nothing for fewer than two characters. */
-  searchMessages: (query: string) => Promise<MessageHit[]>
+  /** Over all chats, or those of a range, newest first; nothing for fewer than two characters. */
+  searchMessages: (query: string, range?: ChatRange) => Promise<MessageHit[]>
   /** The same media with a fresh address, or null when it can't be had. */
   viewOnceMedia: (messageId: string, attachment: Attachment) => Promise<Attachment | null>
   linkPreview: (link: string) => Promise<LinkPreview | null>

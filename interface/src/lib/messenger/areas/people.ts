@@ -5,7 +5,7 @@ export interface PeopleApi {
   getPerson: (userId: string) => Promise<Person | null>
   /** Those of them that exist. */
   getPeople: (userIds: string[]) => Promise<Person[]>
-  searchPeople: (query: string) => Promise<Person[]>
+  searchPeople: (query: string, options?: { onlyBots?: boolean }) => Promise<Person[]>
   /** Takes my direct chat with them out of my list. */
   hidePerson: (userId: string) => Promise<void>
   blockPerson: (userId: string) => Promise<void>

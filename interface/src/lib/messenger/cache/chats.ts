@@ -2,7 +2,7 @@ import { onAccountLeft, refuseAnswers } from '@/lib/messenger/account-scope'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { onMakeRoom, storage } from '@/lib/storage/storage'
+import { onMakeRoom, pageKeys, storage } from '@/lib/storage/storage'
 import { dropCopy, FEED_KEY, forgetLists, isCopy, LIST_KEY } from './lists'
 import { dropHalfOfTranslations, forgetTranslations } from './translations'
 import { dropWrites, writeNext, writeSoon } from './write-queue'
@@ -169,7 +169,8 @@ onMakeRoom((chars, key) => {
 /** Keys of the signed-in account: `light` ones are put by while another one is here, `heavy` ones removed. */
 export const chatAreaKeys = () => ({
   light: [LIST_KEY, FEED_KEY],
-  heavy: [INDEX_KEY, NEWEST_KEY, ...readIndex().map(keyOf)],
+  // Two tabs that write at once may leave a chat out of the index.
+  heavy: [INDEX_KEY, NEWEST_KEY, ...(pageKeys() ?? []).filter(key => key.startsWith(keyOf('')))],
 })
 
 function forgetMemory() {

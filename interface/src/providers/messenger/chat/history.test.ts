@@ -213,6 +213,32 @@ describe('history', () => {
     expect(sounds.playReceived).toHaveBeenCalledTimes(1)
   })
 
+  it('shows what stands before when all that is loaded goes at once', async () => {
+    await write(200)
+    const chat = now.page.open('c')
+    await pass(10)
+    const isEmpty = vi.fn()
+    const look = () => void (chat.now().loading || chat.now().messages.length || isEmpty())
+    // Once it can be seen.
+    chat.room.state.subscribe(() => queueMicrotask(look))
+    const remove = async (ids: string[]) => {
+      for (const id of ids) await now.server.connect('bob').deleteMessage(id)
+    }
+    const shown = () => chat.now().messages.map(({ id }) => id)
+    await remove(shown())
+    await pass(10)
+    expect([texts(chat).at(-1), shown().length]).toEqual(['b139', 60])
+
+    // Hidden here, the server still has them for a while.
+    now.page.api.hideMessages = async ids => {
+      await new Promise(done => setTimeout(done, 2000))
+      await remove(ids)
+    }
+    void chat.operations.hide(shown())
+    await pass(10_000)
+    expect([texts(chat).at(-1), shown().length, isEmpty.mock.calls.length]).toEqual(['b79', 60, 0])
+  })
+
   it('drops a message when its time has come', async () => {
     const expiresAt = new Date(Date.now() + 5000).toISOString()
     now.server.write('c', 'bob', 'Secret', { expiresAt })

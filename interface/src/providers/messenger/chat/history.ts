@@ -1,11 +1,12 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
+import { isUnsent } from '@/lib/messenger/chat-merge'
 import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { onNetworkBack } from '@/lib/net-wake'
 import { momentNow } from '@/lib/server-time'
-import { every, later } from '@/lib/timers'
+import { every, later, passedSince } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
 import { createPages } from './pages'
@@ -34,6 +35,8 @@ export function createHistory(
 ) {
   const { chatId, topic, key } = room
   let retried = false
+  let hadMessages = false
+  let refilledAt = 0
   let stopLoad: (() => void) | null = null
   let enteredAt = room.around.focusId
   /** The message around which the list was begun. */
@@ -121,12 +124,32 @@ export function createHistory(
     }
 
     const secondLook = createSecondLook(room, take())
-    const stops = [listen(secondLook.joined), secondLook.stop, every(REFRESH_MS, refresh)]
+    const stops = [listen(secondLook.joined), secondLook.stop, every(REFRESH_MS, refresh), refill()]
     reads.due(true)
     return () => {
       current = false
       stopRetry()
       for (const stop of stops) stop()
+    }
+  }
+
+  /** Whoever is banned takes all that is loaded along: what stands before it is no beginning. */
+  function refill(): () => void {
+    let stopWaiting = () => {}
+    const stop = room.state.subscribe(() => {
+      const { messages, hasOlder, hasNewer, loading, failed } = room.now()
+      if (messages.some(message => !isUnsent(message))) hadMessages = true
+      else if (hadMessages && hasOlder && !loading && !failed) {
+        if (hasNewer) return room.around.leaveFocus()
+        room.set({ loading: true })
+        // The server may not have deleted them yet.
+        stopWaiting = later(passedSince(refilledAt) < RETRY_MS ? RETRY_MS : 0, reload)
+        refilledAt = Date.now()
+      }
+    })
+    return () => {
+      stop()
+      stopWaiting()
     }
   }
 

@@ -30,12 +30,20 @@ const noRoom = ({ chat }: UiDictionary): Words => [chat.storageFull, chat.storag
 const serverFull = ({ chat }: UiDictionary): Words => [chat.serverFull, chat.serverFullCopy]
 const badAlbum = ({ album }: UiDictionary): Words => [album.failed, album.hint]
 
-const byBackendCode: Record<string, (text: UiDictionary) => Words> = {
+const infected = ({ fileView }: UiDictionary): Words => [fileView.infectedTitle, fileView.infectedCopy]
+
+/** Codes of the database, which the buckets have in their message, and words of the file service. */
+const byCode: Record<string, (text: UiDictionary) => Words> = {
+  rate: tooOften,
+  quota: noRoom,
+  storage_full: serverFull,
+  infected,
   VE001: tooOften,
   VE002: noRoom,
   VE003: badAlbum,
   VE004: badAlbum,
-  VE007: serverFull,
+  // Its copy says that photos still go through.
+  VE007: ({ chat }) => [chat.serverFull],
 }
 
 function tooLarge({ text, format }: Room['around'], { video, file }: Sent): Words {
@@ -47,15 +55,11 @@ function tooLarge({ text, format }: Room['around'], { video, file }: Sent): Word
 
 function wordsFor(error: unknown, around: Room['around'], sent: Sent): Words | undefined {
   const { text } = around
-  // Buckets say it as their message.
-  const known = Object.keys(byBackendCode).find(code => hasDbCode(error, code))
-  if (known) return byBackendCode[known]!(text)
+  const { db } = error instanceof FilesError ? error : {}
+  const known = Object.keys(byCode).find(code => hasDbCode(error, code) || db === code)
+  if (known) return byCode[known]!(text)
   if (error instanceof FilesError) {
-    const { code, db } = error
-    if (code === 'infected') return [text.fileView.infectedTitle, text.fileView.infectedCopy]
-    if (code === 'storage_full' || db === 'VE007') return serverFull(text)
-    if (code === 'quota' || db === 'VE002') return noRoom(text)
-    if (code === 'rate' || db === 'VE001') return tooOften(text)
+    const { code } = error
     if (code === 'too_large') return tooLarge(around, sent)
     if (code === 'file_gone')
       return [sent.video ? text.chat.videoFailed : text.chat.fileFailed, text.chat.fileOpenFailed]

@@ -2,6 +2,7 @@ import type { ImportOrigin, ImportRow } from '@/lib/chat-import/records'
 import type { ChatImportApi } from '@/lib/messenger/areas/chatImport'
 import { forgetShown } from '@/lib/messenger/open-chats'
 import type { Attachment } from '@/lib/messenger/records/message'
+import { cutText } from '@/lib/text/cut'
 import { pause } from '@/lib/timers'
 import { keepMedia } from './core/kept-media'
 import { ME } from './core/records'
@@ -46,7 +47,7 @@ export function chatImport(services: DemoServices): ChatImportApi {
     const peer = conversation.kind === 'dm' ? (services.peerOf(conversation) ?? null) : null
     let count = 0
     for (const { key, at, author, mine, body, replyKey } of rows) {
-      const text = body.trim().slice(0, BODY_MAX)
+      const text = cutText(body.trim(), 0, BODY_MAX)
       if (known.has(key) || !(text || photo)) continue
       let time = Math.min(Date.parse(at), now)
       while (taken.has(time)) time += 1
@@ -64,7 +65,7 @@ export function chatImport(services: DemoServices): ChatImportApi {
         replyToId: (replyKey && known.get(replyKey)) || null,
         imported: {
           source,
-          author: author.trim().slice(0, AUTHOR_MAX) || null,
+          author: cutText(author.trim(), 0, AUTHOR_MAX) || null,
           mine,
           key,
           as: mine ? ME : peer,

@@ -6,9 +6,10 @@ import {
   type MessagesApi,
   SEARCH_IN_CHAT_PAGE,
 } from '@/lib/messenger/areas/messages'
+import { inFolder } from '@/lib/messenger/chat-filter'
 import { uniqueNow } from '@/lib/messenger/clock'
 import { compareMessages, wholeTimes } from '@/lib/messenger/order'
-import { hasWords, searchForm } from '@/lib/text/search-form'
+import { messageForm } from '@/lib/text/message-form'
 import { createImportEar } from '@/providers/messenger/after-import'
 import { colorForId } from '@/theme/tokens'
 import { DEMO_BOT } from './core/demo-bot'
@@ -191,7 +192,7 @@ export function messages(services: DemoServices) {
     },
     canHideMessages: () => true,
     async searchInChat(conversationId, query, { topic, before } = {}) {
-      const words = searchForm(query.trim())
+      const words = messageForm(query).trim()
       if (!words) return []
       const found = book
         .of(conversationId)
@@ -201,16 +202,19 @@ export function messages(services: DemoServices) {
             !sticker &&
             (topic === undefined || topicId === topic) &&
             (!before || createdAt < before) &&
-            hasWords(body, words),
+            messageForm(body).includes(words),
         )
         .sort((a, b) => compareMessages(b, a))
       return wholeTimes(found, 0, SEARCH_IN_CHAT_PAGE).map(({ id, createdAt }) => ({ id, createdAt }))
     },
-    async searchMessages(query) {
-      const words = searchForm(query.trim())
+    async searchMessages(query, range) {
+      const words = messageForm(query).trim()
       if (words.length < 2) return []
+      const within = (id: string) =>
+        !range || inFolder({ id, kind: 'dm', ...services.conversationOf(id) }, range)
       return state.messages
-        .filter(({ deleted, sticker, body }) => !deleted && !sticker && hasWords(body, words))
+        .filter(({ deleted, sticker, body }) => !deleted && !sticker && messageForm(body).includes(words))
+        .filter(({ conversationId }) => within(conversationId))
         .slice(-SEARCH_PAGE)
         .reverse()
         .map(hitOf)

@@ -58,10 +58,10 @@ export function people({ profile, state, galleries, persist, personOf }: DemoSer
   return {
     getPerson: async userId => known(userId),
     getPeople: async userIds => userIds.flatMap(id => known(id) ?? []),
-    async searchPeople(query) {
+    async searchPeople(query, { onlyBots = false } = {}) {
       const words = searchForm(query.trim()).replace(/^@/, '')
       return state.people
-        .filter(person => !isBlocked(person))
+        .filter(person => !isBlocked(person) && (person.isBot || !onlyBots))
         .filter(({ id, displayName, velmoId }) =>
           hasWords(`${displayName} ${velmoId} ${names.get(id) ?? ''}`, words),
         )

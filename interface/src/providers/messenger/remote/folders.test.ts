@@ -26,7 +26,7 @@ it('keeps each person’s folders in their order, ten at most', async () => {
   expect(await titles()).toEqual(['First', 'Work', 'Close'])
   expect((await api.listChatFolders())![1]).toMatchObject({ kinds: ['dm', 'channel'], position: 0 })
   expect(await bob.api.listChatFolders()).toEqual([])
-  await expect(bob.api.saveChatFolder(folder('Mine', { id: work.id }))).rejects.toThrow()
+  await expect(bob.api.saveChatFolder(folder('Mine', { id: work.id }))).rejects.toThrow('no_subject')
 
   await expect(api.saveChatFolder(folder(' '))).rejects.toThrow('empty')
   const more = await Promise.allSettled(

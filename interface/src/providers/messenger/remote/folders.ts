@@ -33,7 +33,11 @@ export const folders = ({ db }: Remote) =>
       }
       const table = db.from('chat_folders')
       const stored = id ? table.update(row).eq('id', id) : table.insert(row)
-      return folderOf(await answerOf(stored.select(COLUMNS).single()))
+      const saved = await answerOf(stored.select(COLUMNS).single()).catch(error => {
+        // Another device has deleted it.
+        throw error.code === 'PGRST116' ? new Error('no_subject') : error
+      })
+      return folderOf(saved)
     },
     async deleteChatFolder(folderId) {
       await answerOf(db.from('chat_folders').delete().eq('id', folderId))

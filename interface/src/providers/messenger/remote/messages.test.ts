@@ -226,6 +226,10 @@ it('finds names with an underscore, and nothing for signs that stand for any tex
     [0, 0],
     [0, 0],
   ])
+  // An older server doesn't know where to search.
+  const json = { code: 'PGRST202', message: 'Could not find the function' }
+  server.fail({ on: 'POST .*search_messages', times: 1, answer: { status: 404, json } })
+  expect(await bob.api.searchMessages('ben_hill', { kinds: ['dm'], conversationIds: [] })).toHaveLength(1)
   server.hide('search_messages()')
   expect(await all()).toEqual([
     [1, 1],

@@ -4,7 +4,7 @@ import { serverNowIso } from '@/lib/server-time'
 import { cutText } from '@/lib/text/cut'
 import { cleanContactName } from '@/providers/messenger/contact-names'
 import { colorForId, validNameColor } from '@/theme/tokens'
-import { answerOf, where } from './core/answer'
+import { answerOf, answerOfAny, where } from './core/answer'
 import { rememberAuthor } from './core/authors'
 import { avatarUrl } from './core/avatars'
 import type { Row } from './core/live'
@@ -65,7 +65,11 @@ export function people({ db, me }: Remote) {
       for (const row of rows) rememberAuthor(row)
       return rows.map(profileOf)
     },
-    searchPeople: async query => (await answerOf(db.rpc('search_profiles', { p_query: query }))).map(foundOf),
+    async searchPeople(query, { onlyBots } = {}) {
+      const asked = { p_query: query }
+      const forms = onlyBots ? [{ ...asked, p_only_bots: true }, asked] : [asked]
+      return (await answerOfAny(form => db.rpc('search_profiles', form), forms)).map(foundOf)
+    },
     async hidePerson(userId) {
       await answerOf(db.rpc('hide_person', { p_other: userId }))
     },

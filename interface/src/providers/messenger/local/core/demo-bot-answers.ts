@@ -2,6 +2,7 @@ import { config } from '@/lib/config'
 import type { InlineAnswer } from '@/lib/messenger/areas/bots'
 import { uniqueNow } from '@/lib/messenger/clock'
 import type { InlineButton, ReplyMarkup } from '@/lib/messenger/records/message'
+import { cutText } from '@/lib/text/cut'
 import { DEMO_BOT } from './demo-bot'
 import type { StoredMessage } from './records'
 import { type DemoServices, isoOf, letters } from './services'
@@ -46,7 +47,7 @@ const commands: Record<string, Said> = {
 
 function answerTo(text: string): Said {
   const word = /^\/([a-z0-9_]+)(?:@demobot)?\b/i.exec(text.trim())?.[1]?.toLowerCase()
-  if (!word) return { body: `Вы написали: «${text.slice(0, 200)}»`, replies: true }
+  if (!word) return { body: `Вы написали: «${cutText(text, 0, 200)}»`, replies: true }
   return Object.hasOwn(commands, word)
     ? commands[word]!
     : { body: `Такой команды нет: /${word}`, replies: true }

@@ -2,7 +2,7 @@ import { refuseAnswers } from '@/lib/messenger/account-scope'
 import { passTime } from '@/lib/messenger/clock'
 import { newUuid } from '@/lib/messenger/ids'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { onStoredElsewhere, storage } from '@/lib/storage/storage'
+import { hasRoom, onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { sweepMedia } from './kept-media'
 import type { DemoState } from './records'
 import { seed } from './seed'
@@ -10,7 +10,6 @@ import { seed } from './seed'
 const KEY = 'kiv.demo.state.v2'
 /** Another value with each write. */
 const STAMP_KEY = 'kiv.demo.stamp'
-const ROOM_KEY = 'kiv.demo.room'
 /** Left free for what the person writes later, in characters. */
 const SPARE = 400_000
 
@@ -75,11 +74,7 @@ function wipe() {
 }
 
 /** Whether the page's storage would take so many characters more. */
-export function hasRoomFor(size: number): boolean {
-  const fits = storage.set(ROOM_KEY, ' '.repeat(size + SPARE))
-  storage.remove(ROOM_KEY)
-  return fits
-}
+export const hasRoomFor = (size: number) => hasRoom(size + SPARE)
 
 /** A full storage stops nobody: the state lives on in memory. */
 export function saveState(state: DemoState) {

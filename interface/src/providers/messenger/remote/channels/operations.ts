@@ -1,5 +1,5 @@
 import type { ChannelCard, ChannelStats, ChannelsApi } from '@/lib/messenger/areas/channels'
-import { answerOf, where } from '@/providers/messenger/remote/core/answer'
+import { answerOf, answerOfAny, where } from '@/providers/messenger/remote/core/answer'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { missingFunction, rpcFailure } from '@/providers/messenger/remote/core/refusals'
@@ -19,13 +19,7 @@ export function operations(remote: Remote) {
     await call(name, given)
   }
 
-  /** Older backends know fewer arguments: the first form that this one has is answered. */
-  async function callAny(name: string, forms: object[]) {
-    const [given, ...older] = forms
-    const answer = await db.rpc(name, given)
-    if (missingFunction(answer.error) && older.length) return callAny(name, older)
-    return answerOf(Promise.resolve(answer))
-  }
+  const callAny = (name: string, forms: object[]) => answerOfAny(form => db.rpc(name, form), forms)
 
   const cardOf = (row: Row): ChannelCard => ({
     id: row.id,

@@ -1,4 +1,4 @@
-import type { Refusal } from './refusals'
+import { missingFunction, type Refusal } from './refusals'
 
 type Response<T> = { data: T; error: Refusal | null; status: number }
 
@@ -7,6 +7,14 @@ export async function answerOf<T>(request: PromiseLike<Response<T>>): Promise<No
   const { data, error, status } = await request
   if (error) throw Object.assign(error, { status })
   return data as NonNullable<T>
+}
+
+/** Older backends know fewer arguments: of these forms the first that this one has is answered. */
+export async function answerOfAny<F, T>(call: (form: F) => PromiseLike<Response<T>>, forms: readonly F[]) {
+  const [form, ...older] = forms
+  const answer = await call(form!)
+  if (missingFunction(answer.error) && older.length) return answerOfAny(call, older)
+  return answerOf(Promise.resolve(answer))
 }
 
 /** For `catch`: this answer where the backend lacks that part. Any other failure is thrown on. */

@@ -6,7 +6,7 @@ import {
   type MessagesApi,
   SEARCH_IN_CHAT_PAGE,
 } from '@/lib/messenger/areas/messages'
-import { answerOf, where } from '@/providers/messenger/remote/core/answer'
+import { answerOf, answerOfAny, where } from '@/providers/messenger/remote/core/answer'
 import { avatarUrl } from '@/providers/messenger/remote/core/avatars'
 import { climbDown } from '@/providers/messenger/remote/core/ladder'
 import type { Row } from '@/providers/messenger/remote/core/live'
@@ -177,12 +177,15 @@ export function history(remote: Remote) {
       return found.map(row => ({ id: row.id, createdAt: row.created_at }))
     },
 
-    async searchMessages(query) {
+    async searchMessages(query, range) {
       const words = query.trim()
       if (words.length < 2) return []
-      const { data } = await db.rpc('search_messages', { p_query: words, p_limit: HITS })
-      if (Array.isArray(data)) {
-        return data.map(row => hitOf(row, row.conversation_title ?? row.sender_name ?? '', row.sender_name))
+      const asked = { p_query: words, p_limit: HITS }
+      const within = range && { ...asked, p_kinds: range.kinds, p_chats: range.conversationIds }
+      const forms = within ? [within, asked] : [asked]
+      const hits = await answerOfAny(form => db.rpc('search_messages', form), forms).catch(() => null)
+      if (Array.isArray(hits)) {
+        return hits.map(row => hitOf(row, row.conversation_title ?? row.sender_name ?? '', row.sender_name))
       }
       const pattern = patternOf(words)
       if (!pattern) return []
