@@ -242,6 +242,24 @@ test('a profile is its owner’s to change, and its private columns are theirs t
   expect((await change({ links: Array(5).fill(`a.b/${'x'.repeat(1996)}`) })).error).toBeNull()
 })
 
+test('a person is read by their id, and nobody gets a list of people', async () => {
+  const [ann, bob] = [await server.join('listing'), await server.join('listed')]
+  const people = () => ann.db.from('profiles').select('id')
+  const either = `id.eq.${bob.id},id.neq.${bob.id}`
+  for (const asked of [
+    people(),
+    people().ilike('display_name', '%'),
+    people().neq('id', bob.id),
+    people().not('id', 'eq', ann.id),
+    people().or(either),
+    people().or(`and(${either})`).neq('id', bob.id),
+  ])
+    expect([[], [{ id: ann.id }]]).toContainEqual(await good(asked))
+  expect((await ann.db.from('profiles').select('*', { count: 'exact', head: true })).count).toBe(1)
+  expect(await good(people().eq('id', bob.id))).toEqual([{ id: bob.id }])
+  expect(await good(people().in('id', [ann.id, bob.id]))).toHaveLength(2)
+})
+
 test('what is switched off is not recorded', async () => {
   const [ann, bob] = [await server.join('discreet'), await server.join('curious')]
   const lastSeen = async () =>

@@ -182,3 +182,19 @@ test('a post waits for another admin when its own may no longer publish', async 
   expect((await posts(eve)).at(-1)).toMatchObject({ body: 'From Bob', sender_id: ann.id })
   await role('admin')
 })
+
+test('a suggested post keeps its author’s Velmo ID for no later owner', async () => {
+  const credits = async () => (await posts(dan)).map(post => post.suggested_name).filter(Boolean)
+  const gil = await server.join('gilbert')
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) values ($1, $2)', [channel, gil.id]),
+  )
+  await good(suggest(gil, 'Credited'))
+  await good(decide(ann, (await waiting(ann))[0]!.id, 'publish'))
+  expect(await credits()).toContain('gilbert')
+  await good(gil.db.rpc('set_velmo_id', { p_new: 'gilberta' }))
+  const renamed = await credits()
+  expect([renamed.includes('gilbert'), renamed.includes('gilberta')]).toEqual([false, true])
+  await server.own(query => query('select app.delete_account($1)', [gil.id]))
+  expect(await credits()).toEqual(renamed.filter(name => name !== 'gilberta'))
+})

@@ -118,6 +118,19 @@ test('a busy channel hides nothing in a folder that it is not in', async () => {
   expect(await found({ p_kinds: [], p_chats: [] })).toEqual([])
 })
 
+test('a bot is found among more people than are listed', async () => {
+  await server.own(query =>
+    query(`insert into app.people (id, velmo_id, display_name, is_bot)
+      select gen_random_uuid(), 'crowd_' || n, 'Crowd ' || n, n = 99 from generate_series(1, 99) n`),
+  )
+  const found = async (given: object) =>
+    (await good(ann.db.rpc('search_profiles', { p_query: 'crowd', ...given }))).map(
+      (person: { velmo_id: string }) => person.velmo_id,
+    )
+  expect(await found({})).not.toContain('crowd_99')
+  expect(await found({ p_only_bots: true })).toEqual(['crowd_99'])
+})
+
 test('people stand in the order of their alphabet', async () => {
   for (const [at, name] of ['Zoé', 'Émile', 'Яна', 'Ёлкина', 'Жанна'].entries())
     await server.join(`order_${at}`, `Order ${name}`)

@@ -38,9 +38,14 @@ function recordsOf(body: unknown): Row[] {
   return rows
 }
 
+/** Everybody may read a person whom they can name, and nobody the list of all people. */
+const readByName = new Set(['profiles'])
+const names = ([column, test]: [string, string]) => column === 'id' && /^(eq|in)\./.test(test)
+
 async function read(catalog: Catalog, query: Query, table: Table, asked: Asked): Promise<Answer> {
   const sql = sqlFor(catalog)
   const { columns, demands } = sql.list(table, 't', asked.query.get('select'))
+  if (readByName.has(table.name) && ![...asked.query].some(names)) demands.push('t.id = app.me()')
   const where = sql.where(table, asked.query, demands)
   const from = `from ${quote(table.name)} t${where}`
   let total: number | '*' = '*'

@@ -279,7 +279,9 @@ test('a second factor is asked for before the access code changes; wrong digits 
   await page.getByText('did not match').waitFor()
   await server.signIn('quietfox', accessCode)
 
-  await code.fill(digits(1))
+  // As some apps show it, in Persian digits.
+  const shown = digits(1).replace(/\d/g, digit => '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!)
+  await code.fill(`${shown.slice(0, 3)} ${shown.slice(3)}`)
   await page.keyboard.press('Enter')
   await page.getByText('Access code changed').waitFor()
   await expect(server.signIn('quietfox', accessCode)).rejects.toThrow()

@@ -106,6 +106,26 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   expect(await lastStatus()).toBe('ended')
 }, 120_000)
 
+test('whoever adds an account in a call is asked first', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await press(mine, 'Minimise')
+  await press(mine, 'Back')
+  await mine.locator('[aria-label="Settings"]').first().click()
+  const question = mine.getByRole('dialog', { name: 'Call in progress' })
+  await press(mine, 'Add an account')
+  await question.getByRole('button', { name: 'Cancel' }).last().click()
+  await question.waitFor({ state: 'detached' })
+  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  await press(mine, 'Add an account')
+  await question.getByRole('button', { name: 'End call' }).click()
+  await says(mine, 'Back to @annie')
+  await says(theirs, 'Call ended')
+  await Promise.all([mine, theirs].map(isFree))
+}, 120_000)
+
 test.each([
   { by: 'refusing it', press: 'Decline', hears: 'Call declined', status: 'declined' },
   { by: 'the caller', press: null, hears: null, status: 'missed' },

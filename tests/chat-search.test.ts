@@ -79,3 +79,31 @@ test('one goes from match to match, far back and to the last of them', async () 
   expect(await writingIn(page).inputValue()).toBe('Half a thought')
   expect(await page.locator('mark').count()).toBe(0)
 }, 120_000)
+
+test('words are found and marked however they were written, in the chat and in the list', async () => {
+  const irem = await server.join('irem_y', 'İrem Yıldız')
+  const other = await good(ann.db.rpc('open_dm', { p_other: irem.id }))
+  for (const body of ['Meet at **five** sharp', 'Бүгін 5\u00a0000 теңге', 'İstanbul’da']) {
+    await good(irem.db.from('messages').insert({ conversation_id: other, body }).select('id').single())
+  }
+  const page = await openOnline(server, ann, { path: `/chats?chat=${other}` })
+  const marked = (place: string) =>
+    page
+      .locator(place)
+      .locator('mark')
+      .allInnerTexts()
+      .then(texts => texts.join('').replaceAll('\u00a0', ' '))
+  await page.getByRole('button', { name: 'Search in chat' }).click()
+  for (const [typed, mark] of [
+    ['at FIVE', 'at five'],
+    ['бүгін 5 000 т', 'Бүгін 5 000 т'],
+    ["istanbul'da", 'İstanbul’da'],
+  ]) {
+    await field(page).fill(typed!)
+    await expect.poll(() => marked('article')).toBe(mark)
+  }
+  await page.getByRole('textbox', { name: 'Search' }).first().fill('irem yildiz')
+  await expect.poll(() => marked('[aria-label="Chats"]')).toBe('İrem Yıldız')
+  await page.getByRole('textbox', { name: 'Search' }).first().fill('at five')
+  await expect.poll(() => marked('[aria-label="Chats"]')).toBe('at five')
+})

@@ -21,6 +21,7 @@ let cat: Somebody
 let path: string
 beforeAll(async () => {
   server = await startTestServer()
+  await server.limit('messages', 1000)
   ;[ann, cat] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('carla', 'Carla Moe')])
 })
 let bobs = 0
@@ -134,6 +135,26 @@ test.each(Object.entries(ELSEWHERE))('%s an effect waits until one is back', asy
   await expect.poll(() => begun(page)).toEqual([MONEY])
   await settled(page)
   expect(await begun(page)).toEqual([MONEY])
+})
+
+test('of several that wait the newest plays to its end, and one further up when it is reached', async () => {
+  const words = 'We met by the old bridge. '
+  const rows = [
+    messageOf('First', 'money'),
+    ...Array.from({ length: 30 }, (_, n) => messageOf(`${words}${n}`, '')),
+  ]
+  const waiting = ['party', ...Array(9).fill(''), 'snow'].map((effect, n) => messageOf(`Last ${n}`, effect))
+  for (const { effect, ...row } of [...rows, ...waiting])
+    await good(ann.db.from('messages').insert({ ...row, effect: effect || null }))
+  // So that it opens at its end.
+  await good(bob.db.rpc('mark_conversation_read', { p_conversation_id: path.split('/')[2] }))
+  const page = await open(bob)
+  await page.getByText('Last 10').last().waitFor()
+  await page.waitForTimeout(3500)
+  expect(await begun(page)).toEqual([SNOW])
+  await page.mouse.move(800, 400)
+  await page.mouse.wheel(0, -20_000)
+  await expect.poll(() => begun(page)).toEqual([SNOW, MONEY])
 })
 
 test('an effect waits for the code of the app lock', async () => {

@@ -86,6 +86,21 @@ test('a broken download goes on where it broke, and its file is one for the pane
   await Promise.all([page, sender].map(each => each.context().close()))
 })
 
+test('a double click on a file downloads it once', async () => {
+  await send({ 'Boat.gpx2': randomBytes(2000) })
+  const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
+  let downloads = 0
+  page.on('download', () => {
+    downloads += 1
+  })
+  const file = page.locator('article', { hasText: 'Boat.gpx2' }).getByText('Boat.gpx2')
+  await file.dblclick({ delay: 150 })
+  await page.waitForTimeout(2000)
+  expect(downloads).toBe(1)
+  await file.click()
+  await expect.poll(() => downloads).toBe(2)
+})
+
 test('an entry of an archive lies over its list, which stays where it was', async () => {
   const page = await openOnline(server, bob, { path: `/chats?chat=${chat}` })
   await page.locator('article').getByText('Moving.zip').click()

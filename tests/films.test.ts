@@ -102,13 +102,43 @@ test('of five GIFs four play, one sounds, and all rest while something is record
   await expect.poll(running).toBe(4)
 })
 
+/** The path of a file that says where it was taken. */
+function makeFilm(seconds: number) {
+  const path = join(mkdtempSync(join(tmpdir(), 'velmo-films-')), 'film.mp4')
+  const film = `-v error -f lavfi -i testsrc=s=160x90:d=${seconds} -pix_fmt yuv420p -movflags use_metadata_tags`
+  execFileSync('ffmpeg', [...film.split(' '), '-metadata', 'location=+43.2567+076.9286/', path])
+  return path
+}
+
+test('Space pauses a film also after a press on its track, and the arrows go by five seconds', async () => {
+  const page = await openApp({ path: '/chats?chat=c-velmo' })
+  await writingIn(page).waitFor()
+  const base64 = readFileSync(makeFilm(60)).toString('base64')
+  await dropFiles(page, [{ name: 'film.mp4', type: 'video/mp4', base64 }])
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('button', { name: 'Play', exact: true }).click()
+  const film = page.locator('dialog video')
+  const now = () =>
+    film.evaluate(film => [(film as HTMLVideoElement).currentTime, (film as HTMLVideoElement).paused])
+  await expect.poll(async () => (await now())[0]).toBeGreaterThan(0)
+  await page.getByRole('slider').click()
+  await page.keyboard.press('Space')
+  await expect.poll(async () => (await now())[1]).toBe(true)
+  const [middle] = await now()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(async () => Number((await now())[0]) - Number(middle)).toBeCloseTo(10, 0)
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(async () => Number((await now())[0]) - Number(middle)).toBeCloseTo(5, 0)
+  await page.keyboard.press('Space')
+  await expect.poll(async () => (await now())[1]).toBe(false)
+})
+
 test('a film tells nobody where it was taken: in a chat, in the profile and in a secret chat', async () => {
   const server = await startTestServer()
   const [ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-  const path = join(mkdtempSync(join(tmpdir(), 'velmo-films-')), 'film.mp4')
-  const film = '-v error -f lavfi -i testsrc=s=160x90:d=3 -pix_fmt yuv420p -movflags use_metadata_tags'
-  execFileSync('ffmpeg', [...film.split(' '), '-metadata', 'location=+43.2567+076.9286/', path])
+  const path = makeFilm(3)
   const taken = readFileSync(path)
 
   const [mine, theirs] = await Promise.all([

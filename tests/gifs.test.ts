@@ -70,7 +70,10 @@ test('a found GIF reaches the other person: alone, again, with a text and as a r
   await gif(page, 'Moonwalk').click()
   await bubble(other).waitFor()
   expect(uploads).toBe(2)
-  await gif(page, 'Moonwalk').click()
+  // The panel has made room for it.
+  expect(await gif(page, 'Moonwalk').count()).toBe(0)
+  await openGifs(page)
+  await gif(page, 'Moonwalk').first().click()
   await expect.poll(() => bubble(other).count()).toBe(2)
   expect(uploads).toBe(2)
 
@@ -193,7 +196,6 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
 test('a GIF of a chat is kept, and one that can’t be taken away comes back', async () => {
   const page = await open(bob)
   await bubble(page).last().click({ button: 'right' })
-  await page.getByRole('button', { name: 'More', exact: true }).last().click()
   const menu = page.getByRole('dialog')
   await menu.getByRole('button', { name: 'More', exact: true }).click()
   await menu.getByRole('button', { name: 'Save to My GIFs' }).click()

@@ -59,6 +59,25 @@ test('voices play one after another, and only what plays is drawn', async () => 
   expect(await page.evaluate(() => window.most)).toBe(1)
 })
 
+test('a voice is moved in by keyboard', async () => {
+  await open()
+  await play(0).click()
+  await expect.poll(() => isPlaying(0)).toBe(1)
+  await play(0).click()
+  const focused = () =>
+    page.evaluate(() => {
+      const { ariaLabel, role, ariaValueNow } = document.activeElement!
+      return [role, ariaLabel, ariaValueNow]
+    })
+  await play(0).focus()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Home')
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowLeft']) await page.keyboard.press(key)
+  expect(await focused()).toEqual(['slider', 'Voice message', '1'])
+  await page.keyboard.press('ArrowDown')
+  expect((await focused())[1]).toMatch(/^Speed/)
+})
+
 test('never do two things sound', async () => {
   await open()
   let seed = 7

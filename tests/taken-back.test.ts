@@ -78,6 +78,25 @@ const count = async (which: string) =>
 const making = 'POST /sb/rest/v1/(messages|rpc/send_)'
 const loading = 'POST /sb/storage/v1/object/attachments|PUT /v1/uploads'
 
+test('what had arrived when the page was closed is not offered to be sent again', async () => {
+  const mine = await open()
+  await sendWanted(mine)
+  await mine.evaluate(() => window.wanted)
+  server.fail({ on: making, holdMs: 10_000 })
+  await sendOthers(mine)
+  await expect.poll(() => count('true')).toBe(5)
+  // Until the browser has noted on the disk where they lie.
+  await mine.waitForTimeout(1000)
+  server.heal()
+  await mine.reload()
+  await writingIn(mine).waitFor()
+  await reachIntoChat(mine)
+  const statuses = () =>
+    mine.evaluate(() => window.openChat.now().session.messages.map(({ status }) => status))
+  await mine.waitForTimeout(3000)
+  expect(await statuses()).toEqual(Array(7).fill('sent'))
+})
+
 test.each([
   ['they wait', 'stays', { on: `${loading}|${making}`, delayMs: 2000 }],
   ['they wait', 'is closed', { on: `${loading}|${making}`, delayMs: 2000 }],

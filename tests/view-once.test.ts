@@ -166,8 +166,6 @@ test('what is open of a chat that the other one protects gives nothing away, and
     ['Our lake', 'Save all (3)'],
   ] as const) {
     await page.locator('article').getByText(message).click({ button: 'right' })
-    // A tall message has no room for a menu, but a way to the sheet.
-    if (message === 'Our lake') await page.locator('[data-reactions] button').last().click()
     const row = page.getByRole('menu').or(page.getByRole('dialog')).getByText(act, { exact: true })
     await row.waitFor()
     await protect(true)

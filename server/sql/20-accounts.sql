@@ -192,6 +192,7 @@ declare wanted text := app.clean_id(p_new);
 begin
   perform app.need(app.good_id(wanted), 'bad_id');
   perform app.need(not exists (select from app.reserved_ids where velmo_id = wanted), 'id_reserved');
+  perform app.credit_anew(app.me(), wanted);
   update app.people set velmo_id = wanted where id = app.me();
   return wanted;
 exception when unique_violation then

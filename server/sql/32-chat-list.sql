@@ -4,7 +4,8 @@ create function list_conversations() returns table (
   id uuid, kind text, title text, preview text, preview_type text, preview_author text, preview_mine boolean,
   preview_read boolean, peer_avatar_color text, avatar_path text, decoration text, muted boolean, pinned boolean,
   archived boolean, unread int, updated_at timestamptz, members_count int, peer_id uuid, self_chat boolean,
-  peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean, my_role text
+  peer_velmo_id text, peer_last_seen_at timestamptz, peer_is_bot boolean, can_post boolean, my_role text,
+  preview_ends_at timestamptz
 ) language sql stable security definer as $$
   select c.id, c.kind, coalesce(c.title, peer.display_name, ''), coalesce(last.body, ''),
     preview.type,
@@ -28,7 +29,8 @@ create function list_conversations() returns table (
     (select k.members from app.crowds k where k.conversation_id = c.id),
     peer.id, coalesce(pair.low = pair.high, false), peer.velmo_id, app.last_seen(peer), peer.is_bot, app.can_post(c),
     (select m.role from conversation_members m
-      where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm')
+      where m.conversation_id = c.id and m.user_id = app.me() and c.kind <> 'dm'),
+    last.expires_at
   from app.member_state s
   join conversations c on c.id = s.conversation_id
   left join app.direct_chats pair on pair.conversation_id = c.id

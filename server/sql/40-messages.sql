@@ -44,6 +44,7 @@ create index on messages (topic_id, created_at) where topic_id is not null;
 create index on messages (conversation_id, created_at) where topic_id is null;
 create index on messages using gin (conversation_id, app.message_form(body) app.gin_trgm_ops) with (fastupdate = off);
 create index on messages (reply_to) where reply_to is not null;
+create index on messages (suggested_name) where suggested_name is not null;
 create index on messages (expires_at) where expires_at is not null and deleted_at is null;
 
 create table message_hidden (

@@ -103,6 +103,12 @@ create function app.need_time(at timestamptz, soonest interval) returns void lan
   perform app.need(at between app.now() + soonest and app.now() + interval '366 days', 'VE044', 'VE044');
 end $$;
 
+-- Posts say the Velmo ID of who suggested them: its next owner would stand there.
+create function app.credit_anew(person uuid, handle text) returns void language sql as $$
+  update messages set suggested_name = handle
+  where suggested_name = app.velmo_id(person) and suggested_name is distinct from handle
+$$;
+
 -- Suggesting --------------------------------------------------------------------------------------------
 
 create function app.may_suggest(channel uuid) returns boolean language sql stable as $$

@@ -55,6 +55,7 @@ declare
   place uuid;
   heir uuid;
 begin
+  perform app.credit_anew(person, null);
   -- Somebody else's heir at this moment has an heir of their own.
   perform from conversation_members where user_id = person for update;
   -- A group needs somebody who can run it.

@@ -472,6 +472,9 @@ export const ar: UiDictionary = {
     'Group title is invalid': 'هذا الاسم غير مناسب',
     'Unknown conversation kind': 'نوع دردشة غير معروف',
     too_many_channels: 'قنوات جديدة كثيرة خلال ساعة. حاول لاحقًا',
+    archive_locked: 'هذا الأرشيف محمي بكلمة مرور. فُكّ ضغطه واختر الملف الذي بداخله',
+    archive_broken: 'هذا الأرشيف تالف أو غير مكتمل. أنشئه من جديد',
+    picture_unreadable: 'تعذّرت قراءة هذه الصورة. اختر صورة أخرى',
     copy_gone: 'لم يعد هذا الملف موجودًا على هذا الجهاز',
     no_room_for_session: 'لا توجد مساحة على هذا الجهاز لحفظ تسجيل دخولك. وفّر بعض المساحة وحاول مجددًا.',
   },
@@ -537,6 +540,7 @@ export const ar: UiDictionary = {
     emptyLanguageCopy: 'لا توجد قنوات بهذه اللغة بعد. يمكنك تفعيل لغات أخرى أو «الكل» عند تخصيص «استكشاف».',
     recent: 'أحدث المنشورات',
     wholePost: 'المزيد',
+    moreRepliesOne: 'ردود أخرى: {count}',
   },
   preview: {
     pin: 'تثبيت',
@@ -1523,6 +1527,7 @@ export const ar: UiDictionary = {
     save: 'حفظ',
     edited: 'معدّل',
     quotePost: 'من المنشور',
+    countOne: 'التعليقات: {count}',
   },
   privacy: {
     sectionSafety: 'الأمان',
@@ -2927,6 +2932,7 @@ export const ar: UiDictionary = {
     addBotDone: 'تمت إضافة البوت',
     addBotFailed: 'تعذّرت إضافة البوت',
     addBotEmpty: 'لم نجد البوت — تحقّق من العنوان',
+    commandsTooMany: 'للبوت {max} أمر كحد أقصى، وهذا الأمر زائد: {command}',
   },
   badges: {
     title: 'الشارة',

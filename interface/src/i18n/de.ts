@@ -486,6 +486,9 @@ export const de: UiDictionary = {
     'Group title is invalid': 'Dieser Name geht nicht',
     'Unknown conversation kind': 'Unbekannte Art von Unterhaltung',
     too_many_channels: 'Zu viele neue Kanäle in einer Stunde. Versuch es später noch einmal',
+    archive_locked: 'Dieses Archiv hat ein Passwort. Entpacke es und wähle die Datei darin',
+    archive_broken: 'Dieses Archiv ist beschädigt oder unvollständig. Erstelle es neu',
+    picture_unreadable: 'Dieses Bild lässt sich nicht lesen. Wähle ein anderes',
     copy_gone: 'Diese Datei ist nicht mehr auf diesem Gerät',
     no_room_for_session:
       'Auf diesem Gerät ist kein Platz, um deine Anmeldung zu speichern. Gib etwas Speicher frei und versuche es erneut.',
@@ -557,6 +560,7 @@ export const de: UiDictionary = {
       'In dieser Sprache gibt es noch keine Kanäle. Schalte in den Einstellungen von „Entdecken“ andere Sprachen oder „Alle“ ein.',
     recent: 'Neueste Beiträge',
     wholePost: 'mehr',
+    moreRepliesOne: 'Weitere Antworten: {count}',
   },
   preview: {
     pin: 'Anheften',
@@ -1575,6 +1579,7 @@ export const de: UiDictionary = {
     save: 'Sichern',
     edited: 'bearbeitet',
     quotePost: 'Aus dem Beitrag',
+    countOne: 'Kommentare: {count}',
   },
   privacy: {
     sectionSafety: 'Sicherheit',
@@ -3036,6 +3041,7 @@ export const de: UiDictionary = {
     addBotDone: 'Bot hinzugefügt',
     addBotFailed: 'Der Bot konnte nicht hinzugefügt werden',
     addBotEmpty: 'Bot nicht gefunden – prüfe den Benutzernamen',
+    commandsTooMany: 'Ein Bot hat höchstens {max} Befehle, dieser ist einer zu viel: {command}',
   },
   badges: {
     title: 'Status',

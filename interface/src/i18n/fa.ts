@@ -473,6 +473,9 @@ export const fa: UiDictionary = {
     'Group title is invalid': 'این نام مناسب نیست',
     'Unknown conversation kind': 'نوع گفتگو ناشناخته است',
     too_many_channels: 'در یک ساعت کانال‌های زیادی ساخته‌اید. بعداً دوباره امتحان کنید',
+    archive_locked: 'این بایگانی رمز دارد. آن را باز کنید و فایل داخلش را انتخاب کنید',
+    archive_broken: 'این بایگانی خراب یا ناقص است. آن را دوباره بسازید',
+    picture_unreadable: 'این تصویر خوانده نمی‌شود. تصویر دیگری انتخاب کنید',
     copy_gone: 'این فایل دیگر روی این دستگاه نیست',
     no_room_for_session:
       'این دستگاه برای نگه‌داشتن ورود شما جا ندارد. کمی فضا خالی کنید و دوباره امتحان کنید.',
@@ -540,6 +543,7 @@ export const fa: UiDictionary = {
       'هنوز کانالی به این زبان نیست. در تنظیم «کاوش» می‌توانید زبان‌های دیگر یا «همه» را روشن کنید.',
     recent: 'تازه‌ترین پست‌ها',
     wholePost: 'بیشتر',
+    moreRepliesOne: '{count} پاسخ دیگر',
   },
   preview: {
     pin: 'سنجاق کردن',
@@ -1531,6 +1535,7 @@ export const fa: UiDictionary = {
     save: 'ذخیره',
     edited: 'ویرایش‌شده',
     quotePost: 'از پست',
+    countOne: '{count} نظر',
   },
   privacy: {
     sectionSafety: 'امنیت',
@@ -2950,6 +2955,7 @@ export const fa: UiDictionary = {
     addBotDone: 'ربات اضافه شد',
     addBotFailed: 'ربات اضافه نشد',
     addBotEmpty: 'ربات پیدا نشد — نشانی را بررسی کنید',
+    commandsTooMany: 'هر ربات حداکثر {max} دستور دارد و این یکی اضافه است: {command}',
   },
   badges: {
     title: 'نشان',

@@ -128,6 +128,9 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
     unreadNew: (count: number) => (count > 0 ? unreadNew(count) : widget.unreadNone),
     bytes,
     callDuration,
+    /** For texts that only some languages write differently for one. */
+    counted: (count: number, one: string, many: string) =>
+      fill(countForm(language, count) === 'one' ? one : many, { count }),
   }
 }
 

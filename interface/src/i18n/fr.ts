@@ -487,6 +487,10 @@ export const fr: UiDictionary = {
     'Group title is invalid': 'Ce nom ne convient pas',
     'Unknown conversation kind': 'Type de conversation inconnu',
     too_many_channels: 'Trop de nouvelles chaînes en une heure. Réessayez plus tard',
+    archive_locked:
+      'Cette archive est protégée par un mot de passe. Décompressez-la et choisissez le fichier à l’intérieur',
+    archive_broken: 'Cette archive est endommagée ou incomplète. Créez-la à nouveau',
+    picture_unreadable: 'Cette image est illisible. Choisissez-en une autre',
     copy_gone: 'Ce fichier n’est plus sur cet appareil',
     no_room_for_session:
       'Cet appareil n’a plus de place pour mémoriser votre connexion. Libérez un peu d’espace et réessayez.',
@@ -559,6 +563,7 @@ export const fr: UiDictionary = {
       'Il n’y a pas encore de chaînes dans cette langue. Activez d’autres langues ou « Toutes » dans les paramètres de Découvrir.',
     recent: 'Dernières publications',
     wholePost: 'plus',
+    moreRepliesOne: 'Autres réponses : {count}',
   },
   preview: {
     pin: 'Épingler',
@@ -1577,6 +1582,7 @@ export const fr: UiDictionary = {
     save: 'Enregistrer',
     edited: 'modifié',
     quotePost: 'De la publication',
+    countOne: 'Commentaires : {count}',
   },
   privacy: {
     sectionSafety: 'Sécurité',
@@ -3048,6 +3054,7 @@ export const fr: UiDictionary = {
     addBotDone: 'Bot ajouté',
     addBotFailed: 'Impossible d’ajouter le bot',
     addBotEmpty: 'Bot introuvable — vérifiez le nom d’utilisateur',
+    commandsTooMany: 'Un bot a {max} commandes au maximum, celle-ci est de trop : {command}',
   },
   badges: {
     title: 'Statut',

@@ -477,6 +477,9 @@ export const kk: UiDictionary = {
     'Group title is invalid': 'Мұндай атау жарамайды',
     'Unknown conversation kind': 'Чаттың белгісіз түрі',
     too_many_channels: 'Бір сағатта тым көп арна құрылды. Кейінірек қайталап көріңіз',
+    archive_locked: 'Бұл архивтің құпиясөзі бар. Оны ашып, ішіндегі файлды таңдаңыз',
+    archive_broken: 'Бұл архив бүлінген немесе толық емес. Оны қайта жасаңыз',
+    picture_unreadable: 'Бұл суретті оқу мүмкін болмады. Басқасын таңдаңыз',
     copy_gone: 'Бұл файл енді құрылғыда жоқ',
     no_room_for_session: 'Құрылғыда кіруді есте сақтайтын орын жоқ. Біраз орын босатып, қайталап көріңіз.',
   },
@@ -544,6 +547,7 @@ export const kk: UiDictionary = {
       'Бұл тілде әлі арна жоқ. Лента баптауларынан басқа тілдерді не «Бәрі» қойындысын қосуға болады.',
     recent: 'Соңғы жазбалар',
     wholePost: 'тағы',
+    moreRepliesOne: 'Тағы {count} жауап',
   },
   preview: {
     pin: 'Бекіту',
@@ -1545,6 +1549,7 @@ export const kk: UiDictionary = {
     save: 'Сақтау',
     edited: 'өзгертілді',
     quotePost: 'Жазбадан',
+    countOne: '{count} пікір',
   },
   privacy: {
     sectionSafety: 'Қауіпсіздік',
@@ -2974,6 +2979,7 @@ export const kk: UiDictionary = {
     addBotDone: 'Бот қосылды',
     addBotFailed: 'Бот қосылмады',
     addBotEmpty: 'Бот табылмады — мекенжайын тексеріңіз',
+    commandsTooMany: 'Ботта {max} командаға дейін болады, мынау артық: {command}',
   },
   badges: {
     title: 'Мәртебе',

@@ -477,6 +477,9 @@ export const ky: UiDictionary = {
     'Group title is invalid': 'Мындай аталыш жарабайт',
     'Unknown conversation kind': 'Чаттын белгисиз түрү',
     too_many_channels: 'Бир саатта өтө көп канал түзүлдү. Кийинчерээк кайталап көрүңүз',
+    archive_locked: 'Бул архивдин сырсөзү бар. Аны ачып, ичиндеги файлды тандаңыз',
+    archive_broken: 'Бул архив бузулган же толук эмес. Аны кайра түзүңүз',
+    picture_unreadable: 'Бул сүрөттү окууга болбоду. Башкасын тандаңыз',
     copy_gone: 'Бул файл түзмөктө мындан ары жок',
     no_room_for_session:
       'Түзмөктө кирүүнү эстеп калууга орун жок. Бир аз орун бошотуп, кайра аракет кылыңыз.',
@@ -546,6 +549,7 @@ export const ky: UiDictionary = {
       'Бул тилде каналдар жок. Лентанын жөндөөлөрүнөн башка тилдерди же «Баары» бөлүмүн күйгүзсөңүз болот.',
     recent: 'Акыркы посттор',
     wholePost: 'дагы',
+    moreRepliesOne: 'Дагы жооптор: {count}',
   },
   preview: {
     pin: 'Кадоо',
@@ -1547,6 +1551,7 @@ export const ky: UiDictionary = {
     save: 'Сактоо',
     edited: 'өзгөртүлгөн',
     quotePost: 'Посттон',
+    countOne: 'пикирлер: {count}',
   },
   privacy: {
     sectionSafety: 'Коопсуздук',
@@ -2979,6 +2984,7 @@ export const ky: UiDictionary = {
     addBotDone: 'Бот кошулду',
     addBotFailed: 'Бот кошулбай калды',
     addBotEmpty: 'Бот табылган жок — дарегин текшериңиз',
+    commandsTooMany: 'Ботто {max} командага чейин болот, бул ашыкча: {command}',
   },
   badges: {
     title: 'Статус',

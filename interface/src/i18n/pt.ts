@@ -476,6 +476,9 @@ export const pt: UiDictionary = {
     'Group title is invalid': 'Este nome não serve',
     'Unknown conversation kind': 'Tipo de conversa desconhecido',
     too_many_channels: 'Muitos canais novos em uma hora. Tente mais tarde',
+    archive_locked: 'Este arquivo compactado tem senha. Descompacte-o e escolha o arquivo de dentro',
+    archive_broken: 'Este arquivo compactado está danificado ou incompleto. Crie-o de novo',
+    picture_unreadable: 'Não foi possível ler esta imagem. Escolha outra',
     copy_gone: 'Este arquivo não está mais neste dispositivo',
     no_room_for_session:
       'Este dispositivo não tem espaço para lembrar seu login. Libere um pouco de espaço e tente de novo.',
@@ -543,6 +546,7 @@ export const pt: UiDictionary = {
       'Ainda não há canais neste idioma. Ative outros idiomas ou “Todos” em “Personalizar feed”.',
     recent: 'Últimas publicações',
     wholePost: 'mais',
+    moreRepliesOne: 'Mais respostas: {count}',
   },
   preview: {
     pin: 'Fixar',
@@ -1547,6 +1551,7 @@ export const pt: UiDictionary = {
     save: 'Salvar',
     edited: 'editado',
     quotePost: 'Da publicação',
+    countOne: 'comentários: {count}',
   },
   privacy: {
     sectionSafety: 'Segurança',
@@ -2989,6 +2994,7 @@ export const pt: UiDictionary = {
     addBotDone: 'Bot adicionado',
     addBotFailed: 'Não foi possível adicionar o bot',
     addBotEmpty: 'Bot não encontrado — confira o endereço',
+    commandsTooMany: 'Um bot tem até {max} comandos, e este já passa do limite: {command}',
   },
   badges: {
     title: 'Selo',

@@ -479,6 +479,9 @@ export const tg: UiDictionary = {
     'Group title is invalid': 'Чунин ном мувофиқ нест',
     'Unknown conversation kind': 'Намуди номаълуми чат',
     too_many_channels: 'Дар як соат каналҳои нав аз ҳад зиёд шуданд. Баъдтар кӯшиш кунед',
+    archive_locked: 'Ин архив парол дорад. Онро кушоед ва файли дарунашро интихоб кунед',
+    archive_broken: 'Ин архив вайрон ё нопурра аст. Онро аз нав созед',
+    picture_unreadable: 'Ин расмро хондан нашуд. Дигарашро интихоб кунед',
     copy_gone: 'Ин файл дигар дар дастгоҳ нест',
     no_room_for_session:
       'Дар дастгоҳ барои дар хотир нигоҳ доштани вуруд ҷой нест. Каме ҷой холӣ кунед ва аз нав кӯшиш кунед.',
@@ -547,6 +550,7 @@ export const tg: UiDictionary = {
       'Ҳоло бо ин забон канал нест. Дар танзими лента забонҳои дигар ё «Ҳама»-ро фаъол кардан мумкин аст.',
     recent: 'Постҳои охирин',
     wholePost: 'бештар',
+    moreRepliesOne: 'Боз {count} ҷавоб',
   },
   preview: {
     pin: 'Санҷоқ кардан',
@@ -1553,6 +1557,7 @@ export const tg: UiDictionary = {
     save: 'Захира кардан',
     edited: 'таҳрир шуд',
     quotePost: 'Аз пост',
+    countOne: '{count} шарҳ',
   },
   privacy: {
     sectionSafety: 'Бехатарӣ',
@@ -2072,7 +2077,7 @@ export const tg: UiDictionary = {
     joined: 'ҳамроҳ шуданд: {count}',
     left: 'ҷойи холӣ: {count}',
     until: 'то {date}',
-    revoke: 'Бекор кардан',
+    revoke: 'Ғайрифаъол кардан',
     revokeAsk: 'Пайвандро бекор мекунед? Бо он дигар касе дохил намешавад.',
     revoked: 'Бекоршуда',
     qr: 'QR-код',
@@ -3003,6 +3008,7 @@ export const tg: UiDictionary = {
     addBotDone: 'Бот илова шуд',
     addBotFailed: 'Бот илова нашуд',
     addBotEmpty: 'Бот ёфт нашуд — суроғаро санҷед',
+    commandsTooMany: 'Бот то {max} фармон дорад, ин яке зиёдатӣ аст: {command}',
   },
   badges: {
     title: 'Мақом',

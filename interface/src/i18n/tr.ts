@@ -476,6 +476,9 @@ export const tr: UiDictionary = {
     'Group title is invalid': 'Bu ad olmaz',
     'Unknown conversation kind': 'Bilinmeyen sohbet türü',
     too_many_channels: 'Bir saatte çok fazla yeni kanal kurdunuz. Daha sonra tekrar deneyin',
+    archive_locked: 'Bu arşiv parolalı. Arşivi açıp içindeki dosyayı seçin',
+    archive_broken: 'Bu arşiv bozuk ya da eksik. Yeniden oluşturun',
+    picture_unreadable: 'Bu resim okunamıyor. Başka birini seçin',
     copy_gone: 'Bu dosya artık bu cihazda yok',
     no_room_for_session: 'Bu cihazda oturumunuzu hatırlayacak yer yok. Biraz yer açıp yeniden deneyin.',
   },
@@ -544,6 +547,7 @@ export const tr: UiDictionary = {
       'Bu dilde henüz kanal yok. “Keşfet’i düzenle” ekranında diğer dilleri veya “Tümü” sekmesini açabilirsiniz.',
     recent: 'Son gönderiler',
     wholePost: 'daha fazla',
+    moreRepliesOne: '{count} yanıt daha',
   },
   preview: {
     pin: 'Sabitle',
@@ -1543,6 +1547,7 @@ export const tr: UiDictionary = {
     save: 'Kaydet',
     edited: 'düzenlendi',
     quotePost: 'Gönderiden',
+    countOne: '{count} yorum',
   },
   privacy: {
     sectionSafety: 'Güvenlik',
@@ -2972,6 +2977,7 @@ export const tr: UiDictionary = {
     addBotDone: 'Bot eklendi',
     addBotFailed: 'Bot eklenemedi',
     addBotEmpty: 'Bot bulunamadı — kullanıcı adını kontrol edin',
+    commandsTooMany: 'Bir botun en fazla {max} komutu olur, bu komut fazla: {command}',
   },
   badges: {
     title: 'Rozet',

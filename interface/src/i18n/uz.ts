@@ -478,6 +478,9 @@ export const uz: UiDictionary = {
     'Group title is invalid': 'Bunday nom toʻgʻri kelmaydi',
     'Unknown conversation kind': 'Nomaʼlum chat turi',
     too_many_channels: 'Bir soatda juda koʻp yangi kanal. Keyinroq urinib koʻring',
+    archive_locked: 'Bu arxiv parollangan. Uni ochib, ichidagi faylni tanlang',
+    archive_broken: 'Bu arxiv buzilgan yoki toʻliq emas. Uni qaytadan yarating',
+    picture_unreadable: 'Bu rasmni oʻqib boʻlmadi. Boshqasini tanlang',
     copy_gone: 'Bu fayl endi qurilmada yoʻq',
     no_room_for_session:
       'Qurilmada kirishni eslab qolish uchun joy yoʻq. Biroz joy boʻshatib, qayta urinib koʻring.',
@@ -546,6 +549,7 @@ export const uz: UiDictionary = {
       'Bu tilda hali kanallar yoʻq. Lenta sozlamalarida boshqa tillarni yoki «Hammasi»ni yoqish mumkin.',
     recent: 'Oxirgi postlar',
     wholePost: 'yana',
+    moreRepliesOne: 'Yana {count} ta javob',
   },
   preview: {
     pin: 'Qadash',
@@ -1549,6 +1553,7 @@ export const uz: UiDictionary = {
     save: 'Saqlash',
     edited: 'tahrirlangan',
     quotePost: 'Postdan',
+    countOne: '{count} ta izoh',
   },
   privacy: {
     sectionSafety: 'Xavfsizlik',
@@ -2063,7 +2068,7 @@ export const uz: UiDictionary = {
     joined: 'qoʻshildi: {count}',
     left: 'qolgan joylar: {count}',
     until: '{date}gacha',
-    revoke: 'Bekor qilish',
+    revoke: 'Faolsizlantirish',
     revokeAsk: 'Havola bekor qilinsinmi? U orqali endi hech kim kira olmaydi.',
     revoked: 'Bekor qilinganlar',
     qr: 'QR-kod',
@@ -2990,6 +2995,7 @@ export const uz: UiDictionary = {
     addBotDone: 'Bot qoʻshildi',
     addBotFailed: 'Bot qoʻshib boʻlmadi',
     addBotEmpty: 'Bot topilmadi — manzilni tekshiring',
+    commandsTooMany: 'Botda {max} tagacha buyruq boʻladi, bunisi ortiqcha: {command}',
   },
   badges: {
     title: 'Status',

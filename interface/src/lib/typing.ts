@@ -3,17 +3,18 @@ const MOMENT_MS = 3000
 
 let letterAt = Number.NEGATIVE_INFINITY
 
-const forget = () => {
+/** Whatever opens next was asked for. */
+export const turnFromTyping = () => {
   letterAt = Number.NEGATIVE_INFINITY
 }
 
 /** What follows these was asked for; a letter, or a new line in a field, tells of itself right after. */
 function onKey({ key, ctrlKey, metaKey, target }: KeyboardEvent) {
   const inField = target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')
-  if (!inField || ctrlKey || metaKey || ['Enter', 'Escape', 'Tab'].includes(key)) forget()
+  if (!inField || ctrlKey || metaKey || ['Enter', 'Escape', 'Tab'].includes(key)) turnFromTyping()
 }
 
-globalThis.addEventListener?.('pointerdown', forget, true)
+globalThis.addEventListener?.('pointerdown', turnFromTyping, true)
 globalThis.addEventListener?.('keydown', onKey as EventListener, true)
 globalThis.addEventListener?.(
   'input',

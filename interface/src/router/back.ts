@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useMemo } from 'react'
 import { isComposing, isEditable } from '@/lib/keys'
 import { catchBack, router, useFocused } from './router'
 import type { Href } from './routes'
@@ -12,9 +12,21 @@ export function goBack(fallback: Href = '/(tabs)/chats') {
   else router.replace(fallback)
 }
 
+type Escape = { openedAt: number; undo: (event: KeyboardEvent) => boolean }
+
+const escapes = new Set<Escape>()
+let opened = 0
+
+function onKey(event: KeyboardEvent) {
+  if (event.key !== 'Escape' || event.repeat || isComposing(event) || event.defaultPrevented) return
+  if (document.querySelector('[aria-modal="true"], [role="alertdialog"]')) return
+  const newestFirst = [...escapes].sort((a, b) => b.openedAt - a.openedAt)
+  if (newestFirst.some(({ undo }) => undo(event))) event.preventDefault()
+}
+
 /**
- * Escape undoes the innermost level of the screen in front: the first step that answers true ends the walk.
- * While a field has the focus, only steps whose `container` holds it may run.
+ * Escape undoes one level of what lies on top: whatever opened last is asked first, and the first step that answers
+ * true ends the walk. While a field has the focus, only steps whose `container` holds it may run.
  */
 export function useEscapeSteps(
   steps: readonly BackStep[],
@@ -22,18 +34,23 @@ export function useEscapeSteps(
   container?: RefObject<HTMLElement | null>,
 ) {
   const focused = useFocused()
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.repeat || isComposing(event) || event.defaultPrevented) return
-    if (!focused || document.querySelector('[aria-modal="true"], [role="alertdialog"]')) return
-    if (isEditable(event.target) && !container?.current?.contains(event.target)) return
-    if (steps.some(step => step())) event.preventDefault()
+  // Counted while drawing, where whatever lies inside comes after what is around it.
+  const openedAt = useMemo(() => (on ? ++opened : 0), [on])
+  const undo = useEffectEvent(({ target }: KeyboardEvent) => {
+    if (!focused || (isEditable(target) && !container?.current?.contains(target))) return false
+    return steps.some(step => step())
   })
   useEffect(() => {
-    if (!on) return
-    const listen = (event: KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listen, true)
-    return () => window.removeEventListener('keydown', listen, true)
-  }, [on])
+    if (!openedAt) return
+    const own = { openedAt, undo: (event: KeyboardEvent) => undo(event) }
+    escapes.add(own)
+    // The same listener counts once.
+    window.addEventListener('keydown', onKey, true)
+    return () => {
+      escapes.delete(own)
+      if (!escapes.size) window.removeEventListener('keydown', onKey, true)
+    }
+  }, [openedAt])
 }
 
 /** For menus that are no `AppModal`, while they are open. */

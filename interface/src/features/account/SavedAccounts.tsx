@@ -1,8 +1,11 @@
 import { useI18n } from '@/i18n/i18n'
 import { MAX_ACCOUNTS } from '@/lib/accounts/saved'
 import { backendClient } from '@/lib/backend/client'
+import { askConfirm } from '@/lib/dialogs'
 import { addAccount, switchAccount } from '@/providers/auth/accounts'
 import { useAuth } from '@/providers/auth/auth'
+import { hangUpAll, heldCalls } from '@/providers/messenger/held-calls'
+import { activeCall } from '@/providers/messenger/shown-call'
 import { Avatar } from '@/ui/kit/Avatar'
 import { ListAvatar, ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -11,10 +14,20 @@ import { useAttempt } from '@/ui/kit/useAttempt'
 
 /** The accounts of this device, with the way to another one. Nothing in the demo, which has one person. */
 export function SavedAccounts() {
-  const { auth } = useI18n().text
+  const { auth, calls } = useI18n().text
   const { profile, accounts, switchingTo } = useAuth()
   const { attempt } = useAttempt()
   if (!backendClient) return null
+  /** A call doesn't outlive the account. */
+  function leave(go: () => Promise<unknown>, otherwise: string) {
+    const leaveNow = () => void attempt(go, { otherwise })
+    if (!activeCall() && !heldCalls.get().length) return leaveNow()
+    const end = () => {
+      hangUpAll()
+      leaveNow()
+    }
+    askConfirm(calls.ongoing, '', { label: calls.hangUp, danger: true, onPress: end })
+  }
   return (
     <ListGroup>
       {accounts.map(({ id, displayName, velmoId, avatarColor, avatarUrl }) => {
@@ -38,11 +51,7 @@ export function SavedAccounts() {
             chevron={false}
             loading={switchingTo === id}
             disabled={switchingTo !== null}
-            onPress={
-              here
-                ? undefined
-                : () => void attempt(() => switchAccount(id), { otherwise: auth.accountSwitchFailed })
-            }
+            onPress={here ? undefined : () => leave(() => switchAccount(id), auth.accountSwitchFailed)}
           />
         )
       })}
@@ -52,7 +61,7 @@ export function SavedAccounts() {
           tint={TILE_COLOR.teal}
           title={auth.accountAdd}
           disabled={switchingTo !== null}
-          onPress={() => void attempt(addAccount, { otherwise: auth.accountsFull })}
+          onPress={() => leave(addAccount, auth.accountsFull)}
         />
       )}
     </ListGroup>

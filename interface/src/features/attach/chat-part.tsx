@@ -1,10 +1,10 @@
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { AlbumBar } from './AlbumBar'
 import { ownWays } from './adding'
 import { Sheets } from './Sheets'
 import { sheetIn, useStaged } from './staged'
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onCancelUpload: id => body.now().session.cancelUpload(id) }),
   attachRows: ownWays,
   useComposer(body, { editing, onSendMenu }) {
@@ -23,4 +23,4 @@ export const part: ChatPart = {
     },
   },
   Over: Sheets,
-}
+})

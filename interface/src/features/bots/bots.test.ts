@@ -78,6 +78,12 @@ it.each([
   expect(parseCommandLines(text)).toEqual(commands)
 })
 
+it('names the first command too many, and takes none away', () => {
+  const lines = Array.from({ length: 102 }, (_, n) => `/c${n} - Number ${n}`)
+  expect(parseCommandLines(lines.slice(0, 100).join('\n'))).toHaveLength(100)
+  expect(parseCommandLines(lines.join('\n'))).toEqual({ excess: '/c100' })
+})
+
 it('takes handles of 4 to 20 signs that end in "bot"', () => {
   const handles = [
     'weather_bot',

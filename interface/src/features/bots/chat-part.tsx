@@ -9,7 +9,7 @@ import { useStore } from '@/lib/store'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { useChatTitle } from '@/ui/chat/useChatTitle'
 import { replyTo } from '@/ui/chat/writing'
 import type { ComposerProps } from '@/ui/composer/composer-props'
@@ -186,7 +186,7 @@ function Follow() {
 const writesHere = ({ selection, editing, layers }: ReturnType<ChatBody['now']>) =>
   selection === null && editing === null && !layers.has('mentions')
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onBotButton: (id, row, column) => void pressButton(body, id, row, column),
   }),
@@ -202,4 +202,4 @@ export const part: ChatPart = {
   Middle: { bot: { View: Start } },
   Bar: { bots: { when: writesHere, View: Panel } },
   Over: Follow,
-}
+})

@@ -47,7 +47,11 @@ export function CallsTab() {
           </Notice>
         )}
         {loading ? (
-          [1, 2, 3].map(row => <RowSkeleton key={row} size={AVATAR} />)
+          <div className={css.list}>
+            {[1, 2, 3].map(row => (
+              <RowSkeleton key={row} size={AVATAR} />
+            ))}
+          </div>
         ) : calls.length ? (
           <TabStop className={css.list} style={{ paddingBottom }} aria-label={text.calls.title}>
             <LongList data={calls} keyOf={keyOf}>

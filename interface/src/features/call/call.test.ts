@@ -221,6 +221,14 @@ it('a group that two call at once has one call', async () => {
 it.each([
   ['is empty', (on: Begun) => on.call.setRemote(nobody)],
   [
+    'is just being left',
+    async ({ call }: Begun) => {
+      call.setRemote(here)
+      await pass(1000)
+      call.setRemote(nobody)
+    },
+  ],
+  [
     'ends meanwhile',
     ({ runningCall, tell }: Begun) => {
       runningCall.mockResolvedValue(null as never)
@@ -231,7 +239,7 @@ it.each([
   const on = await begin({}, { kind: 'group', running: 'theirs' })
   await on.start()
   expect(on.startCall).not.toHaveBeenCalled()
-  happens(on)
+  await happens(on)
   // The new call has ended the old one.
   on.call.lose()
   await pass(0)

@@ -69,6 +69,8 @@ const NO_ANSWER_MS = 45_000
 const LEAVE_MS = 1800
 const SILENT_MS = 3000
 const LOST_MS = 2000
+/** Whoever goes sooner was just leaving. */
+const MEET_MS = 3000
 const READ_AGAIN_MS = 3000
 
 const nobody: RemoteState = { count: 0, audio: 'none', video: false, connected: false }
@@ -123,7 +125,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   }
   const alarms = createAlarms()
   let starting: Promise<string | null> = Promise.resolve(wish.callId)
-  /** The group's call that ran when I called, until I have seen somebody there. */
+  /** The group's call that ran when I called, until I have met somebody there. */
   let found: string | null = null
   let finished = false
   let closed = false
@@ -325,7 +327,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     stopWatching()
     id.set(null)
     starting = Promise.resolve(null)
-    change({ joining: false })
+    change({ joining: false, peerSeen: false })
     run(place(left))
   }
 
@@ -396,8 +398,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       if (remote.count && !peerSeen) since = performance.now()
       const silentPeer = now.get().silentPeer && remote.count > 0 && remote.audio === 'none'
       change({ remote, silentPeer, peerSeen: peerSeen || remote.count > 0 })
-      if (remote.count) found = null
-      else if (found && remote.connected && !isOver()) callAnew()
+      wait('met', remote.count > 0, MEET_MS, () => {
+        found = null
+      })
+      if (found && !remote.count && remote.connected && !isOver()) callAnew()
     },
     /** Answers whether it matters any more. */
     refuseDevice(device: 'audio' | 'video'): boolean {

@@ -5,7 +5,7 @@ import { warmCallRoster } from '@/lib/calls/roster'
 import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './chat-part.module.css'
@@ -33,7 +33,7 @@ function CallButtons() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   Head: {
     calls: {
       when: ({ conversation }) =>
@@ -45,4 +45,4 @@ export const part: ChatPart = {
       View: CallButtons,
     },
   },
-}
+})

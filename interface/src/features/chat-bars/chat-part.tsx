@@ -1,7 +1,7 @@
 import { useComposerInsets } from '@/lib/layout'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { ReadOnlyBar } from './ReadOnlyBar'
 import { SavedTabs } from './SavedTabs'
 import { SayHi } from './SayHi'
@@ -15,7 +15,7 @@ function ReadOnly() {
   return <ReadOnlyBar kind={kind} pad={barPad} edge={composerEdge} />
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   Strip: {
     tabs: {
       when: ({ conversation, layers }) =>
@@ -32,4 +32,4 @@ export const part: ChatPart = {
       View: SayHi,
     },
   },
-}
+})

@@ -1,11 +1,11 @@
 import { canDo } from '@/lib/messenger/not-ready'
 import { router } from '@/router/router'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 
-export const part: ChatPart = {
+export const part = chatPart({
   chatRows: body => ({
     on: canDo(body.api(), 'importMessages')
       ? { importHistory: () => router.push({ pathname: '/import/[id]', params: { id: body.id } }) }
       : {},
   }),
-}
+})

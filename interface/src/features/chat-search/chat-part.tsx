@@ -6,9 +6,10 @@ import { useComposerInsets } from '@/lib/layout'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { onNetworkBack } from '@/lib/net-wake'
 import { useStore } from '@/lib/store'
+import { parseRich } from '@/lib/text/rich'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import css from './ChatSearch.module.css'
@@ -55,11 +56,11 @@ function Button() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   useBubble: (_, body) => {
     const found = useStore(searchOf(body).state, ({ hits, query }) => (hits.length ? query : undefined))
     // The words were found in what was written, not in its translation.
-    return found ? { searchHighlight: found, showOriginal: true } : {}
+    return found ? { searchHighlight: parseRich(found).plain, showOriginal: true } : {}
   },
   Head: {
     field: { when: isSearching, View: Field },
@@ -67,4 +68,4 @@ export const part: ChatPart = {
   },
   // A recording stays in sight until it is sent.
   Foot: { search: { when: now => isSearching(now) && !now.layers.has('recording'), View: Bar } },
-}
+})

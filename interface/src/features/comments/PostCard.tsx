@@ -28,8 +28,8 @@ type Props = { post: MessageView; count: number; onOpenPhoto: (index: number) =>
 
 /** The post that is talked about. */
 export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
-  const { text, fill } = useI18n()
-  const { clock } = useFormat()
+  const { text } = useI18n()
+  const { clock, counted } = useFormat()
   const { body, mine, sticker, views, createdAt } = post
   const card = cardWords(body, text)
   const photos = photosOf(post)
@@ -74,7 +74,14 @@ export function PostCard({ post, count, onOpenPhoto, onMenu }: Props) {
           </>
         )}
         <span>{clock(createdAt)}</span>
-        {count > 0 && <span className={css.count}>{fill(text.comments.count, { count })}</span>}
+        {count > 0 && (
+          <span className={css.count}>{counted(count, text.comments.countOne, text.comments.count)}</span>
+        )}
+        {onMenu && (
+          <Pressable className={css.more} hitSlop={6} accessibilityLabel={text.chat.more} onPress={onMenu}>
+            <Icon name="ellipsis-horizontal" size={18} />
+          </Pressable>
+        )}
       </div>
     </Pressable>
   )

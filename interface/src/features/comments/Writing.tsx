@@ -10,6 +10,7 @@ import { useStore } from '@/lib/store'
 import { plainText, quotePlain } from '@/lib/text/rich'
 import { useMessenger } from '@/providers/messenger/context'
 import { useEscapeSteps } from '@/router/back'
+import { useCaret } from '@/ui/chat/useCaret'
 import { ComposerContext } from '@/ui/composer/bars'
 import { Composer } from '@/ui/composer/Composer'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
@@ -72,6 +73,7 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
   const { editing, reply, quote } = useStore(begun)
   const field = useField(postId)
   const box = useRef<HTMLDivElement>(null)
+  useCaret({ composer: field })
   const [stickers, showStickers] = useState(false)
   const [saving, setSaving] = useState(false)
   const stickersOpen = stickers && !editing

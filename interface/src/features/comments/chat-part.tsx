@@ -6,7 +6,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { router } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 
 const toScreen = (body: ChatBody, id: string) =>
   router.push({ pathname: '/comments/[id]', params: { id, conv: body.id } })
@@ -43,7 +43,7 @@ function OpenAtOnce() {
   return null
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onComments(id) {
       const post = messageNow(body, id)
@@ -64,4 +64,4 @@ export const part: ChatPart = {
     return offers ? { onToggleComments: post => void setComments(body, post) } : {}
   },
   Over: OpenAtOnce,
-}
+})

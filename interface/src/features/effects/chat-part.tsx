@@ -2,7 +2,7 @@ import { type ReactNode, useCallback } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import type { ChatPart, SendMenuProps } from '@/ui/chat/parts'
+import { chatPart, type SendMenuProps } from '@/ui/chat/parts'
 import css from './chat-part.module.css'
 import { EffectLayer, EffectRow, playEffect } from './entry'
 import { usePlayOnSight } from './on-sight'
@@ -35,7 +35,7 @@ function SendMenu({ send }: SendMenuProps) {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onReplayEffect(id, from) {
       const effect = messageNow(body, id)?.effect
@@ -45,4 +45,4 @@ export const part: ChatPart = {
   SendMenu,
   Around: Shaken,
   Over: Layer,
-}
+})

@@ -1,10 +1,10 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react'
 import { isHere, watchHere } from '@/lib/here'
-import { markEffectSeen, pickEffect } from '@/lib/messenger/effects'
+import { effectMs, markEffectSeen, pickEffect } from '@/lib/messenger/effects'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import { serverNow } from '@/lib/server-time'
 import { useStore } from '@/lib/store'
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import { useFocused } from '@/router/router'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { topModal } from '@/ui/kit/modal-stack'
@@ -41,6 +41,7 @@ export function usePlayOnSight(body: ChatBody) {
       .map(({ id, effect }) => `${id} ${effect}`)
       .join(),
   )
+  const last = useRef({ writtenAt: 0, begunAt: 0, ms: 0 })
   const look = useEffectEvent(() => {
     const { messages } = body.now().session
     const seen = body.inView.get().flatMap(row => (row.kind === 'message' ? row.message : []))
@@ -50,7 +51,13 @@ export function usePlayOnSight(body: ChatBody) {
       ({ system, mine }) => !system && !(mine && sending),
     )
     const { play, mark } = pickEffect(all, serverNow())
-    if (!play || playEffect(body, play.effect!) !== 'unready') markEffectSeen(mark)
+    const { writtenAt, begunAt, ms } = last.current
+    const isOlder = play !== null && Date.parse(play.createdAt) < writtenAt
+    // What waited further up comes into view a moment after the newest has begun.
+    if (!play || (isOlder && passedSince(begunAt) < ms)) return markEffectSeen(mark)
+    if (playEffect(body, play.effect!) === 'unready') return
+    last.current = { writtenAt: Date.parse(play.createdAt), begunAt: Date.now(), ms: effectMs(play.effect!) }
+    markEffectSeen(mark)
   })
   useEffect(() => (looked ? body.inView.subscribe(() => look()) : undefined), [body, looked])
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new there is looked at

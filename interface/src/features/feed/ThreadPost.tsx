@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { FeedPost, FeedReplier } from '@/lib/messenger/areas/channels'
 import { colorForId } from '@/theme/tokens'
@@ -219,7 +220,8 @@ const ReplierAvatar = ({ of, colorOf, size }: ReplierProps) => (
 )
 
 function Replies({ post, onReply }: { post: FeedPost; onReply: () => void }) {
-  const { text, fill } = useI18n()
+  const { text } = useI18n()
+  const { counted } = useFormat()
   const { id, topReply, comments, repliers = [] } = post
   const { name, createdAt, authorId } = topReply!
   // Only a sticker has no words.
@@ -249,7 +251,7 @@ function Replies({ post, onReply }: { post: FeedPost; onReply: () => void }) {
             <ReplierAvatar key={index} of={replier} colorOf={`${id}:${index}`} size={18} />
           ))}
           <Txt variant="callout" tone="muted">
-            {fill(text.browse.moreReplies, { count: others })}
+            {counted(others, text.browse.moreRepliesOne, text.browse.moreReplies)}
           </Txt>
         </Row>
       )}

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { chatLikes } from './chat-likes'
 
 const NONE: readonly MessageView[] = []
@@ -22,4 +22,4 @@ function Likes() {
   return null
 }
 
-export const part: ChatPart = { Over: Likes }
+export const part = chatPart({ Over: Likes })

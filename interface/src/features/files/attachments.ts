@@ -111,7 +111,7 @@ export function openAttachment(body: ChatBody, message: MessageView) {
   if (!file) return
   const { chat, common, vanish } = body.text()
   const name = file.name ?? ''
-  const isProtected = body.now().privacy?.protected
+  const isProtected = body.now().guarded
   if (isSpreadsheet(name, file.mime) && !isProtected) return void openSheet(body, message.id, file)
   if (file.kind === 'file' && viewKindOf(name)) return void view(body, message, file)
   // Whatever else opens a file first puts it on the disk, or among the person's own sheets.

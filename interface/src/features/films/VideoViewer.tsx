@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
@@ -40,6 +40,8 @@ export function VideoViewer({ film, onClose }: Props) {
 
 const RATES = [1, 1.5, 2]
 const CONTROLS_MS = 3000
+/** In seconds. */
+const STEPS: Record<string, number> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5 }
 
 function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => void }) {
   const { chat } = useI18n().text
@@ -61,13 +63,23 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
     // A new link loads with the default one.
     Object.assign(film.current!, { defaultPlaybackRate: next, playbackRate: next })
   }
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    controls.show()
+    const { key, target } = event
+    const step = STEPS[key]
+    const pauses = key === ' ' && (target as Element).matches('input')
+    if (!step && !pauses) return
+    event.preventDefault()
+    if (step) player.seek(Math.min(player.duration, Math.max(0, player.time + step)))
+    else if (!event.repeat) player.toggle()
+  }
   const playing = phase === 'playing'
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whatever one does brings the controls back
     <div
       className={`${css.layer} ${controls.shown ? '' : css.bare}`}
       onPointerMove={event => event.pointerType === 'mouse' && controls.show()}
-      onKeyDown={controls.show}
+      onKeyDown={onKeyDown}
       {...swipe.layer}
     >
       <video ref={film} className={css.film} playsInline {...player.events} />

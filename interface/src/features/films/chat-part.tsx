@@ -2,7 +2,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import { videoSize } from '@/ui/message/bubble-sizes'
 import { FileName } from '@/ui/message/FileBubble'
@@ -50,11 +50,11 @@ function Over() {
   const body = useBody()
   const film = filmIn(body)
   useCloseWhenGone([useStore(film)?.message], () => film.set(null))
-  return <OpenFilm now={film} locked={body.use(({ privacy }) => privacy?.protected ?? false)} />
+  return <OpenFilm now={film} locked={body.use(now => now.guarded)} />
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onShowInChat: id => body.showMessage(id) }),
   kinds: { video: Video, videoFile: VideoFile, gif: Gif },
   Over,
-}
+})

@@ -3,7 +3,7 @@ import type { SessionGame } from '@/lib/messenger/areas/games'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import { canDo } from '@/lib/messenger/not-ready'
 import { router } from '@/router/router'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { lazyView } from '@/ui/kit/lazy-view'
 import type { BodyProps } from '@/ui/message/kinds'
 import { SCORE_CARD, SESSION_CARD, sessionCardHeight } from './cards/places'
@@ -22,7 +22,7 @@ function Card({ message, sizes, filled }: BodyProps) {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   attachRows(body) {
     const { conversation, canCompose } = body.now()
     const offers =
@@ -34,4 +34,4 @@ export const part: ChatPart = {
     return offers ? { games: () => router.push({ pathname: '/g', params: { chat: conversation.id } }) } : {}
   },
   kinds: { game: Card },
-}
+})

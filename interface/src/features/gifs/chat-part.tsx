@@ -4,7 +4,7 @@ import { isGif, isVideoNote } from '@/lib/media-kinds/media-kinds'
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 
 const keeping = lateAct(() => import('./keep-from-chat'))
 
@@ -17,4 +17,4 @@ function keepRow(message: MessageView, body: ChatBody) {
   }
 }
 
-export const part: ChatPart = { messageRows: keepRow }
+export const part = chatPart({ messageRows: keepRow })

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { watchDesktopWindow } from '@/lib/desktop/desktop'
 import { createStore, useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
-import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { chatPart, perChat } from '@/ui/chat/parts'
 import { LinkPlayer } from './LinkPlayer'
 
 /** The film or song that plays. */
@@ -21,7 +21,7 @@ function Player() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onPlayLink: (_id, embed, page) => playingIn(body).set({ embed, page }) }),
   Over: Player,
-}
+})

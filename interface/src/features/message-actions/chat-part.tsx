@@ -1,4 +1,4 @@
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { ChatMenu } from './ChatMenu'
 import { linkActions } from './links'
 import { menuActions } from './menu'
@@ -8,7 +8,7 @@ import { SelectionBar } from './SelectionBar'
 import { SelectRow } from './SelectRow'
 import { Sheets } from './Sheets'
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ ...menuActions(body), ...linkActions(body) }),
   allowed: { onOpenForward: ({ message }) => Boolean(message.forwardedFrom) },
   useBubble: ({ id }, body) =>
@@ -19,4 +19,4 @@ export const part: ChatPart = {
   Foot: { selection: { when: now => now.selection !== null, View: SelectionBar } },
   Row: SelectRow,
   Over: Sheets,
-}
+})

@@ -36,7 +36,7 @@ type Forward = {
   turn: number
 }
 
-/** The views on the screen that can ask to whom something is to go; the latest one, which stands last, does. */
+/** The views that can ask to whom something is to go; the one that came to the front last stands last, and does. */
 export const hosts = createStore<readonly object[]>([])
 
 /** The first one is asked about; one that fails comes back, wherever the person is by then. */

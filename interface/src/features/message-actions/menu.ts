@@ -35,7 +35,7 @@ function heldPhoto(body: ChatBody, { id }: MessageView): number | null {
   return held.id === id && Date.now() - held.at < PHOTO_HELD_MS ? held.photo : null
 }
 
-const isLocked = (body: ChatBody, { viewOnce }: MessageView) => body.now().privacy?.protected || viewOnce
+const isLocked = (body: ChatBody, { viewOnce }: MessageView) => body.now().guarded || viewOnce
 
 function subjectOf(body: ChatBody, message: MessageView): Subject {
   const options = {

@@ -27,7 +27,7 @@ export function ownRows(
   heldPhoto: number | null,
 ): Partial<MessageActionOptions> {
   const { chat, invite } = body.text()
-  const { conversation, canCompose, privacy } = body.now()
+  const { conversation, canCompose, guarded } = body.now()
   const { forAll, forMe } = commonRights(body, [message])
   const photo = removablePhoto(message, heldPhoto, forAll)
   const pinnedId = pinnedNow(pinKey(body, conversation))?.id
@@ -53,7 +53,7 @@ export function ownRows(
       }),
     onDelete: message => askDelete(body, [message]),
     // What is selected could be carried out of a protected chat.
-    ...(!privacy?.protected && { onSelect: message => startSelection(body, message) }),
+    ...(!guarded && { onSelect: message => startSelection(body, message) }),
     ...(isPublic && { onShareLink: ({ id }) => void shareLink(postLink(handle, id), invite.copied) }),
   }
 }

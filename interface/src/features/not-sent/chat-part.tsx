@@ -1,8 +1,8 @@
 import { haptics } from '@/lib/haptics'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { failedIn, NotSentSheet } from './NotSentSheet'
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onFailed(id) {
       haptics.tap()
@@ -10,4 +10,4 @@ export const part: ChatPart = {
     },
   }),
   Over: NotSentSheet,
-}
+})

@@ -4,7 +4,7 @@ import { createStore, useStore } from '@/lib/store'
 import { goBack } from '@/router/back'
 import { useFocused } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { chatPart, perChat } from '@/ui/chat/parts'
 import { isInFront } from '@/ui/chat/writing'
 import { askToBlock, blockings } from './blocking'
 import { NoteSheet, RenameSheet, type Reported, ReportSheet } from './entry'
@@ -67,7 +67,7 @@ function Sheets() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   chatRows(body) {
     const api = body.api()
     const personId = peerOf(body.now())
@@ -90,4 +90,4 @@ export const part: ChatPart = {
       sheetOf(body).set({ personId: senderId || null, conversationId: body.id, messageId: id }),
   }),
   Over: Sheets,
-}
+})

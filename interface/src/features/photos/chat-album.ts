@@ -78,7 +78,7 @@ export function photoMenu(body: ChatBody, photo: ChatPhoto): PopoverItem[] {
   const { onForward, onRemovePhoto, onDelete, canDelete } = message
     ? messageRowsOf(message, body, at < 0 ? null : at)
     : {}
-  const isFree = message && !body.now().privacy?.protected && !isDraft(message.id)
+  const isFree = message && !body.now().guarded && !isDraft(message.id)
 
   const leaveFor = (act: (message: MessageView) => void) => () => {
     const go = () => {

@@ -4,7 +4,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { useCloseWhenGone } from '@/ui/chat/useCloseWhenGone'
 import {
   type ChatPhoto,
@@ -54,7 +54,7 @@ function ChatPhotos() {
   const viewer = viewerIn(body)
   const album = useStore(viewer)
   const isOpen = album !== null
-  const locked = body.use(({ privacy }) => privacy?.protected ?? false)
+  const locked = body.use(now => now.guarded)
   const arrived = body.use(() => (album ? countArrived(body, album) : 0))
   useEffect(() => {
     if (arrived) takeArrived(body)
@@ -111,11 +111,11 @@ function editRow(message: MessageView, body: ChatBody, held: number | null) {
   }
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onOpenPhoto: id => openPhotos(body, id, 0),
     onOpenAlbum: (id, index) => openPhotos(body, id, index),
   }),
   messageRows: editRow,
   Over,
-}
+})

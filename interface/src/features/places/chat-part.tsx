@@ -3,7 +3,7 @@ import { haptics } from '@/lib/haptics'
 import { locationBody, parseLocation } from '@/lib/location'
 import { createStore, useStore } from '@/lib/store'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { chatPart, perChat } from '@/ui/chat/parts'
 import { lazySheet } from '@/ui/kit/lazy-view'
 import type { BodyProps } from '@/ui/message/kinds'
 import { LocationCard } from './LocationCard'
@@ -43,9 +43,9 @@ function Card({ message, sizes, filled }: BodyProps) {
   return place && <LocationCard place={place} width={Math.min(260, sizes.content - 16)} mine={filled} />
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   attachRows: body =>
     locationAvailable() && body.now().canCompose ? { location: () => sharingIn(body).set(true) } : {},
   kinds: { location: Card },
   Over: Sharing,
-}
+})

@@ -40,8 +40,9 @@ function Film() {
 }
 
 function SeekStrip() {
+  const { chat } = useI18n().text
   const { position, duration } = useStore(playbackClock)
-  const { share, area } = useScrub(duration)
+  const { share, area } = useScrub({ label: chat.videoNote, position, duration })
   const heard = share ?? (duration > 0 ? Math.min(1, position / duration) : 0)
   return (
     <div className={css.strip} data-held={share === undefined ? undefined : ''} {...area}>

@@ -56,10 +56,11 @@ function Time({ seconds }: { seconds: number }) {
 
 /** The only part that moves with the player. */
 function Playing({ seed, declared }: { seed: string; declared: number }) {
+  const { chat } = useI18n().text
   const { position, duration } = useStore(playbackClock)
   const total = Math.round(duration || declared)
-  const { share, area } = useScrub(total)
   const at = Math.min(position, total)
+  const { share, area } = useScrub({ label: chat.voiceMessage, position: at, duration: total })
   return (
     <>
       <div className={css.scrub} {...area}>

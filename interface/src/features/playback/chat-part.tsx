@@ -6,7 +6,7 @@ import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { latestOf } from '@/ui/chat/message-now'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { PlaybackBar } from './entry'
 import { itemsFrom } from './items'
 import { MusicBubble } from './MusicBubble'
@@ -66,7 +66,7 @@ function Follow() {
   return null
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onPlay(id) {
       const items = itemsFrom(id, body)
@@ -78,4 +78,4 @@ export const part: ChatPart = {
   kinds: { voice: VoiceBubble, music: MusicBubble, videoNote: NoteBubble },
   Strip: { playback: { View: Bar } },
   Over: Follow,
-}
+})

@@ -1,16 +1,47 @@
-import { type PointerEvent, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { useFormat } from '@/i18n/format'
+import { useInStop } from '@/ui/kit/stop-context'
 import { seek } from './player'
 
 type Area = PointerEvent<HTMLElement>
 
-/** A drag along what plays: the share of it under the finger, and the handlers of the area that is dragged over. */
-export function useScrub(duration: number) {
+/** In seconds. Up and down lead on to what else stands in the message. */
+const KEYS: Record<string, number> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  PageDown: -10,
+  PageUp: 10,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+}
+
+type Playing = { label: string; position: number; duration: number }
+
+/** A slider along what plays: the share of it under the finger, and the properties of the area that is dragged over. */
+export function useScrub({ label, position, duration }: Playing) {
+  const { callDuration } = useFormat()
+  const inStop = useInStop()
   const [share, setShare] = useState<number>()
   const shareAt = ({ currentTarget, clientX }: Area) => {
     const { left, width } = currentTarget.getBoundingClientRect()
     return Math.min(1, Math.max(0, (clientX - left) / width))
   }
   const area = {
+    role: 'slider',
+    tabIndex: inStop ? -1 : 0,
+    'data-item': inStop ? '' : undefined,
+    'aria-label': label,
+    'aria-valuemin': 0,
+    'aria-valuemax': Math.round(duration),
+    'aria-valuenow': Math.round(position),
+    'aria-valuetext': callDuration(Math.round(position)),
+    onKeyDown(event: KeyboardEvent) {
+      const step = KEYS[event.key]
+      if (step === undefined || !duration || event.metaKey || event.ctrlKey || event.altKey) return
+      event.preventDefault()
+      event.stopPropagation()
+      seek(Math.min(duration, Math.max(0, position + step)))
+    },
     onPointerDown(event: Area) {
       if (event.button !== 0) return
       // The message under it isn't held or swiped.

@@ -6,7 +6,7 @@ import { isDraft } from '@/lib/messenger/ids'
 import { canDo } from '@/lib/messenger/not-ready'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { ChatBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import type { BodyProps } from '@/ui/message/kinds'
 import { Composing, composingIn } from './Composing'
 import { pollCreator } from './creating'
@@ -35,7 +35,7 @@ function askClose(body: ChatBody, { id }: MessageView) {
 const leads = ({ conversation }: ReturnType<ChatBody['now']>) =>
   conversation?.myRole === 'owner' || conversation?.myRole === 'admin'
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     async onVotePoll(id, choices) {
       haptics.select()
@@ -55,4 +55,4 @@ export const part: ChatPart = {
   }),
   kinds: { poll: Poll },
   Over: Composing,
-}
+})

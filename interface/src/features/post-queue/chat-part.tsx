@@ -6,7 +6,7 @@ import { router } from '@/router/router'
 import { Glass } from '@/ui/backdrop/Glass'
 import { type ChatBody, type ChatNow, useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
@@ -67,8 +67,8 @@ function SuggestBar() {
   )
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   Bar: { queue: { when: now => publishes(now) && !now.reply && !now.editing, View: QueueBanner } },
   Foot: { suggest: { when: maySuggest, View: SuggestBar } },
   chatRows: body => ({ on: { postQueue: () => openQueue(body), suggest: () => openSuggest(body) } }),
-}
+})

@@ -4,7 +4,7 @@ import { createStore, useStore } from '@/lib/store'
 import { useViewCounts, type ViewCounts } from '@/providers/messenger/view-counts'
 import { useFocused } from '@/router/router'
 import { useBody } from '@/ui/chat/chat-body'
-import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { chatPart, perChat } from '@/ui/chat/parts'
 
 // How many have seen each post of a channel or an open group.
 
@@ -26,7 +26,7 @@ function Counter() {
   return null
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   useBubble(row, body) {
     const showViews = body.use(({ conversation }) => isCounted(conversation))
     const counted = useStore(countsIn(body), counts => counts[row.id])
@@ -35,4 +35,4 @@ export const part: ChatPart = {
     return { showViews, views: counted ?? row.message.views ?? none }
   },
   Over: Counter,
-}
+})

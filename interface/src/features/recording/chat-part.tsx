@@ -6,7 +6,7 @@ import { createStore, useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused, useLeaveGuard } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import { type ChatPart, perChat } from '@/ui/chat/parts'
+import { chatPart, perChat } from '@/ui/chat/parts'
 import type { ComposerProps } from '@/ui/composer/composer-props'
 import { MicButton } from './MicButton'
 import { RecordingInfo } from './RecordingInfo'
@@ -73,4 +73,4 @@ function Leaving() {
   return null
 }
 
-export const part: ChatPart = { useComposer: useRecording, Over: Leaving }
+export const part = chatPart({ useComposer: useRecording, Over: Leaving })

@@ -3,6 +3,7 @@ import { config } from '@/lib/config'
 import { keepHere } from '@/lib/storage/keep-here'
 import { type Readable, until } from '@/lib/store'
 import { later } from '@/lib/timers'
+import { authState } from '@/providers/auth/state'
 import { createEngine, type Engine } from './engine/engine'
 import { createLead, SecretUnavailable } from './engine/lead'
 import type { SecretChatRow, SecretMessage } from './engine/records'
@@ -44,6 +45,12 @@ function tryLater(userId: string) {
   stopWaiting = later(AGAIN_MS, () => void open(userId))
 }
 
+/** Until the server's profile is known it may be switched off. */
+function tellsReads(userId: string) {
+  const { profile } = authState.get()
+  return profile?.id === userId && (profile.sendReadReceipts ?? !backendClient)
+}
+
 async function open(userId: string) {
   const mine = latest
   const isCurrent = () => latest === mine
@@ -53,6 +60,7 @@ async function open(userId: string) {
       vault,
       transport: transportOf(userId, backendClient)!,
       lead: work => createLead(`velmo-secret-${userId}`, work),
+      receipts: () => tellsReads(userId),
     })
     if (!isCurrent()) return made.stop()
     engine = made

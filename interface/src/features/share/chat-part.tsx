@@ -1,4 +1,4 @@
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { Intake } from './intake/Intake'
 
-export const part: ChatPart = { Over: Intake }
+export const part = chatPart({ Over: Intake })

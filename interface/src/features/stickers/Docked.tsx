@@ -1,10 +1,11 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { myGifUpload } from '@/lib/gifs/mine'
 import { worksWithoutFinger } from '@/lib/last-press'
-import { useComposerInsets } from '@/lib/layout'
+import { useComposerInsets, useSplitChats } from '@/lib/layout'
 import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
+import { countModals } from '@/ui/kit/modal-stack'
 import { StickerPanel } from './entry'
 import { panelIn, pickGif, pickSticker, sendGif } from './panel'
 
@@ -14,6 +15,9 @@ export function Docked() {
   const open = useStore(panelIn(body))
   const { stickerPad } = useComposerInsets(body.embedded)
   const box = useRef<HTMLDivElement>(null)
+  const floats = useSplitChats()
+  /** Over the messages it would hide what was sent. */
+  const show = () => void (floats && body.close('stickers'))
   const yields = body.use(({ layers, selection }) =>
     panelYields({
       selecting: selection !== null,
@@ -28,7 +32,8 @@ export function Docked() {
     }),
   )
   useEffect(() => {
-    if (yields) body.close('stickers')
+    // What opens by itself over something that is being made in the panel takes neither away.
+    if (yields && countModals() < 2) body.close('stickers')
   }, [body, yields])
   // Whoever has closed it by key goes on writing.
   useLayoutEffect(() => {
@@ -45,8 +50,13 @@ export function Docked() {
         onClose={() => body.close('stickers')}
         onPick={id => pickSticker(body, id)}
         onEmoji={emoji => body.composer.current?.insertEmoji(emoji)}
-        onGif={gif => pickGif(body, gif)}
-        onMyGif={gif => void sendGif(body, myGifUpload(gif))}
+        onGif={gif => {
+          if (pickGif(body, gif)) show()
+        }}
+        onMyGif={gif => {
+          void sendGif(body, myGifUpload(gif))
+          show()
+        }}
       />
     </div>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { GifGrid } from '@/features/gifs/entry'
 import type { GifItem } from '@/lib/gifs/search'
 import { useSplitChats, useWindowSize } from '@/lib/layout'
@@ -57,10 +57,17 @@ export function StickerPanel(props: Props) {
   const height = floats
     ? Math.max(150, Math.min(380, window - 330))
     : Math.max(170, Math.min(300, Math.round(0.28 * window)))
+  const box = useRef<HTMLDivElement>(null)
+  const [foot, setFoot] = useState<number>()
+  // What is picked makes the composer grow: it stays where it opened, with the same things under the pointer.
+  useLayoutEffect(() => {
+    if (floats) setFoot((box.current!.offsetParent as HTMLElement).offsetHeight)
+  }, [floats])
   return (
     <div
+      ref={box}
       className={floats ? css.floating : css.docked}
-      style={floats ? undefined : { paddingBottom: bottom }}
+      style={floats ? ({ '--foot': foot && `${foot}px` } as CSSProperties) : { paddingBottom: bottom }}
     >
       <Glass
         strong

@@ -1,7 +1,7 @@
 import { useSplitChats } from '@/lib/layout'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { messageNow } from '@/ui/chat/message-now'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import type { ComposerProps } from '@/ui/composer/composer-props'
 import { Above, noteText } from './Above'
 import { Docked } from './Docked'
@@ -27,7 +27,7 @@ function useComposer(body: ChatBody, { pad, onText }: ComposerProps): Partial<Co
   }
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({
     onMoreReactions(id) {
       body.close('menu')
@@ -49,4 +49,4 @@ export const part: ChatPart = {
   Bar: { stickers: { when: ({ selection }) => selection === null, View: Above } },
   Panel: { stickers: { when: ({ layers }) => layers.has('stickers'), View: Docked } },
   Over: Opened,
-}
+})

@@ -73,12 +73,13 @@ export async function sendGif(body: ChatBody, gif: VideoToSend) {
   await attempt(() => session.sendVideo(gif, '', replyTo), { title: common.error, otherwise: common.retry })
 }
 
-/** Goes with the text that is being written where others could load it by its id, else alone. */
-export function pickGif(body: ChatBody, gif: GifItem) {
+/** Goes with the text that is being written where others could load it by its id, else alone: answers whether it did. */
+export function pickGif(body: ChatBody, gif: GifItem): boolean {
   rememberGif(gif)
   const { canCompose, editing } = body.now()
   const typed = typedIn(body).trim()
   const id = canCompose && !editing && typed && !isEmojiOnly(typed) ? gifReactionId(gif.id) : null
   if (id) attachSticker(body, id)
   else void sendGif(body, gifUpload(gif))
+  return id === null
 }

@@ -8,7 +8,7 @@ import { useStore } from '@/lib/store'
 import { useMessenger } from '@/providers/messenger/context'
 import { useTopics } from '@/providers/messenger/topics'
 import { useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import { type PopoverPlace, usePopoverMenu } from '@/ui/kit/PopoverMenu'
 import { useKeptInPlace } from './kept'
 import { TopicList } from './TopicList'
@@ -95,11 +95,11 @@ function useFirstTopic() {
   }, [body, api, isWhole])
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   chatRows: body => ({
     topicItems: topicItems(body, body.now().shownTopic),
     on: canDo(body.api(), 'createTopic') ? { createTopic: () => createTopic(body) } : {},
   }),
   Middle: { topics: { View: List } },
   Over: Sheet,
-}
+})

@@ -6,7 +6,7 @@ import { useStore } from '@/lib/store'
 import { isAutoTranslate, mtKey, mtVersion, useMtEntry } from '@/lib/translate/translations'
 import { useMessenger } from '@/providers/messenger/context'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import {
   isCandidate,
   isTranslated,
@@ -54,7 +54,7 @@ function useTranslation(message: MessageView, body: ChatBody) {
   return entry?.phase === 'done' ? { translated: entry.text, isOriginal: !entry.shown } : null
 }
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onToggleOriginal: id => turn(body, id) }),
   // The search shows what was written.
   allowed: { onToggleOriginal: (_, { layers }) => !layers.has('search') },
@@ -73,4 +73,4 @@ export const part: ChatPart = {
     on: { translate: () => switchChat(body) },
   }),
   Over: Follow,
-}
+})

@@ -3,7 +3,7 @@ import { isDraft } from '@/lib/messenger/ids'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
 import { Guard } from '@/ui/chat/Guard'
-import type { ChatPart } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 import type { MediaProps } from '@/ui/message/kinds'
 import { chooseAutoDelete, toggleProtection } from './chat-privacy'
 import { closeAgain, failToShow, lookAway, lookIn, lookOnce, shows } from './looking'
@@ -54,7 +54,7 @@ const Over = () => (
   </>
 )
 
-export const part: ChatPart = {
+export const part = chatPart({
   actions: body => ({ onOpenViewOnce: id => void lookOnce(body, id) }),
   allowed: {
     onOpenViewOnce: ({ id, message }) => Boolean(message.viewOnce) && !message.mine && !isDraft(id),
@@ -64,4 +64,4 @@ export const part: ChatPart = {
     on: { autoDelete: () => chooseAutoDelete(body), protection: () => toggleProtection(body) },
   }),
   Over,
-}
+})

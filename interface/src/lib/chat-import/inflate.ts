@@ -1,7 +1,9 @@
 import { EXPORT_MAX_BYTES, ImportFileError } from './file-error'
 
-/** Its message is shown as it is. */
-export class InflateError extends Error {}
+/** A person reads the words for its code. */
+export class InflateError extends Error {
+  readonly code = 'archive_broken'
+}
 
 type Input = { bytes: Uint8Array; at: number; held: number; heldBits: number }
 

@@ -24,7 +24,7 @@ export function readAside(picked: PickedExport): ReaderAside {
     const asker = waiting.get(id)
     waiting.delete(id)
     if (failure === undefined) asker?.done(answer)
-    else asker?.fail(new Error(failure))
+    else asker?.fail(Object.assign(new Error(failure.message), { code: failure.code }))
   }
   // Out of memory, for one.
   worker.onerror = () => end('import_too_big')

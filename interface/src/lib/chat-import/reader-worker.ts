@@ -2,7 +2,7 @@ import { createExportReader, type ExportReader } from './export-reader'
 import type { PickedExport } from './pick'
 
 export type Asked = { picked: PickedExport } | { id: number; name: keyof ExportReader; args: unknown[] }
-export type Told = { id: number; answer?: unknown; failure?: string }
+export type Told = { id: number; answer?: unknown; failure?: { message: string; code?: string } }
 
 let reader: ExportReader
 
@@ -15,7 +15,8 @@ addEventListener('message', async ({ data }: MessageEvent<Asked>) => {
   const run = reader[name] as (...args: unknown[]) => Promise<unknown>
   const told: Told = await run(...args).then(
     answer => ({ id, answer }),
-    error => ({ id, failure: String((error as Error).message) }),
+    // An error that is copied over loses its code.
+    (error: Error & { code?: string }) => ({ id, failure: { message: error.message, code: error.code } }),
   )
   const { answer } = told
   postMessage(told, { transfer: answer instanceof Uint8Array ? [answer.buffer] : [] })

@@ -15,8 +15,15 @@ export type ZipEntry = {
   encrypted: boolean
 }
 
-/** Its message is shown as it is. */
-export class ZipError extends Error {}
+/** A person reads the words for its code. */
+export class ZipError extends Error {
+  constructor(
+    message: string,
+    readonly code: 'archive_broken' | 'archive_locked' = 'archive_broken',
+  ) {
+    super(message)
+  }
+}
 
 const LOCAL_HEADER = 0x04034b50
 const DIRECTORY_ENTRY = 0x02014b50
@@ -107,7 +114,7 @@ export async function readZipEntries(source: ImportSource): Promise<ZipEntry[]> 
 }
 
 export async function readZipEntry(source: ImportSource, entry: ZipEntry): Promise<Uint8Array<ArrayBuffer>> {
-  if (entry.encrypted) throw new ZipError('архив зашифрован')
+  if (entry.encrypted) throw new ZipError('архив зашифрован', 'archive_locked')
   const header = viewOf(await source.read(entry.offset, 30))
   if (header.byteLength < 30 || !startsWith(header, LOCAL_HEADER)) throw new ZipError('битая запись zip')
   if (entry.method !== 0 && entry.method !== 8) throw new ZipError(`сжатие ${entry.method} не поддерживается`)

@@ -66,6 +66,29 @@ it('keeps the 30 drafts written last, and stores typing once in 600 ms', () => {
   vi.useRealTimers()
 })
 
+it('lists and puts by a draft that another tab has left out of the index', async () => {
+  texts.writeDraft('c', 'here')
+  texts.commitDrafts()
+  localStorage.setItem('velmo.draft.index', '["elsewhere"]')
+  await startPage()
+  expect(texts.textDraftKeys()).toContain('c')
+  expect(texts.draftAreaKeys()).toContain('velmo.draft.c')
+})
+
+it('shows the next account no draft that found no room, when another tab switches', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  texts.writeDraft('c', 'of Ann')
+  texts.commitDrafts()
+  full.mockRestore()
+  texts.reloadDrafts()
+  expect(texts.readDraft('c')).toBe('of Ann')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'velmo.cache.owner' }))
+  texts.reloadDrafts()
+  expect(texts.readDraft('c')).toBe('')
+})
+
 it('loses nothing that was typed just before the page is left', async () => {
   texts.writeDraft('c', 'almost')
   window.dispatchEvent(new Event('pagehide'))

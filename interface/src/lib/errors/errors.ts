@@ -111,6 +111,8 @@ const CODE_WORD = /^([A-Za-z\d]+(_[A-Za-z\d]+)+|[A-Z]{2,}\d{2,})$/
 
 const looksTechnical = (message: string) => TECHNICAL.test(message) || CODE_WORD.test(message.trim())
 
+const OWN_CODE = /^((VE|BT)\d{3}|(archive|picture)_[a-z]+)$/
+
 /** What functions of the server refuse on purpose. */
 const RAISED = 'P0001'
 const SERVICE_CODE = /^(PGRST|http_|[\dA-Z]{5}$)/
@@ -128,7 +130,7 @@ export function errorText(error: unknown, fallback = ''): string {
   if (message === 'banned_here' && textFor(message)) return banText(error)
 
   const code = errorCode(error) ?? ''
-  const known = textFor(message) ?? (/^(VE|BT)\d{3}$/.test(code) ? textFor(code) : undefined)
+  const known = textFor(message) ?? (OWN_CODE.test(code) ? textFor(code) : undefined)
   if (known !== undefined) return known
 
   if (isNetworkFailure(error, message)) {

@@ -26,6 +26,7 @@ it('gives what is shared once, to the chat that was opened last for it', () => {
 const payload = JSON.stringify([
   hello,
   { kind: 'text', text: '' },
+  { kind: 'text', text: ' \n ' },
   { kind: 'text', text: 'file:///tmp/My%20plan.pdf?1' },
   { kind: 'text', text: '/private/var/x/a%', name: 'a/b\u0007.txt' },
   { kind: 'image', path: '/tmp/a.jpg' },

@@ -81,7 +81,7 @@ const textOf = ({ text }: Entry) => (text === undefined || text === null ? '' : 
 export const parseShared = (payload?: string | null): SharedItem[] =>
   entriesOf(payload).flatMap(entry => {
     const text = isText(entry) ? textOf(entry) : ''
-    return text && localFileName(text) === null ? { kind: 'text', text } : []
+    return text.trim() && localFileName(text) === null ? { kind: 'text', text } : []
   })
 
 /** The names of files that came only as the words of their local address. */

@@ -28,7 +28,7 @@ const message = (id: string, ms: number, more: Partial<MessageView> = {}): Messa
 })
 const ids = (list: List) => list.map(({ id }) => id).join(' ')
 const draft = (id: string, ms: number) => message(`draft-${id}`, ms, { mine: true, status: 'pending' })
-const findDraft = (id: string) => `draft-${id}`
+const findDraft = ({ id }: { id: string }) => `draft-${id}`
 
 /** The same numbers for the same seed. */
 function randomOf(seed: number) {
@@ -79,7 +79,7 @@ function playRound(seed: number) {
       // Media carry the time of the sender's own clock.
       const answer = random(2) ? written : { ...written, createdAt: at(now + random(20) - 10) }
       if (random(3))
-        onTheWay.push(() => change(addSent(withoutMessages(shown, [findDraft(id)]), answer, false)))
+        onTheWay.push(() => change(addSent(withoutMessages(shown, [findDraft({ id })]), answer, false)))
     },
     () => {
       const place = random(server.length)

@@ -1,5 +1,6 @@
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { sameValue } from '@/lib/same-value'
+import { serverNow } from '@/lib/server-time'
 import type { MessageChange, MessagePatch } from './areas/messages'
 import { isDraft } from './ids'
 import { insertByTime, olderToKeep } from './message-list'
@@ -12,7 +13,7 @@ import type { MessageView } from './records/message'
 type List = readonly MessageView[]
 
 /** Which unsent message turned out to be this one of the server's, if any. */
-type FindDraft = (messageId: string) => string | null
+type FindDraft = (sent: MessageView) => string | null
 
 const noDraft: FindDraft = () => null
 
@@ -130,7 +131,7 @@ export function addMessages(
   messages: List,
   { findDraft = noDraft, asked = [], hasOlder = false }: AddOptions = {},
 ): List {
-  const drafts = messages.flatMap(({ id, mine }) => (mine && findDraft(id)) || [])
+  const drafts = messages.flatMap(message => (message.mine && findDraft(message)) || [])
   const list = messages
     .filter(({ mine }) => mine)
     .reduce(settle, fillMedia(withoutMessages(shown, drafts), messages))
@@ -205,7 +206,7 @@ export function applyPage(shown: List, page: List, { asked, findDraft = noDraft 
   const before = byId(asked)
   const now = byId(shown)
   const inPage = new Set(page.map(({ id }) => id))
-  const sent = new Set(page.map(({ id, mine }) => (mine ? findDraft(id) : null)))
+  const sent = new Set(page.map(message => (message.mine ? findDraft(message) : null)))
   const others = shown.filter(({ id }) => !inPage.has(id) && !sent.has(id))
 
   const fresh = page
@@ -253,8 +254,8 @@ export function patchedFields(patch: MessagePatch): Partial<MessageView> {
   return fields
 }
 
-/** Leaves out what has run out by then. */
-export function withoutExpired(shown: List, now: number): List {
+/** Leaves out what has run out. */
+export function withoutExpired(shown: List, now = serverNow()): List {
   return unlessSame(
     shown,
     shown.filter(({ expiresAt }) => !expiresAt || !(Date.parse(expiresAt) <= now)),

@@ -8,7 +8,7 @@ import type { ConversationRow } from './records/conversation'
  */
 export function withNewMessage(
   rows: readonly ConversationRow[],
-  { conversationId, mine, authorName, body, messageType, createdAt }: QuickPreview,
+  { conversationId, mine, authorName, body, messageType, createdAt, endsAt }: QuickPreview,
   onScreen: boolean,
 ): ConversationRow[] | null {
   const place = rows.findIndex(({ id }) => id === conversationId)
@@ -22,6 +22,7 @@ export function withNewMessage(
     previewAuthor: row.kind === 'group' && !mine ? authorName?.split(' ')[0] : undefined,
     previewMine: mine,
     previewRead: mine ? false : undefined,
+    previewEndsAt: endsAt,
     updatedAt: createdAt,
     // Whoever writes is there, unless they don't want it known.
     peerLastSeenAt: mine || !row.peerLastSeenAt ? row.peerLastSeenAt : laterOf(row.peerLastSeenAt, createdAt),

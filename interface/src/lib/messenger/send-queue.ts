@@ -41,9 +41,14 @@ export const unsentOf = (chatKey: string): MessageView[] =>
 /** Message id → the draft that it was. */
 const drafts = new Map<string, string>()
 
+type Sent = Pick<MessageView, 'id' | 'attachment'>
+
 /** The draft that this message of the server replaces. */
-export function draftOfSent(messageId: string): string | null {
-  for (const [draftId, clientId] of DRAFT_SEND_IDS) if (clientId === messageId) return draftId
+export function draftOfSent({ id, attachment }: Sent): string | null {
+  for (const [draftId, clientId] of DRAFT_SEND_IDS) if (clientId === id) return draftId
+  // Media get their id from the server.
+  const { path, objectId } = attachment ?? {}
+  for (const [draftId, file] of FILES_IN_USE) if (file === path || file === `srv/${objectId}`) return draftId
   return null
 }
 
@@ -54,9 +59,9 @@ export function noteSent(draftId: string, messageId: string) {
 }
 
 /** For merges: finds the draft, and notes what became of it. */
-export function takeDraft(messageId: string): string | null {
-  const draftId = draftOfSent(messageId)
-  if (draftId) noteSent(draftId, messageId)
+export function takeDraft(sent: Sent): string | null {
+  const draftId = draftOfSent(sent)
+  if (draftId) noteSent(draftId, sent.id)
   return draftId
 }
 

@@ -1,12 +1,13 @@
 const SHARP = { width: 1280, quality: 0.7 }
 const BLURRED = { width: 180, quality: 0.85, radius: 10, rounds: 3 }
-const UNREADABLE = 'Не удалось прочитать изображение'
+const unreadable = () =>
+  Object.assign(new Error('Не удалось прочитать изображение'), { code: 'picture_unreadable' })
 
 async function load(uri: string): Promise<HTMLImageElement> {
   const image = new Image()
   image.src = uri
   await image.decode().catch(() => {
-    throw new Error(UNREADABLE)
+    throw unreadable()
   })
   return image
 }
@@ -17,7 +18,7 @@ function draw(image: HTMLImageElement, width: number) {
   canvas.width = width
   canvas.height = Math.max(1, Math.round((image.naturalHeight / image.naturalWidth) * width))
   const context = canvas.getContext('2d')
-  if (!context) throw new Error(UNREADABLE)
+  if (!context) throw unreadable()
   context.drawImage(image, 0, 0, canvas.width, canvas.height)
   return { canvas, context }
 }
@@ -25,7 +26,7 @@ function draw(image: HTMLImageElement, width: number) {
 function write(canvas: HTMLCanvasElement, quality: number): string {
   const uri = canvas.toDataURL('image/jpeg', quality)
   // A canvas that can't be written gives an empty address.
-  if (!uri.startsWith('data:image/jpeg')) throw new Error(UNREADABLE)
+  if (!uri.startsWith('data:image/jpeg')) throw unreadable()
   return uri
 }
 

@@ -70,6 +70,11 @@ it('searches messages from two letters on', async () => {
   await pass(1)
   expect(searchMessages).toHaveBeenCalledWith('ab', undefined)
   expect(hook.now()).toMatchObject({ hits: [{ id: 'h' }], searching: false })
+  const channels = { kinds: ['channel' as const], conversationIds: [] }
+  await hook.render(() => useMessageSearch('ab', channels))
+  expect(hook.now().searching).toBe(true)
+  await pass(300)
+  expect(searchMessages).toHaveBeenLastCalledWith('ab', channels)
   await hook.render(() => useMessageSearch('a'))
   expect(hook.now()).toMatchObject({ hits: [], error: null })
   searchMessages.mockRejectedValue(new TypeError('Failed to fetch'))

@@ -69,6 +69,30 @@ it('reads a chat again only for news, and not within half a minute', async () =>
   expect(read().slice(before)).toEqual(['c3'])
 })
 
+it('reads a chat again whose last messages were deleted, and keeps nothing of one that is no longer listed', async () => {
+  const theirs = server.connect('p3')
+  for (const text of ['Two', 'Three']) {
+    await pass(100)
+    server.write('c3', 'p3', text)
+  }
+  await warm()
+  await pass(40_000)
+  for (const { id } of server.messagesOf('c3', 'p3').slice(1)) void theirs.deleteMessage(id)
+  await warm()
+  await pass(6000)
+  expect(memory.CHAT_CACHE.get('c3')?.messages).toMatchObject([{ body: 'Hello' }])
+
+  const rows = api.listConversations()
+  await pass(0)
+  memory.OPEN.set('c4', 1)
+  prefetch.warmChats(
+    api,
+    (await rows).filter(({ id }) => !['c4', 'c5'].includes(id)),
+    'en',
+  )
+  expect(['c3', 'c4', 'c5'].map(id => memory.CHAT_CACHE.has(id))).toEqual([true, true, false])
+})
+
 it('gives way to the person: to a chat they open, before and after its answer', async () => {
   await warm()
   await pass(4000)

@@ -1,16 +1,27 @@
 import { appActive } from '@/lib/app-active'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { type ChatEntry, dropExpired, readChat, savedNewest, writeChat } from '@/lib/messenger/cache/chats'
+import {
+  type ChatEntry,
+  cachedChatIds,
+  dropChats,
+  dropExpired,
+  dropMessage,
+  readChat,
+  savedNewest,
+  writeChat,
+} from '@/lib/messenger/cache/chats'
+import { keepPrivacy } from '@/lib/messenger/cache/privacies'
 import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
-import { withoutExpired } from '@/lib/messenger/chat-merge'
+import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
+import { readChatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
-import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
+import { CHAT_CACHE, forgetShown, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { slowLink } from '@/lib/net/link-quality'
-import { momentNow, serverNow } from '@/lib/server-time'
+import { momentNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 
 const ROWS = 25
@@ -19,17 +30,15 @@ const HOLD_MS = 5000
 const LONG_ABSENCE_MS = 20_000
 const QUIET_MS = 4000
 const SAME_MOMENT_MS = 1000
-const SWEEP_MS = 60_000
 
 type Job = { api: MessengerApi; chatId: string; language: string }
 
 let queue: Job[] = []
 let running = 0
-/** Chat id → the time in the list for which it was read, and when that was. */
+/** Chat id → for which state in the list it was read, and when that was. */
 const queuedFor = new Map<string, string>()
 const queuedAt = new Map<string, number>()
 let holdUntil = 0
-let sweptAt = 0
 let openIds = ''
 let openSince = 0
 let stopWaiting: (() => void) | null = null
@@ -66,6 +75,37 @@ export function afterFirstList(run: () => void, longestWaitMs: number): () => vo
 
 const msOf = (time: string | undefined) => Date.parse(time ?? '') || 0
 
+const isEmptied = ({ preview, previewType = 'gone' }: ConversationRow) => !preview && previewType === 'gone'
+const stateOf = (row: ConversationRow) => `${row.updatedAt}${isEmptied(row) ? ' emptied' : ''}`
+
+/** Of a chat that the person is no longer in, or has deleted, nothing stays. */
+function dropLeft(rows: readonly ConversationRow[]) {
+  const listed = new Set(rows.map(({ id }) => id))
+  const kept = [...cachedChatIds(), ...[...CHAT_CACHE.keys()].map(key => readChatKey(key).conversationId)]
+  const left = [...new Set(kept)].filter(id => !listed.has(id) && !OPEN.has(id))
+  for (const id of left) forgetShown(id)
+  if (left.length) dropChats(left)
+}
+
+/** Takes out what has run out. */
+export const sweepKept = () => dropExpired(messages => withoutExpired(messages))
+
+/** Deleted lately: an answer that was on its way may still have them. */
+const taken = new Set<string>()
+const TAKEN = 1000
+
+/** Somebody has deleted or hidden the message: its copies go, also where the chat isn't open. */
+export function takeFromKept(chatId: string, messageId: string) {
+  taken.add(messageId)
+  if (taken.size > TAKEN) taken.delete([...taken][0]!)
+  for (const [key, entry] of CHAT_CACHE) {
+    if (readChatKey(key).conversationId !== chatId) continue
+    const messages = withoutMessages(entry.messages, [messageId])
+    if (messages !== entry.messages) CHAT_CACHE.set(key, { ...entry, messages })
+  }
+  dropMessage(chatId, messageId)
+}
+
 /** Reads the chats that changed since they were last seen, a few at a time, so that they open at once. */
 export function warmChats(api: MessengerApi, rows: readonly ConversationRow[], language: string) {
   if (api.mode !== 'online') return
@@ -73,30 +113,30 @@ export function warmChats(api: MessengerApi, rows: readonly ConversationRow[], l
   for (const start of [...waiting]) start()
 
   const now = Date.now()
-  if (now - sweptAt >= SWEEP_MS) {
-    sweptAt = now
-    dropExpired(messages => withoutExpired(messages, serverNow()))
-  }
+  dropLeft(rows)
   holdUntil ||= now + HOLD_MS
   for (const job of queue) if (job.api !== api) forget(job.chatId)
   queue = queue.filter(job => job.api === api)
 
   const newest = savedNewest()
-  const isKept = ({ id, updatedAt }: ConversationRow) => {
-    const kept = CHAT_CACHE.get(id)?.messages.at(-1)?.createdAt ?? newest[id]
-    return kept !== undefined && msOf(updatedAt) - msOf(kept) <= SAME_MOMENT_MS
+  const isKept = (row: ConversationRow) => {
+    const kept = CHAT_CACHE.get(row.id)?.messages.at(-1)?.createdAt ?? newest[row.id]
+    const later = msOf(row.updatedAt) - msOf(kept)
+    // Earlier than what is kept: the last messages were deleted. Where all were, the time may be the same.
+    return kept !== undefined && !isEmptied(row) && later >= 0 && later <= SAME_MOMENT_MS
   }
   const changed = rows
     .slice(0, ROWS)
     .filter(
       row =>
         !OPEN.has(row.id) &&
-        queuedFor.get(row.id) !== row.updatedAt &&
+        queuedFor.get(row.id) !== stateOf(row) &&
         now - (queuedAt.get(row.id) ?? Number.NEGATIVE_INFINITY) >= AGAIN_AFTER_MS &&
         !isKept(row),
     )
-  for (const { id, updatedAt } of changed.slice(0, isSlow() ? 3 : 8)) {
-    queuedFor.set(id, updatedAt)
+  for (const row of changed.slice(0, isSlow() ? 3 : 8)) {
+    const { id } = row
+    queuedFor.set(id, stateOf(row))
     queuedAt.set(id, now)
     queue.push({ api, chatId: id, language })
   }
@@ -154,8 +194,9 @@ async function warm({ api, chatId, language }: Job) {
   const stillMine = accountScope(api)
   const kept = CHAT_CACHE.get(chatId)
   const asked = momentNow()
-  const [messages, card] = await Promise.all([
+  const [answer, privacy, card] = await Promise.all([
     api.listMessages(chatId, { quiet: true }),
+    api.chatPrivacy(chatId).catch(() => undefined),
     api.getConversation(chatId, { quiet: true, strict: true }).catch(() => null),
   ])
   // What the person has seen since is newer than the answer.
@@ -163,14 +204,16 @@ async function warm({ api, chatId, language }: Job) {
   const conversation = card ?? kept?.conversation ?? readChat(chatId)?.conversation
   if (!conversation) throw new Error('no_conversation')
 
+  const messages = withoutMessages(answer, taken)
   const { peerReadAt } = conversation
-  for (const { id, mine } of messages) if (mine) takeDraft(id)
+  for (const message of messages) if (message.mine) takeDraft(message)
   const entry: ChatEntry = {
     messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
     conversation,
     complete: messages.at(-1)?.createdAt,
     changedUpTo: asked(),
   }
+  if (privacy !== undefined) keepPrivacy(chatId, privacy)
   remember(chatId, entry)
   writeChat(chatId, entry)
 

@@ -32,7 +32,7 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat closes the file of the last one
   useEffect(() => openPaneFile(null), [id])
 
-  const looking = pane.identity !== null
+  const looking = focused && pane.identity !== null
   useEffect(() => {
     if (!looking) return
     setPaneFocusHandler((conversationId, messageId) => {

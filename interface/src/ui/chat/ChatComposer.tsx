@@ -35,7 +35,12 @@ export function ChatComposer({ body, covered }: Props) {
   const { setMention, mentionFound, mentionShown, insertMention } = useMentionSuggest(body)
   const sendMenu = useSendMenu(body, submit)
   useComposerText(body)
-  useCaret(body)
+  useCaret({
+    composer: body.composer,
+    covered: body.use(now => now.covered),
+    onText: () => body.close('menu'),
+    onPage: pages => body.list.current?.page(pages),
+  })
   useEffect(
     () => (mentionShown ? body.open('mentions', () => setMention(null)) : undefined),
     [body, mentionShown, setMention],

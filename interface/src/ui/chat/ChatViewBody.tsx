@@ -9,6 +9,7 @@ import { useEscapeSteps } from '@/router/back'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { NavHeader } from '@/ui/kit/NavHeader'
 import { Spinner } from '@/ui/kit/Spinner'
+import { GuardedTexts } from '@/ui/text/guarded'
 import { Arrivals } from './Arrivals'
 import css from './Chat.module.css'
 import { ChatBackground } from './ChatBackground'
@@ -39,7 +40,9 @@ export function ChatViewBody(props: BodyProps) {
   useEffect(() => (stands && !isDesktopApp() ? later(STANDS_MS, fetchAhead) : undefined), [stands])
   return (
     <BodyContext value={body}>
-      {missing ? <Missing {...props} /> : <Chat {...props} body={body} />}
+      <GuardedTexts value={body.use(now => now.guarded)}>
+        {missing ? <Missing {...props} /> : <Chat {...props} body={body} />}
+      </GuardedTexts>
     </BodyContext>
   )
 }

@@ -5,16 +5,10 @@ import { Txt } from '@/ui/kit/Txt'
 import { useBody } from './chat-body'
 import { Veil } from './Veil'
 
-/** Keeps a protected chat, and what can be seen once, out of screenshots. */
-export function Guard() {
+/** Keeps the window out of screenshots, and covers what is around it where that can't be done. */
+export function ScreenGuard({ on }: { on: boolean }) {
   const { vanish } = useI18n().text
-  const body = useBody()
-  const { guarded, vanishes } = body.use(({ privacy, layers }) => {
-    const guarded = Boolean(privacy?.protected) || layers.has('viewOnce')
-    return { guarded, vanishes: guarded || Boolean(privacy?.autoDeleteSeconds) }
-  })
-  const { veiled } = useScreenGuard(guarded)
-  useScreenshots(vanishes, () => void body.api().noteScreenshot(body.id, body.now().layers.has('viewOnce')))
+  const { veiled } = useScreenGuard(on)
   return (
     veiled && (
       <Veil>
@@ -24,4 +18,18 @@ export function Guard() {
       </Veil>
     )
   )
+}
+
+/** Keeps a protected chat, and what can be seen once, out of screenshots. */
+export function Guard() {
+  const body = useBody()
+  const { guarded, vanishes } = body.use(({ guarded, privacy, layers }) => {
+    const once = layers.has('viewOnce')
+    return {
+      guarded: guarded || once,
+      vanishes: once || Boolean(privacy?.protected || privacy?.autoDeleteSeconds),
+    }
+  })
+  useScreenshots(vanishes, () => void body.api().noteScreenshot(body.id, body.now().layers.has('viewOnce')))
+  return <ScreenGuard on={guarded} />
 }

@@ -48,9 +48,9 @@ function usePlaceToRead(body: ChatBody) {
 
 /** The messages of the chat. */
 export function History({ body }: { body: OwnBody }) {
-  const { space, privacy, picked, rows } = body.use(({ space, privacy, picked, rows }) => ({
+  const { space, guarded, picked, rows } = body.use(({ space, guarded, picked, rows }) => ({
     space,
-    privacy,
+    guarded,
     picked,
     rows,
   }))
@@ -80,7 +80,7 @@ export function History({ body }: { body: OwnBody }) {
   )
   return (
     <div
-      className={`${css.history} ${privacy?.protected ? css.guarded : ''}`}
+      className={`${css.history} ${guarded ? css.guarded : ''}`}
       style={{ marginTop: -space.top, marginBottom: -space.bottom }}
     >
       <MessageList

@@ -35,10 +35,10 @@ type ReplyProps = { body: ChatBody; message: MessageView; edge: number; cancelLa
 function Reply({ body, message, edge, cancelLabel }: ReplyProps) {
   const { text } = useI18n()
   const { photos } = useFormat()
-  const { quote, title, guarded } = body.use(({ quote, conversation, privacy }) => ({
+  const { quote, title, guarded } = body.use(({ quote, conversation, guarded }) => ({
     quote: quote?.id === message.id ? quote.text : null,
     title: conversation?.title,
-    guarded: privacy?.protected ?? false,
+    guarded,
   }))
   const [picking, setPicking] = useState(false)
   const drop = () => body.set({ reply: null, quote: null })

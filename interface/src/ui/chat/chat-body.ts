@@ -62,8 +62,10 @@ export type ChatNow = Held & {
   share?: string
   openComments?: string
   covered: boolean
-  /** Null while nobody knows: then the chat counts as open to all. */
+  /** Null while nobody knows, and where there is no such choice. */
   privacy: ChatPrivacy | null
+  /** Nothing may be copied, saved, forwarded or photographed. */
+  guarded: boolean
   canCompose: boolean
   /** Newest first. */
   rows: readonly HistoryRow[]

@@ -62,6 +62,25 @@ export type ChatPart = {
   Over?: ComponentType
 }
 
+type KeysOf<T> = T extends unknown ? keyof T : never
+/** A row that no menu knows would never show. */
+type Only<Known, Rows> = { [Name in Exclude<KeysOf<Rows>, keyof Known>]?: never } & Partial<Known>
+type On<Rows> = Rows extends { on?: infer Handlers } ? Handlers : never
+
+type Rows<OfMessage, OfChat, OfAttach> = {
+  messageRows?: (
+    ...about: Parameters<NonNullable<ChatPart['messageRows']>>
+  ) => OfMessage & Only<MessageActionOptions, OfMessage>
+  chatRows?: (
+    body: ChatBody,
+  ) => OfChat & Only<ChatMenuInput, OfChat> & { on?: Only<ChatMenuInput['on'], On<OfChat>> }
+  attachRows?: (body: ChatBody) => OfAttach & Only<AttachWays, OfAttach>
+}
+
+export const chatPart = <OfMessage, OfChat, OfAttach>(
+  part: Omit<ChatPart, keyof Rows<0, 0, 0>> & Rows<OfMessage, OfChat, OfAttach>,
+) => part as ChatPart
+
 let parts: readonly ChatPart[] = []
 
 /** For all chats that open from now on. */

@@ -1,10 +1,10 @@
-import { useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { commandLetter, isEditable } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
 import { useFocused } from '@/router/router'
+import type { ComposerHandle } from '@/ui/composer/composer-props'
 import { focusLatestStop } from '@/ui/kit/TabStop'
-import type { ChatBody } from './chat-body'
 
 const PAGES: Record<string, number> = { PageUp: 1, PageDown: -1 }
 
@@ -15,36 +15,43 @@ function isText(event: KeyboardEvent) {
   return command ? commandLetter(event) === 'v' : key === 'Dead' || (key.length === 1 && key !== ' ')
 }
 
-/** Who opens a chat can write at once, and goes on writing whatever they have clicked meanwhile. */
-export function useCaret(body: ChatBody) {
-  const focused = useFocused()
-  const covered = body.use(now => now.covered)
-  const inFront = focused && !covered
+type Place = {
+  composer: RefObject<ComposerHandle | null>
+  covered?: boolean
+  /** A letter came while something else had the focus. */
+  onText?: () => void
+  onPage?: (pages: number) => void
+}
+
+/** Who opens a chat or comments can write at once, and goes on writing whatever they have clicked meanwhile. */
+export function useCaret({ composer, covered = false, onText, onPage }: Place) {
+  const inFront = useFocused() && !covered
 
   const come = useEffectEvent(() => {
-    if (worksWithoutFinger() && !isEditable(document.activeElement)) body.composer.current?.takeCaret()
+    if (worksWithoutFinger() && !isEditable(document.activeElement)) composer.current?.takeCaret()
   })
   useEffect(() => {
     come()
     return focusLatestStop
   }, [])
 
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const { target, key } = event
+    if (event.defaultPrevented || isLocked() || document.querySelector('[aria-modal="true"]')) return
+    if (!isEditable(target)) {
+      // The letter itself arrives after this, wherever the focus then is.
+      if (!isText(event) || !composer.current) return
+      composer.current.takeCaret()
+      onText?.()
+    } else if (onPage && PAGES[key] && !event.shiftKey && composer.current?.has(target)) {
+      event.preventDefault()
+      onPage(PAGES[key])
+    }
+  })
   useEffect(() => {
     if (!inFront) return
-    const onKey = (event: KeyboardEvent) => {
-      const { target, key } = event
-      if (event.defaultPrevented || isLocked() || document.querySelector('[aria-modal="true"]')) return
-      if (!isEditable(target)) {
-        // The letter itself arrives after this, wherever the focus then is.
-        if (!isText(event) || !body.composer.current) return
-        body.composer.current.takeCaret()
-        body.close('menu')
-      } else if (PAGES[key] && !event.shiftKey && body.composer.current?.has(target)) {
-        event.preventDefault()
-        body.list.current?.page(PAGES[key])
-      }
-    }
-    window.addEventListener('keydown', onKey)
-    return () => window.removeEventListener('keydown', onKey)
-  }, [body, inFront])
+    const listen = (event: KeyboardEvent) => onKey(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [inFront])
 }

@@ -4,6 +4,7 @@ import { useShareChatFeed } from '@/lib/chat-feed/chat-feed'
 import { listenGameResults } from '@/lib/chat-feed/game-results'
 import { notice } from '@/lib/dialogs'
 import { commitDrafts } from '@/lib/drafts/texts'
+import { isGuarded } from '@/lib/messenger/cache/privacies'
 import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { isClosedFor, isReadOnly, mustSubscribe } from '@/lib/messenger/rights'
@@ -126,7 +127,8 @@ export function useChatBody(props: BodyProps): OwnBody {
     share,
     openComments,
     covered,
-    privacy,
+    privacy: privacy ?? null,
+    guarded: isGuarded(privacy),
     canCompose: writes && (busy || !isClosedFor(conversation, shownTopic)),
     rows,
   })

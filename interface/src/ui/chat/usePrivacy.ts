@@ -1,16 +1,24 @@
 import { useEffect, useRef, useState } from 'react'
+import { accountScope } from '@/lib/messenger/account-scope'
 import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
+import { type KnownPrivacy, keepPrivacy, keptPrivacy } from '@/lib/messenger/cache/privacies'
 import { followPrivacy } from '@/lib/messenger/follow-privacy'
 import { onNetworkBack } from '@/lib/net-wake'
 import { useMessenger } from '@/providers/messenger/context'
 import { useOnReturn } from './useOnReturn'
 
-/** How a chat is protected; null while nobody knows. */
-export function usePrivacy(id: string): ChatPrivacy | null {
+/** How a chat is protected, or was when that was last known. */
+export function usePrivacy(id: string): KnownPrivacy {
   const api = useMessenger()
-  const [privacy, tell] = useState<ChatPrivacy | null>(null)
+  const [privacy, show] = useState(() => keptPrivacy(id))
   const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
   useEffect(() => {
+    const stillMine = accountScope(api)
+    const tell = (now: ChatPrivacy | null) => {
+      if (!stillMine()) return
+      keepPrivacy(id, now)
+      show(now)
+    }
     const following = followPrivacy(api, id, tell)
     followed.current = following
     const stopNetwork = onNetworkBack(following.again)

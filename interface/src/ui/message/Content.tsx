@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { previewable } from '@/lib/messenger/link-previews'
 import { shownText, useObjectionableFilter } from '@/lib/reactions/objectionable'
@@ -29,7 +30,8 @@ function cardLink({ media, body }: BubbleKind, words: string): string | null {
 
 /** What stands inside a bubble, from the sender's name to the time. */
 export function Content({ kind, sizes, own, ...props }: Props) {
-  const { message, translated, showOriginal, onComments, onLink, onPlayLink, onReplayEffect } = props
+  const { message, translated, showOriginal, onComments, onLink, onPlayLink, onReplayEffect, onFailed } =
+    props
   const { text, fill } = useI18n()
   useObjectionableFilter()
   const items = useMeta(props, own)
@@ -74,7 +76,7 @@ export function Content({ kind, sizes, own, ...props }: Props) {
         <Note upright>{fill(text.postQueue.creditLine, { handle: message.suggestedName })}</Note>
       )}
       {onComments && <CommentsBar count={message.commentsCount ?? 0} onPress={onComments} />}
-      <Meta items={items} place={place} onReplayEffect={onReplayEffect} />
+      <Meta {...{ items, place, onReplayEffect, onFailed }} />
     </>
   )
 }
@@ -92,8 +94,8 @@ function TranslationNote({ showOriginal, onToggleOriginal }: BubbleProps) {
 
 function CommentsBar({ count, onPress }: { count: number; onPress: () => void }) {
   const id = useId()
-  const { text, fill } = useI18n()
-  const { open, count: some, none } = text.comments
+  const { open, countOne, count: some, none } = useI18n().text.comments
+  const { counted } = useFormat()
   return (
     <Pressable
       className={`${measures.commentsBar} ${css.comments}`}
@@ -102,7 +104,7 @@ function CommentsBar({ count, onPress }: { count: number; onPress: () => void })
       onPress={onPress}
     >
       <Icon name="chatbubble-outline" size={16} />
-      <span id={id}>{count > 0 ? fill(some, { count }) : none}</span>
+      <span id={id}>{count > 0 ? counted(count, countOne, some) : none}</span>
     </Pressable>
   )
 }

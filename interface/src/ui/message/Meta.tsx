@@ -59,10 +59,9 @@ const PLACES = { inline: measures.metaInline, below: '', chip: css.chip }
 type Props = {
   items: Item[]
   place: keyof typeof PLACES
-  onReplayEffect?: BubbleProps['onReplayEffect']
-}
+} & Pick<BubbleProps, 'onReplayEffect' | 'onFailed'>
 
-export const Meta = ({ items, place, onReplayEffect }: Props) => (
+export const Meta = ({ items, place, onReplayEffect, onFailed }: Props) => (
   <div className={`${measures.meta} ${css.meta} ${PLACES[place]}`}>
     {items.map(item =>
       item.kind === 'effect' && onReplayEffect ? (
@@ -76,6 +75,10 @@ export const Meta = ({ items, place, onReplayEffect }: Props) => (
           }}
         >
           {item.text}
+        </Pressable>
+      ) : item.kind === 'failed' && onFailed ? (
+        <Pressable key={item.kind} hitSlop={10} accessibilityLabel={item.text} onPress={() => onFailed()}>
+          <MetaItem {...item} />
         </Pressable>
       ) : (
         // Where it can't be replayed, an effect is only its sign.

@@ -47,11 +47,12 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
   useNoDoubleClickSelect(bubble, quick !== undefined)
 
   const hasMenu = Boolean(status === 'failed' ? onFailed : onActions)
-  function openMenu(target: EventTarget | null, clientY: number) {
+  function openMenu(target: EventTarget | null, clientY: number, clicked = false) {
     if (status === 'failed') return onFailed?.()
     if (!row.current || !bubble.current) return
     const photo = markedPhoto(target)
     if (photo !== undefined) props.onHoldPhoto?.(photo)
+    if (clicked && props.onMore && isTall(row.current)) return props.onMore()
     pressedAt.current = clientY - row.current.getBoundingClientRect().top
     onActions?.(isTall(row.current) ? undefined : measureNode(bubble.current)?.y)
   }
@@ -85,7 +86,7 @@ export function useGestures(props: BubbleProps, row: ElementRef, bubble: Element
       event.preventDefault()
       // A finger's long press ends in this event too, and has opened the menu already.
       const { pointerType } = event.nativeEvent as globalThis.PointerEvent
-      if (pointerType !== 'touch') openMenu(event.target, event.clientY)
+      if (pointerType !== 'touch') openMenu(event.target, event.clientY, true)
     },
   }
 }

@@ -3,7 +3,8 @@ import { useI18n } from '@/i18n/i18n'
 import { firstStrongDir } from '@/lib/text/direction'
 import type { SpanKind } from '@/lib/text/spans'
 import { Pressable } from '@/ui/kit/Pressable'
-import { pressNumber } from './numbers'
+import { useGuardedTexts } from './guarded'
+import { numberPress } from './numbers'
 import css from './text.module.css'
 
 /** What links, mentions and tags of a text do; a kind without its handler can't be pressed. */
@@ -26,11 +27,12 @@ type Props = LinkHandlers & {
 
 function useLinkPress({ kind, value, shown, onTag, onMention, onLink }: Props): (() => void) | undefined {
   const { text } = useI18n()
+  const guarded = useGuardedTexts()
   if (kind === 'tag') return onTag && (() => onTag(value))
   if (kind === 'mention') return onMention && (() => onMention(value.slice(1)))
   if (kind === 'link') return onLink && (() => onLink(value))
   const { copied, copyAction: copy, callNumber: call } = text.chat
-  return () => pressNumber(kind, value, shown, { copied, copy, call, cancel: text.common.cancel })
+  return numberPress({ kind, value, shown, guarded }, { copied, copy, call, cancel: text.common.cancel })
 }
 
 /** A link, mention, tag, phone or number inside a text. */

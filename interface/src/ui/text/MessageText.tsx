@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useMemo } from 'react'
-import { findRanges } from '@/lib/text/highlight'
+import { findRanges, type Range } from '@/lib/text/highlight'
 import { stripBidi } from '@/lib/text/safety'
 import { shortLink } from '@/lib/text/short-link'
 import { type LinkPart, linkParts } from '@/lib/text/spans'
@@ -36,9 +36,21 @@ export const Trailer = ({ children }: { children: ReactNode }) =>
 /** What stands in a text in place of a web address. */
 export const addressOf = (link: string) => stripBidi(shortLink(link))
 
-function Part({ part, ...props }: TextProps & { part: LinkPart }) {
+/** Each part and where it begins, so that words are found across them. */
+function placed(parts: readonly LinkPart[]) {
+  let end = 0
+  return parts.map(part => {
+    const at = end
+    end += part.text.length
+    return { part, at }
+  })
+}
+
+type PartProps = TextProps & ReturnType<typeof placed>[number] & { ranges: readonly Range[] }
+
+function Part({ part, at, ranges, ...props }: PartProps) {
   const { text, kind, value = text } = part
-  const found = <Found text={text} ranges={findRanges(text, props.highlight)} />
+  const found = <Found text={text} at={at} ranges={ranges} />
   if (kind === 'text') return found
   const { onTag, onMention, onLink } = props
   const hold = kind === 'phone' || kind === 'number' ? props.onLongPress : undefined
@@ -51,12 +63,13 @@ function Part({ part, ...props }: TextProps & { part: LinkPart }) {
 
 /** A text without markup, its links, mentions, tags, phones and numbers pressable. */
 export function MessageText(props: TextProps) {
-  const { body, className = '', trailer } = props
-  const parts = useMemo(() => linkParts(body), [body])
+  const { body, className = '', highlight, trailer } = props
+  const parts = useMemo(() => placed(linkParts(body)), [body])
+  const ranges = findRanges(parts.map(({ part }) => part.text).join(''), highlight)
   return (
     <Txt className={`${css.text} ${className}`} style={textStyle(props)}>
-      {parts.map((part, index) => (
-        <Part key={index} {...props} part={part} />
+      {parts.map(({ part, at }) => (
+        <Part key={at} {...props} {...{ part, at, ranges }} />
       ))}
       <Trailer>{trailer}</Trailer>
     </Txt>

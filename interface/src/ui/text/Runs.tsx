@@ -15,6 +15,7 @@ import {
 import { stripBidi } from '@/lib/text/safety'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Found } from './Found'
+import { useGuardedTexts } from './guarded'
 import { type LinkHandlers, LinkRun } from './LinkRun'
 import { addressOf } from './MessageText'
 import css from './text.module.css'
@@ -82,8 +83,8 @@ function ClosedSpoiler({ leaves, reading }: { leaves: readonly RichLeaf[]; readi
 function Link({ leaves, link, reading }: { leaves: readonly RichLeaf[]; link: RichLink; reading: Reading }) {
   const shown = leaves.map(leaf => leaf.text).join('')
   const inside = (leaf: RichLeaf) => {
-    if (link.named) return stripBidi(leaf.text)
-    if (link.kind === 'link') return addressOf(link.value)
+    if (link.named && stripBidi(leaf.text) !== leaf.text) return stripBidi(leaf.text)
+    if (link.kind === 'link' && !link.named) return addressOf(link.value)
     return <Found text={leaf.text} at={leaf.at} ranges={reading.ranges} />
   }
   return (
@@ -99,12 +100,13 @@ function Link({ leaves, link, reading }: { leaves: readonly RichLeaf[]; link: Ri
 
 function Run({ leaf, reading }: { leaf: RichLeaf; reading: Reading }) {
   const { text } = useI18n()
+  const guarded = useGuardedTexts()
   const found = (
     <Marked marks={leaf.marks}>
       <Found text={leaf.text} at={leaf.at} ranges={reading.ranges} />
     </Marked>
   )
-  if (!(leaf.marks & CODE)) return found
+  if (!(leaf.marks & CODE) || guarded) return found
   return (
     <Pressable
       inline

@@ -7,13 +7,26 @@ type NumberTexts = { copied: string; copy: string; call: string; cancel: string 
 
 export const copyNumber = (value: string, texts: NumberTexts) => void copyPressed(value, texts.copied)
 
-/** A number is copied, a phone is called or copied; `shown` is how it stands in the text. */
-export function pressNumber(kind: 'phone' | 'number', value: string, shown: string, texts: NumberTexts) {
-  if (kind === 'number') return copyNumber(value, texts)
+type Pressed = {
+  kind: 'phone' | 'number'
+  value: string
+  /** How it stands in the text. */
+  shown: string
+  /** It can't be copied. */
+  guarded: boolean
+}
+
+/** What a press does: a number is copied, a phone is called or copied. */
+export function numberPress({ kind, value, shown, guarded }: Pressed, texts: NumberTexts) {
+  if (kind === 'number') return guarded ? undefined : () => copyNumber(value, texts)
+  return () => callOrCopy(value, shown, guarded, texts)
+}
+
+function callOrCopy(value: string, shown: string, guarded: boolean, texts: NumberTexts) {
   haptics.tap()
   const choices = [
     { label: texts.call, onPress: () => openWebLink(`tel:${value}`) },
-    { label: texts.copy, onPress: () => copyNumber(value, texts) },
+    ...(guarded ? [] : [{ label: texts.copy, onPress: () => copyNumber(value, texts) }]),
   ]
   choose(shown, '', choices, texts.cancel)
 }

@@ -99,7 +99,9 @@ export async function pressButton(body: ChatBody, messageId: string, row: number
     haptics.tap()
     openLink(address)
   } else if (button.copy_text) {
-    await copyPressed(button.copy_text.text, body.text().chat.copied)
+    const { chat, vanish } = body.text()
+    if (body.now().guarded) showToast({ text: vanish.lockOnSomeone })
+    else await copyPressed(button.copy_text.text, chat.copied)
   } else if (query !== undefined) {
     const handle = await handleOf(body, message)
     if (handle && chatBotsOf(body).isAttended()) chatBotsOf(body).askInField(handle, query)

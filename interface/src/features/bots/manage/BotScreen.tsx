@@ -25,7 +25,15 @@ import { Txt } from '@/ui/kit/Txt'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { BotApiHelp } from './BotApiHelp'
 import { useBotActions } from './bot-actions'
-import { type BotForm, formOf, maskedToken, parseCommandLines, sameForm, takeSaved } from './bot-form'
+import {
+  type BotForm,
+  formOf,
+  MOST_COMMANDS,
+  maskedToken,
+  parseCommandLines,
+  sameForm,
+  takeSaved,
+} from './bot-form'
 import css from './manage.module.css'
 import { useMyBots } from './my-bots'
 import { TokenGroup } from './TokenGroup'
@@ -76,6 +84,10 @@ function Settings({ bot }: { bot: Bot }) {
     if (!changed) return
     const commands = parseCommandLines(form.commands)
     if ('bad' in commands) return notice(common.error, fill(bots.commandsInvalid, { command: commands.bad }))
+    if ('excess' in commands) {
+      const values = { max: MOST_COMMANDS, command: commands.excess }
+      return notice(common.error, fill(bots.commandsTooMany, values))
+    }
     const name = form.name.trim()
     if (!name) return notice(common.error, dbErrors.BT003)
     const changes = {

@@ -31,14 +31,17 @@ export const takeSaved = (now: BotForm, sent: BotForm, saved: BotForm) =>
 /** "ping-pong" is one word: a hyphen separates only with room around it. */
 const SEPARATOR = /\s*[—–]\s*|\s+-\s+/
 
-/** The commands, or the first thing that can't be one. */
-export function parseCommandLines(text: string): BotCommand[] | { bad: string } {
+export const MOST_COMMANDS = 100
+
+/** The commands, or the first thing that can't be one, or the first one too many. */
+export function parseCommandLines(text: string): BotCommand[] | { bad: string } | { excess: string } {
   const commands: BotCommand[] = []
   for (const line of text.split('\n').map(each => each.trim())) {
     if (!line) continue
     const [first = '', ...rest] = line.split(SEPARATOR)
     const command = first.replace(/^\//, '').trim().toLowerCase()
     if (!/^[a-z0-9_]{1,32}$/.test(command)) return { bad: first }
+    if (commands.length === MOST_COMMANDS) return { excess: first }
     commands.push({ command, description: cutText(rest.join(' — ').trim(), 0, 256) })
   }
   return commands

@@ -48,7 +48,7 @@ type ViewerProps = Pick<Props, 'onClose'> & {
 function FromChat({ message, ...rest }: ViewerProps & { message: MessageView }) {
   const [gone, setGone] = useState(false)
   useCloseWhenGone([message], () => setGone(true))
-  const locked = useBody().use(({ privacy }) => privacy?.protected ?? false)
+  const locked = useBody().use(now => now.guarded)
   if (gone) return <Viewer key="gone" {...rest} file={null} />
   return (
     <>

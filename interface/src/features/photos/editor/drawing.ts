@@ -29,8 +29,16 @@ export type MarkupGesture = {
 
 function erasing(markup: Markup, view: MarkupView, start: Point): MarkupGesture {
   const before = markup.now()
-  function erase(at: Point) {
-    const left = markup.now().filter(shape => !shapeHit(shape, toSource(view, at), REACH / scaleOf(view)))
+  let last = start
+  /** A quick hand leaves wide gaps between the points that the browser tells. */
+  function erase(to: Point) {
+    const steps = Math.max(1, Math.ceil(Math.hypot(to.x - last.x, to.y - last.y) / REACH))
+    const way = Array.from({ length: steps }, (_, step) => {
+      const part = (step + 1) / steps
+      return toSource(view, { x: last.x + part * (to.x - last.x), y: last.y + part * (to.y - last.y) })
+    })
+    last = to
+    const left = markup.now().filter(shape => !way.some(at => shapeHit(shape, at, REACH / scaleOf(view))))
     if (left.length < markup.now().length) {
       haptics.select()
       markup.show(left)

@@ -43,6 +43,7 @@ afterAll(() => server.close())
 class Device {
   engine!: Engine
   line: Partial<SecretTransport> = {}
+  receipts = true
   constructor(readonly person: Somebody) {}
 
   async open() {
@@ -50,7 +51,12 @@ class Device {
     const transport = new Proxy(real, {
       get: (_, name: keyof SecretTransport) => this.line[name] ?? real[name],
     })
-    this.engine = await createEngine({ vault: await openVault(this.person.id), transport, lead: alone })
+    this.engine = await createEngine({
+      vault: await openVault(this.person.id),
+      transport,
+      lead: alone,
+      receipts: () => this.receipts,
+    })
     running.add(this)
     return this
   }
@@ -124,6 +130,30 @@ test('what one writes the other reads, with marks for what was seen and deleted'
   await expect(bob.engine.sendText(chat, 'Too late')).rejects.toThrow('secret_unavailable')
   await expect(bob.engine.sendFile(chat, file)).rejects.toThrow('secret_unavailable')
   expect([await bob.messages(chat), bob.engine.chat(chat)?.lastText]).toEqual([[], undefined])
+})
+
+test('without read receipts nobody learns what was read, and deletions go on', async () => {
+  const { ann, bob, chat } = await openChat()
+  bob.receipts = false
+  await ann.engine.sendText(chat, 'Read once the chat is opened')
+  await bob.engine.sync()
+  bob.engine.focus(chat)
+  await until(() => bob.engine.chat(chat)?.unread === 0)
+  await ann.engine.sendText(chat, 'Read as it comes')
+  await bob.engine.sync()
+  expect((await bob.messages(chat)).map(({ seen }) => seen)).toEqual([true, true])
+
+  for (const device of [ann, bob]) await device.quit()
+  for (const device of [ann, bob]) await device.open()
+  bob.receipts = true
+  bob.engine.focus(chat)
+  await bob.engine.sync()
+  await bob.engine.deleteMessages(chat, [(await bob.messages(chat))[0]!.id])
+  await until(async () => {
+    await ann.engine.sync()
+    return (await ann.messages(chat)).length === 1
+  })
+  expect((await ann.messages(chat)).map(({ status }) => status)).toEqual(['sent'])
 })
 
 test('an answer stands below its question, also where the clocks differ', async () => {

@@ -27,13 +27,15 @@ type Options = {
   vault: SecretVault
   transport: SecretTransport
   lead(work: Parameters<typeof createLead>[1]): Lead
+  /** Whether the person lets others know what they have read. */
+  receipts?(): boolean
 }
 
 /** How long a tab that lets go waits for what it is sending. */
 const LAST_SENDS_MS = 5000
 
 /** The secret chats of one person in this tab. */
-export async function createEngine({ vault, transport, lead: queue }: Options) {
+export async function createEngine({ vault, transport, lead: queue, receipts = () => true }: Options) {
   const { me } = transport
   const entries = createStore<readonly SecretEntry[]>([])
   let serverRows: readonly SecretChatRow[] = []
@@ -73,7 +75,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
 
   /** The server forgets only what is stored here. */
   async function take(chat: string, bodies: readonly SecretBody[]) {
-    const { wanted, dropped } = await receive({ held, vault, looks }, chat, bodies)
+    const { wanted, dropped } = await receive({ held, vault, looks, receipts }, chat, bodies)
     for (const message of wanted) void attachments.fetch(message)
     attachments.drop(dropped)
     await transport.ack(bodies.map(({ id }) => id))
@@ -133,7 +135,7 @@ export async function createEngine({ vault, transport, lead: queue }: Options) {
       const unseen = (await held.read(id)).filter(({ mine, seen }) => !mine && !seen)
       if (!looks(id) || chat.state !== 'active' || (!unseen.length && !chat.unread)) return null
       const { read = [], deleted = [] } = chat.untold ?? {}
-      const ids = unseen.map(message => message.id)
+      const ids = receipts() ? unseen.map(message => message.id) : []
       return {
         chat: { unread: 0, untold: { read: [...read, ...ids], deleted } },
         messages: unseen.map(message => ({ ...message, seen: true })),

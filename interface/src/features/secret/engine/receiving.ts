@@ -70,10 +70,11 @@ type Options = {
   vault: SecretVault
   /** Whether somebody looks at the chat now. */
   looks(chat: string): boolean
+  receipts(): boolean
 }
 
 /** A chat and its messages while what has arrived is laid over them. */
-function draftOf({ held, vault, looks }: Options, before: SecretChat) {
+function draftOf({ held, vault, looks, receipts }: Options, before: SecretChat) {
   let chat = before
   const changed = new Map<string, SecretMessage>()
   const gone = new Set<string>()
@@ -102,7 +103,7 @@ function draftOf({ held, vault, looks }: Options, before: SecretChat) {
         lastText: lineOf(message),
         lastAt: Math.max(serverNow(), message.at),
         unread: chat.unread + (counts(message) ? 1 : 0),
-        untold: message.seen ? { read: [...read, id], deleted } : chat.untold,
+        untold: message.seen && receipts() ? { read: [...read, id], deleted } : chat.untold,
         underway: message.file?.path ? [...(chat.underway ?? []), id] : chat.underway,
       }
     },

@@ -8,6 +8,7 @@ export type QuickPreview = {
   body: string
   messageType: string
   createdAt: string
+  endsAt?: string
 }
 
 /** Tells whether a change can alter the list, given the rows as they stand now. */

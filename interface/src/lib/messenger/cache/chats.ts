@@ -9,6 +9,8 @@ import { dropWrites, writeNext, writeSoon } from './write-queue'
 
 const INDEX_KEY = 'velmo.cache.index'
 const NEWEST_KEY = 'velmo.cache.newest'
+/** How each chat is protected. */
+export const PRIVACY_KEY = 'velmo.cache.privacy'
 const keyOf = (chatId: string) => `velmo.cache.chat.${chatId}`
 
 const CHATS = 12
@@ -143,16 +145,40 @@ function storeWaiting() {
   })
 }
 
+type Left = (messages: readonly MessageView[]) => readonly MessageView[]
+
+/** `sign`: stands in the text of each chat that has some to take out. */
+const takeOut = (chatId: string, sign: string, left: Left) => () => {
+  if (waiting.has(chatId) || !storage.get(keyOf(chatId))?.includes(sign)) return
+  const entry = readChat(chatId)
+  if (!entry) return
+  const messages = left(entry.messages)
+  if (messages !== entry.messages) storeEntry(chatId, { ...entry, messages })
+}
+
 /** Takes messages out of the storage whose time is over, also of chats that nobody opens again. */
-export function dropExpired(withoutExpired: (messages: readonly MessageView[]) => readonly MessageView[]) {
-  const dropOf = (chatId: string) => () => {
-    if (waiting.has(chatId) || !storage.get(keyOf(chatId))?.includes('"expiresAt":"')) return
-    const entry = readChat(chatId)
-    if (!entry) return
-    const messages = withoutExpired(entry.messages)
-    if (messages !== entry.messages) storeEntry(chatId, { ...entry, messages })
-  }
-  writeNext(...readIndex().map(dropOf))
+export function dropExpired(withoutExpired: Left) {
+  writeNext(...readIndex().map(chatId => takeOut(chatId, '"expiresAt":"', withoutExpired)))
+}
+
+/** Takes a message out of what is stored of its chat, and out of what is about to be. */
+export function dropMessage(chatId: string, messageId: string) {
+  const left: Left = messages => messages.filter(({ id }) => id !== messageId)
+  const next = waiting.get(chatId)
+  if (next) waiting.set(chatId, { ...next, messages: left(next.messages) })
+  else writeNext(takeOut(chatId, messageId, left))
+}
+
+/** Of these nothing is stored any more. */
+export function dropChats(chatIds: string[]) {
+  for (const id of chatIds) waiting.delete(id)
+  writeNext(() => {
+    removeEntries(chatIds)
+    storage.setJson(
+      INDEX_KEY,
+      readIndex().filter(id => !chatIds.includes(id)),
+    )
+  })
 }
 
 onMakeRoom((chars, key) => {
@@ -170,7 +196,7 @@ onMakeRoom((chars, key) => {
 export const chatAreaKeys = () => ({
   light: [LIST_KEY, FEED_KEY],
   // Two tabs that write at once may leave a chat out of the index.
-  heavy: [INDEX_KEY, NEWEST_KEY, ...(pageKeys() ?? []).filter(key => key.startsWith(keyOf('')))],
+  heavy: [INDEX_KEY, NEWEST_KEY, PRIVACY_KEY, ...(pageKeys() ?? []).filter(key => key.startsWith(keyOf('')))],
 })
 
 function forgetMemory() {

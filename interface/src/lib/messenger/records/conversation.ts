@@ -38,6 +38,8 @@ export type ConversationRow = Conversation & {
   previewAuthor?: string
   previewMine: boolean
   previewRead?: boolean
+  /** When the last message deletes itself. */
+  previewEndsAt?: string
   pinned: boolean
   archived: boolean
   peerIsBot?: boolean

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { appActive } from '@/lib/app-active'
 import { nameAccount, passArea } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { readConversations } from '@/lib/messenger/cache/lists'
+import { readConversations, writeConversations } from '@/lib/messenger/cache/lists'
 import { notReady } from '@/lib/messenger/not-ready'
 import { OPEN } from '@/lib/messenger/open-chats'
 import { holdRead } from '@/lib/messenger/read-holds'
@@ -61,6 +61,27 @@ const fail = () => {
 const heal = () => {
   server.link.fateOf = () => ({})
 }
+
+it('shows and keeps no words of a message that has deleted itself, also without a line', async () => {
+  const previewEndsAt = new Date(Date.now() + 300_000).toISOString()
+  const rows = (await api.listConversations()).map(row =>
+    row.id === 'bob' ? { ...row, previewEndsAt } : row,
+  )
+  api.listConversations = async () => rows
+  await start()
+  const kept = () => readConversations()?.find(({ id }) => id === 'bob')?.preview
+  expect([list.rowOf('bob')?.preview, kept()]).toEqual(['First', 'First'])
+  api.listConversations = () => Promise.reject(new TypeError('Failed to fetch'))
+  await pass(301_000)
+  expect([list.rowOf('bob')?.preview, kept()]).toEqual(['', ''])
+
+  followed.close()
+  writeConversations(rows)
+  await pass(1000)
+  expect(kept()).toBe('First')
+  await start()
+  expect([list.rowOf('bob')?.preview, kept()]).toEqual(['', ''])
+})
 
 describe('a new message', () => {
   it('lifts its chat at once, before any request, and a later refresh confirms it', async () => {

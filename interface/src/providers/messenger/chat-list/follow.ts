@@ -25,6 +25,8 @@ const WARM_EVERY_MS = 30_000
 const MASKED_AGAIN_MS = 1500
 const NETWORK_BACK_EVERY_MS = 10_000
 const POLL_MS = 60_000
+const SWEEP_AFTER_MS = 5000
+const SWEEP_EVERY_MS = 60_000
 const POLL_AGE_MS = 55_000
 const SETTLE_MS = 4000
 const SHORT_ABSENCE_MS = 20_000
@@ -87,11 +89,18 @@ export function followMessenger(
     if (api.mode === 'online') alarms.set('warm', WARM_AFTER_MS, warm)
   }
 
+  const prefetch = () => import('@/providers/messenger/prefetch').catch(() => null)
+
   async function warm() {
     const stillMine = accountScope(api)
     const { language } = words()
-    const prefetch = await import('@/providers/messenger/prefetch').catch(() => null)
-    if (stillMine()) prefetch?.warmChats(api, list.rows(), language)
+    const loaded = await prefetch()
+    if (stillMine()) loaded?.warmChats(api, list.rows(), language)
+  }
+
+  /** Also without a line, where no list comes. */
+  async function sweep() {
+    if (api.mode === 'online') (await prefetch())?.sweepKept()
   }
 
   function onFailure(error: unknown, askedAt: number) {
@@ -158,6 +167,7 @@ export function followMessenger(
 
   list.startOver()
   void run.start()
+  alarms.set('sweep', SWEEP_AFTER_MS, sweep)
   const stops = [
     api.watchConversations(onChange),
     watchContactNames(list.layNames),
@@ -165,6 +175,7 @@ export function followMessenger(
     appActive.subscribe(onActive),
     onNetworkBack(onBack),
     every(POLL_MS, poll),
+    every(SWEEP_EVERY_MS, sweep),
     keepPresence(list, askWhileSeen, clock.later),
     link.close,
     alarms.stopAll,

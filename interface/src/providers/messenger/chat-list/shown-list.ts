@@ -10,9 +10,12 @@ import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
 import { createStore, type Readable } from '@/lib/store'
+import { later } from '@/lib/timers'
 import { withConversationNames } from '@/providers/messenger/contact-names'
 
 export type Rows = readonly ConversationRow[]
+
+const LONGEST_WAIT_MS = 2_000_000_000
 
 type ListStatus = {
   /** There is no list to show yet. */
@@ -33,6 +36,25 @@ export const mutedInList = (chatId: string) => muted.get(chatId)
 const unreadIn = (rows: Rows) =>
   rows.reduce((sum, row) => (row.archived || isUntouchedDm(row) ? sum : sum + row.unread), 0)
 
+const endOf = ({ previewEndsAt }: ConversationRow) => Date.parse(previewEndsAt ?? '')
+
+const ENDED = {
+  preview: '',
+  previewType: 'gone',
+  previewAuthor: undefined,
+  previewMine: false,
+  previewRead: undefined,
+  previewEndsAt: undefined,
+}
+
+/** A message that deletes itself takes its words along, also while the server can't say so. */
+function withoutEnded(rows: Rows): Rows {
+  const now = Date.now()
+  return rows.some(row => endOf(row) <= now)
+    ? rows.map(row => (endOf(row) <= now ? { ...row, ...ENDED } : row))
+    : rows
+}
+
 export type ShownList = ReturnType<typeof createShownList>
 
 /** The chats on the screen, at first those that are stored. Whoever needs one part of it hears of no other. */
@@ -48,11 +70,28 @@ export function createShownList() {
 
   const layNames = () => items.set(withConversationNames(rows))
 
+  let stopWaiting = () => {}
+
   function show(next: Rows) {
-    rows = next
+    rows = withoutEnded(next)
+    if (rows !== next) keep()
+    stopWaiting()
+    const ends = rows.map(endOf).filter(Boolean)
+    if (ends.length)
+      stopWaiting = later(Math.min(Math.max(0, Math.min(...ends) - Date.now()), LONGEST_WAIT_MS), () =>
+        show(rows),
+      )
     muted = new Map(rows.map(row => [row.id, row.muted]))
     total.set(unreadIn(rows))
     layNames()
+  }
+
+  /** Stores the list, unless that is what the storage holds. */
+  function keep() {
+    const disk = diskConversations(rows)
+    if (written.epoch === listEpoch() && keepSame(written.rows, disk) === written.rows) return
+    written = { rows: disk, epoch: listEpoch() }
+    writeConversations(disk)
   }
 
   function readStored() {
@@ -90,13 +129,7 @@ export function createShownList() {
       tell({ loading: !rows.length, error: null, connecting: false })
     },
 
-    /** Stores the list, unless that is what the storage holds. */
-    keep() {
-      const disk = diskConversations(rows)
-      if (written.epoch === listEpoch() && keepSame(written.rows, disk) === written.rows) return
-      written = { rows: disk, epoch: listEpoch() }
-      writeConversations(disk)
-    },
+    keep,
 
     /** Shows a chat as read before the server knows. */
     markRead(chatId: string) {

@@ -4,14 +4,13 @@ import { chatKey } from '@/lib/messenger/ids'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import { laterOf } from '@/lib/messenger/order'
 import { unsentOf } from '@/lib/messenger/send-queue'
-import { serverNow } from '@/lib/server-time'
 
 /** The newest messages as they were shown last, with all that still waits to be sent. */
 export function readKept(chatId: string, topic: string | null | undefined) {
   const key = chatKey(chatId, topic)
   const entry = CHAT_CACHE.get(key) ?? (topic === undefined ? readChat(chatId) : null)
   const waiting = new Map(unsentOf(key).map(message => [message.id, message]))
-  const messages = withoutExpired(entry?.messages ?? [], serverNow()).flatMap(message => {
+  const messages = withoutExpired(entry?.messages ?? []).flatMap(message => {
     if (!isUnsent(message)) return message
     const unsent = waiting.get(message.id)
     waiting.delete(message.id)

@@ -8,18 +8,25 @@ import { FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
 import { outboxOf } from './outbox'
 
 /**
- * Media that were on their way when the page was closed or the account left stand in their chats as not sent. Only the
- * person knows whether they arrived after all.
+ * Media that were on their way when the page was closed or the account left stand in their chats as not sent, unless
+ * they arrived after all.
  */
 export async function bringBackMedia(api: MessengerApi) {
   const stillMine = accountScope(api)
+  async function findSent(chatKey: string, draftId: string, file: string) {
+    const sent = await api.messageWithFile(file).catch(() => null)
+    if (sent && stillMine()) outboxOf(chatKey).drop(draftId)
+  }
   const left = await readUnsentMedia()
   if (!left.length) return
   const { chat } = await loadAllTexts()
   if (!stillMine()) return
   for (const { chatKey, message, upload, file } of left) {
     outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })
-    if (file) FILES_IN_USE.set(message.id, file)
+    if (file) {
+      FILES_IN_USE.set(message.id, file)
+      void findSent(chatKey, message.id, file)
+    }
     if (!upload) {
       REFUSALS.set(message.id, chat.uploadCutOff)
       continue

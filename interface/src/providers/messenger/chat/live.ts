@@ -49,7 +49,7 @@ export function listen(
     chatDiag('rt:insert', chatId, { m: diagIds([message]) })
     const isNew = !room.below.has(message.id) && !room.now().messages.some(({ id }) => id === message.id)
     if (room.now().hasNewer) {
-      if (message.mine) takeDraft(message.id)
+      if (message.mine) takeDraft(message)
       else arriveBelow(room, message)
     } else room.change((shown, hasOlder) => addMessages(shown, [message], { hasOlder, findDraft: takeDraft }))
     const votes = earlyVotes.get(message.id)

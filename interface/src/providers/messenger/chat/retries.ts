@@ -64,6 +64,8 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     const { clientId } = takeOut(message)
     releaseDraftMedia(message)
     const known = file ? { file } : clientId && !isRefused && { messageId: clientId }
+    // The server may still tell of it before it is deleted there.
+    if (clientId) room.gone.add(clientId)
     if (known) void takeBack({ draftId, chatKey, at: Date.now(), ...known }, room.around.api)
   }
 

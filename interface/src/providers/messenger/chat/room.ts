@@ -207,7 +207,7 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     if (next === Number.POSITIVE_INFINITY) return
     const wait = Math.max(0, next - serverNow()) + 50
     stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {
-      room.change(shown => withoutExpired(shown, serverNow()))
+      room.change(shown => withoutExpired(shown))
       armExpiry()
     })
   }

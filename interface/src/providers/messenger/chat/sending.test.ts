@@ -580,15 +580,17 @@ describe('media', () => {
   it('that come by themselves before the answer are there once, and keep their row', async () => {
     const chat = now.page.open('c')
     await pass(10)
-    now.page.api.sendFile = async () => {
-      now.server.write('c', 'ann', '', { attachment: { kind: 'file', url: 'at/f', mime: '' } })
+    now.page.api.sendFile = async (_chat, _file, _reply, hooks) => {
+      hooks!.onMaking!('srv/1')
+      now.server.write('c', 'ann', '', { attachment: { kind: 'file', url: 'at/f', mime: '', objectId: '1' } })
       await new Promise(done => setTimeout(done, 50))
       return now.server.messagesOf('c', 'ann')[0]!
     }
     const done = chat.sendFile({ uri: 'blob:f', mime: '', name: 'f', size: 1 })
     await pass(30)
-    const arrived = chat.now().messages.find(({ id }) => !id.startsWith('draft-'))!
-    const row = now.page.entryId(arrived.id)
+    const [arrived, ...more] = chat.now().messages
+    expect([arrived!.status, more]).toEqual(['sent', []])
+    const row = now.page.entryId(arrived!.id)
     await pass(100)
     await done
     expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])

@@ -51,11 +51,14 @@ export async function takeBack(taken: TakenBack, api: MessengerApi): Promise<voi
   // What is known later, as the message's id, takes the place of the earlier one.
   const isLatest = () => stillMine() && takenBack.get(draftId) === taken
   takenBack.set(draftId, taken)
+  const leave = (id: string) => changeSent(chatKey, id, shown => withoutMessages(shown, [id]))
+  if ('messageId' in taken) leave(taken.messageId)
   if (api.mode === 'online') keepTakenBack(taken)
   while (isLatest()) {
     const found = await remove(taken, api)
     if (!isLatest()) return
-    if (typeof found === 'string') changeSent(chatKey, found, shown => withoutMessages(shown, [found]))
+    // It may have been read with others meanwhile.
+    if (found) leave(found)
     if (found || (found === null && passedSince(at) > LATE_MS)) {
       takenBack.delete(draftId)
       forgetTakenBack(draftId)

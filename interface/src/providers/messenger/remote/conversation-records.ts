@@ -20,6 +20,7 @@ export function listRowOf(db: BackendClient, row: Row): ConversationRow {
     previewAuthor: (!mine && row.preview_author) || undefined,
     previewMine: mine,
     previewRead: mine ? Boolean(row.preview_read) : undefined,
+    previewEndsAt: row.preview_ends_at ?? undefined,
     avatarColor: row.peer_avatar_color || colorForId(row.id),
     avatarUrl: avatarUrl(db, row.avatar_path),
     decoration: row.decoration ?? null,

@@ -2,6 +2,7 @@ import type { ConversationsApi } from '@/lib/messenger/areas/conversations'
 import { ownNews } from '@/lib/messenger/news'
 import { forgetShown } from '@/lib/messenger/open-chats'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { asText } from '@/lib/messenger/untrusted'
 import { deviceMark } from '@/lib/push/device-mark'
 import { sameValue } from '@/lib/same-value'
 import { contactName } from '@/providers/messenger/contact-names'
@@ -14,7 +15,7 @@ import { climbDown, type Extra, type Rung } from './core/ladder'
 import { openLive, type Row, type RowWish } from './core/live'
 import { missingFunction, notAnId, type Refusal, schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
-import { type Change, changeCheck, quickPreviewOf } from './list-changes'
+import { type Change, changeCheck, goneMessage, quickPreviewOf } from './list-changes'
 
 const members = (columns: string, profile: string) =>
   `conversation_members(user_id, role, last_read_at${columns}, profiles:user_id(id, velmo_id, display_name, avatar_color, last_seen_at${profile}))`
@@ -63,6 +64,11 @@ const isNews = (row: Row, answer: Row = {}) =>
   Object.keys(row).some(
     name => name in answer && !PASSING.includes(name) && !sameValue(row[name], answer[name]),
   )
+
+async function takeOut(chatId: string, messageId: string) {
+  const { takeFromKept } = await import('@/providers/messenger/prefetch')
+  takeFromKept(chatId, messageId)
+}
 
 export function conversations({ db, me }: Remote) {
   /** Rows as they were read last. */
@@ -134,6 +140,8 @@ export function conversations({ db, me }: Remote) {
       const tell = (heard: Change) => {
         if (heard.table === 'conversation_members' && isMine(heard.row)) hearMine(heard.row)
         if (heard.row.imported_from && heard.event === 'INSERT') forgetShown(heard.row.conversation_id)
+        const gone = goneMessage(heard)
+        if (gone) void takeOut(asText(heard.row.conversation_id), gone).catch(() => {})
         listener(changeCheck(heard, me.id), quickPreviewOf(heard, me.id, nameOf))
       }
       const wishes = (['messages', 'conversation_members'] as const).flatMap(table =>

@@ -55,6 +55,12 @@ export const changeCheck =
   rowOf =>
     rules[change.table](change, myId, rowOf(asText(change.row.conversation_id)))
 
+/** The message that was deleted, or hidden for me. */
+export function goneMessage({ table, event, row }: Change): string | null {
+  if (table === 'message_hidden') return asText(row.message_id)
+  return table === 'messages' && (event === 'DELETE' || row.deleted_at) ? asText(row.id) : null
+}
+
 /** What a new message tells the list at once. */
 export function quickPreviewOf(
   { table, event, row }: Change,
@@ -71,5 +77,6 @@ export function quickPreviewOf(
     body: asText(row.body),
     messageType: asText(row.message_type) || 'text',
     createdAt: created_at,
+    endsAt: asText(row.expires_at) || undefined,
   }
 }
