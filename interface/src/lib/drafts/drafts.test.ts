@@ -30,13 +30,13 @@ async function quiet() {
 }
 
 let texts: typeof import('./texts')
-let albums: typeof import('./albums')
+let albums: typeof import('./albums') & typeof import('./album-photos')
 let mark: typeof import('./mark')
 
 async function startPage() {
   vi.resetModules()
   texts = await import('./texts')
-  albums = await import('./albums')
+  albums = { ...(await import('./albums')), ...(await import('./album-photos')) }
   mark = await import('./mark')
 }
 
