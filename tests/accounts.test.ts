@@ -334,6 +334,28 @@ test('a saved account whose keys come late leaves the form to whoever types in i
   await page.getByText('Vera Lind').first().waitFor()
 })
 
+test('a saved account that is just being taken over leaves the form to whoever turns to it', async () => {
+  const page = await openBoth()
+  let answer = () => {}
+  const slow = new Promise<void>(done => {
+    answer = done
+  })
+  let asked = 0
+  await page.route('**/auth/v1/user', async route => {
+    // The first finds out whether the keys still work.
+    if (route.request().method() === 'GET' && ++asked > 1) await slow
+    await route.continue().catch(() => {})
+  })
+  await page.getByText('Sign out').click()
+  await expect.poll(() => asked).toBe(2)
+  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  const field = page.locator('input[name=username]')
+  await field.fill('somebody')
+  answer()
+  await page.waitForTimeout(3000)
+  expect(await field.inputValue()).toBe('somebody')
+})
+
 test('whoever has signed in finds no sign-in behind them', async () => {
   const page = await openApp({ url: server.url })
   const entry = () => page.evaluate(() => navigation!.currentEntry!.index)

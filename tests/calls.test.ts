@@ -86,7 +86,14 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   const before = await seats()
   await reveal(mine)
   await press(mine, 'Minimise')
-  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  const bar = mine.getByRole('button', { name: 'Back to the call' })
+  await bar.waitFor()
+  await mine.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 3_600_000
+  })
+  await mine.waitForTimeout(1500)
+  expect(await bar.innerText()).toMatch(/\b[01]:\d\d\b/)
   await press(mine, 'Back')
   await press(mine, 'Back to the call')
   expect(await arrives(mine)).toEqual({ hears: true, sees: true })
