@@ -82,6 +82,8 @@ export default defineConfig({
     rolldownOptions: {
       // On a slow computer `npm start` would show a table of them.
       checks: { bundlerTimings: false },
+      // Without a backend nothing of it is used, and its tables would stay.
+      treeshake: { moduleSideEffects: [{ test: /[\\/]messenger[\\/]remote[\\/]/, sideEffects: false }] },
       output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas] } },
     },
   },

@@ -160,6 +160,15 @@ test('a full disk is said in words, and what could not be written is tried again
   await rm(file)
   expect(await put(0)).toEqual({ status: 200, offset: 3_000_000 })
 
+  // Buckets name the next file themselves.
+  const next = crypto.randomUUID()
+  await symlink('/dev/full', `${server.copy.files}/${next}`)
+  const column = 'alter table app.stored_files alter file set default'
+  await server.own(query => query(`${column} '${next}'`))
+  const photo = ann.db.storage.from('attachments').upload(`${chat}/1.jpg`, new Uint8Array(jpeg))
+  expect((await photo).error?.message).toBe('VE007')
+  await server.own(query => query(`${column} gen_random_uuid()`))
+
   // Not a word of the database's own.
   await server.own(query =>
     query(`create function app.no_space() returns trigger language plpgsql as $$ begin

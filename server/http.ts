@@ -20,7 +20,7 @@ function allowOrigin({ headers }: Request, response: ServerResponse) {
   if (!origin || !origins.test(origin)) return
   response.setHeader('access-control-allow-origin', origin)
   response.setHeader('vary', 'origin')
-  response.setHeader('access-control-expose-headers', 'content-range, content-length, retry-after')
+  response.setHeader('access-control-expose-headers', 'content-range, content-length, date, retry-after')
   response.setHeader('access-control-allow-methods', 'GET, HEAD, POST, PUT, PATCH, DELETE')
   response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '*')
   response.setHeader('access-control-allow-private-network', 'true')
@@ -67,16 +67,19 @@ type Parts = {
   trouble: Faults
   channels: Live
   relay: Relay
+  now: () => Date
   answer: (request: Request) => Promise<Answer>
 }
 
-export async function listen({ port, proxied, tokens, trouble, channels, relay, answer }: Parts) {
+export async function listen({ port, proxied, tokens, trouble, channels, relay, now, answer }: Parts) {
   async function serve(message: IncomingMessage, response: ServerResponse) {
     const gone = new AbortController()
     response.once('close', () => gone.abort(response.writableFinished ? 'answered' : 'lost'))
     const request = readRequest(message, tokens, gone.signal, proxied)
     const { method } = request
     allowOrigin(request, response)
+    // By it people's devices know what time it is for everybody.
+    response.setHeader('date', now().toUTCString())
     if (message.url!.length > LONGEST_ADDRESS) return response.writeHead(414).end()
     if (method === 'OPTIONS') return response.writeHead(204).end()
     const fault = await trouble.meet(`${method} ${message.url}`)

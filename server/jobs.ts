@@ -10,6 +10,7 @@ export type Job = (stopping: AbortSignal) => Promise<void>
 /** `slow`: those that wait for others, so that nothing else waits for them. */
 export function startJobs(
   { own }: Database,
+  lookAtClock: () => Promise<void>,
   channels: Live,
   disk: Disk,
   everyMs: number,
@@ -41,6 +42,7 @@ export function startJobs(
   }
 
   async function tick() {
+    await lookAtClock()
     await own(query => query('select app.tick()'))
     await sendDue()
     if (grants) await own(query => query('select app.grant_admissions(), app.grant_badges()'))

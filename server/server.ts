@@ -5,6 +5,7 @@ import { botService, createBot } from './bot-service'
 import { callToken, checkPass } from './calls/pass'
 import { openRelay } from './calls/relay'
 import { readCatalog } from './catalog'
+import { databaseClock } from './clock'
 import type { Copy } from './cluster'
 import { type Database, openDatabase, type Row } from './database'
 import { disk } from './disk'
@@ -109,7 +110,8 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
   const translate = translator(settings.translator)
   const bots = botService(database, { trusted: settings.innerWebhooks }, () => void channels.flush())
   const slow = [bots.tick, copyPosts, translateNew(database, translate)]
-  const jobs = startJobs(database, channels, stored, 1000, settings.grants, slow)
+  const clock = await databaseClock(database)
+  const jobs = startJobs(database, clock.look, channels, stored, 1000, settings.grants, slow)
   const people = accounts(database)
   const service = files(database, tokens, stored, settings)
   const once = lostAnswers<Answer>()
@@ -242,6 +244,7 @@ export async function startServer(copy: Copy, options: ServerOptions = {}) {
     trouble,
     channels,
     relay,
+    now: clock.now,
     answer,
   }).catch(async error => {
     await stop()

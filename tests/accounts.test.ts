@@ -279,7 +279,9 @@ test('a second factor is asked for before the access code changes; wrong digits 
   await page.getByText('did not match').waitFor()
   await server.signIn('quietfox', accessCode)
 
-  await code.fill(digits(1))
+  // As some apps show it, in Persian digits.
+  const shown = digits(1).replace(/\d/g, digit => '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!)
+  await code.fill(`${shown.slice(0, 3)} ${shown.slice(3)}`)
   await page.keyboard.press('Enter')
   await page.getByText('Access code changed').waitFor()
   await expect(server.signIn('quietfox', accessCode)).rejects.toThrow()
@@ -330,6 +332,28 @@ test('a saved account whose keys come late leaves the form to whoever types in i
   await page.getByText('Get started').waitFor()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await page.getByText('Vera Lind').first().waitFor()
+})
+
+test('a saved account that is just being taken over leaves the form to whoever turns to it', async () => {
+  const page = await openBoth()
+  let answer = () => {}
+  const slow = new Promise<void>(done => {
+    answer = done
+  })
+  let asked = 0
+  await page.route('**/auth/v1/user', async route => {
+    // The first finds out whether the keys still work.
+    if (route.request().method() === 'GET' && ++asked > 1) await slow
+    await route.continue().catch(() => {})
+  })
+  await page.getByText('Sign out').click()
+  await expect.poll(() => asked).toBe(2)
+  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  const field = page.locator('input[name=username]')
+  await field.fill('somebody')
+  answer()
+  await page.waitForTimeout(3000)
+  expect(await field.inputValue()).toBe('somebody')
 })
 
 test('whoever has signed in finds no sign-in behind them', async () => {

@@ -86,7 +86,14 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   const before = await seats()
   await reveal(mine)
   await press(mine, 'Minimise')
-  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  const bar = mine.getByRole('button', { name: 'Back to the call' })
+  await bar.waitFor()
+  await mine.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 3_600_000
+  })
+  await mine.waitForTimeout(1500)
+  expect(await bar.innerText()).toMatch(/\b[01]:\d\d\b/)
   await press(mine, 'Back')
   await press(mine, 'Back to the call')
   expect(await arrives(mine)).toEqual({ hears: true, sees: true })
@@ -97,6 +104,26 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   await Promise.all([mine, theirs].map(isFree))
   await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
   expect(await lastStatus()).toBe('ended')
+}, 120_000)
+
+test('whoever adds an account in a call is asked first', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await press(mine, 'Minimise')
+  await press(mine, 'Back')
+  await mine.locator('[aria-label="Settings"]').first().click()
+  const question = mine.getByRole('dialog', { name: 'Call in progress' })
+  await press(mine, 'Add an account')
+  await question.getByRole('button', { name: 'Cancel' }).last().click()
+  await question.waitFor({ state: 'detached' })
+  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  await press(mine, 'Add an account')
+  await question.getByRole('button', { name: 'End call' }).click()
+  await says(mine, 'Back to @annie')
+  await says(theirs, 'Call ended')
+  await Promise.all([mine, theirs].map(isFree))
 }, 120_000)
 
 test.each([

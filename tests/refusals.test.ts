@@ -81,7 +81,6 @@ test('while a proxy finds no server behind it whatever one tries speaks of the l
   const photo = page.locator('article').getByRole('button', { name: /photo/i }).first()
   const savePhoto = async () => {
     await photo.click({ button: 'right' })
-    await page.getByLabel('More', { exact: true }).last().click()
     await page.getByText('Save photo').click()
   }
   await savePhoto()

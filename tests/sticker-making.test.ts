@@ -293,6 +293,19 @@ test('Escape lets go of the microphone', async () => {
   expect(page.errors).toEqual([])
 })
 
+test('“Save” makes the pack whose name was typed', async () => {
+  const page = await open(bob)
+  await openMine(page)
+  await pick(page, button(page, 'Make a sticker'), [await photo()])
+  await button(editorIn(page), 'Done').click()
+  await button(sheetIn(page), 'New pack').click()
+  await page.keyboard.type('Herons')
+  await button(sheetIn(page), 'Save').click()
+  await sheetIn(page).waitFor({ state: 'detached' })
+  await expect.poll(() => tab(page, 'Herons').getAttribute('aria-selected')).toBe('true')
+  await button(page, '🙂').first().waitFor()
+})
+
 test('a batch goes on when its panel has closed, and says how it ended', async () => {
   const page = await open(ann)
   await openMine(page)
@@ -305,17 +318,4 @@ test('a batch goes on when its panel has closed, and says how it ended', async (
   await good(bob.db.rpc('delete_conversation', { p_conversation: chat }))
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByText('Saved 2 of 2').waitFor()
-})
-
-test('“Save” makes the pack whose name was typed', async () => {
-  const page = await open(bob)
-  await openMine(page)
-  await pick(page, button(page, 'Make a sticker'), [await photo()])
-  await button(editorIn(page), 'Done').click()
-  await button(sheetIn(page), 'New pack').click()
-  await page.keyboard.type('Herons')
-  await button(sheetIn(page), 'Save').click()
-  await sheetIn(page).waitFor({ state: 'detached' })
-  await expect.poll(() => tab(page, 'Herons').getAttribute('aria-selected')).toBe('true')
-  await button(page, '🙂').first().waitFor()
 })

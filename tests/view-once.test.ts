@@ -201,6 +201,23 @@ test('what is open of a chat that the other one protects gives nothing away, and
   expect(page.errors).toEqual([])
 })
 
+test('what was selected before the other one protects the chat can’t be forwarded any more', async () => {
+  const protect = (p_on: boolean) =>
+    good(ann.db.rpc('set_protected', { p_conversation: chat, p_on }).select())
+  await ann.db.from('messages').insert({ conversation_id: chat, body: 'Between us' }).select('id')
+  await theirs.locator('article').getByText('Between us').click({ button: 'right' })
+  for (const name of ['More', 'Select']) await theirs.getByRole('menuitem', { name }).click()
+  const dialog = theirs.getByRole('dialog')
+  const forward = theirs.getByRole('button', { name: 'Forward', exact: true })
+  await forward.click()
+  await dialog.waitFor()
+  await protect(true)
+  await dialog.waitFor({ state: 'detached' })
+  expect(await forward.isDisabled()).toBe(true)
+  await theirs.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await protect(false)
+})
+
 const leave = (page: Page, away: boolean) =>
   page.evaluate(away => {
     document.hasFocus = () => !away

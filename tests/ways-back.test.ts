@@ -116,6 +116,11 @@ test('a link from outside asks before it takes away half a poll', async () => {
   await page.keyboard.press('Escape')
   await leave.waitFor({ state: 'detached' })
   expect([await question.inputValue(), shown(page)]).toEqual(['Who rows?', withBob])
+  // It leads to where the poll is.
+  await fromOutside(page, '/u/bobby')
+  await button(page, 'Message').click()
+  await page.waitForTimeout(500)
+  expect([await leave.count(), await question.inputValue()]).toEqual([0, 'Who rows?'])
   await fromOutside(page, '/u/cathy')
   await button(page, 'Message').click()
   await leave.click()
@@ -147,6 +152,14 @@ test('what answers late opens nothing where one has gone on', async () => {
     await page.waitForURL('**/person/**')
     await page.goBack()
   }
+  await link(page, '/c/boats').click()
+  server.fail({ on: 'rpc/subscribe_channel', times: 1, delayMs: 1500 })
+  await button(page, 'Subscribe').click()
+  const row = (name: RegExp) => page.getByRole('button', { name }).first()
+  await row(/^Cat Fox/).click()
+  await row(/^Boats/).waitFor()
+  await page.waitForTimeout(500)
+  expect(shown(page)).toBe(withCat)
 }, 60_000)
 
 test('in a narrow window a dead link leads back to its chat, and chats that link to each other stay open', async () => {

@@ -13,8 +13,6 @@ grant usage on schema app to authenticated;
 -- known may it use an index under a row rule.
 create extension btree_gin schema app;
 create extension pg_trgm schema app;
-alter function lower(text) leakproof;
-alter function translate(text, text, text) leakproof;
 alter function textlike(text, text) leakproof;
 
 create function app.me() returns uuid language sql stable as
@@ -63,7 +61,8 @@ $$;
 
 -- A text as searches compare it, in any letter case and from any keyboard: `searchForm` of the interface. What most texts
 -- have some of is replaced sign by sign, since a table of all signs takes far longer.
-create function app.search_form(value text) returns text language plpgsql immutable as $$ begin
+create function app.search_form(value text) returns text language plpgsql immutable leakproof as $$ begin
+  if value !~ '[^ -_a-~]' then return lower(value); end if;
   if value ~ '[`İı‘ʻʼ‐-–―−٠-٩۰-۹\t\x0b-\r\u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000\ufeff\u0300-\u036f\u0653-\u0655]' then
     value := translate(normalize(value),
       E'İı`‘ʻʼ‐‑‒–―−٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹\t\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff',
@@ -74,7 +73,7 @@ create function app.search_form(value text) returns text language plpgsql immuta
 end $$;
 
 -- The same of a message, whose words may stand in marks.
-create function app.message_form(value text) returns text language plpgsql immutable as $$
+create function app.message_form(value text) returns text language plpgsql immutable leakproof as $$
 declare sign text;
 begin
   if value ~ '\*\*|__|~~|\+\+|\|\||`|\]\(' then

@@ -1,4 +1,4 @@
-import { loadAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { loadAlbumDraft, writeAlbumDraft } from '@/lib/drafts/album-photos'
 import { draftOf } from '@/lib/drafts/mark'
 import { forgetDrafts, writeDraft } from '@/lib/drafts/texts'
 

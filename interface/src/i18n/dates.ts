@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/server-time'
 import { fromRight } from './from-right'
 
 /** Whatever reads as a date: a text of the server or milliseconds. */
@@ -60,4 +61,5 @@ function buildFormatter(locale: string, options: Intl.DateTimeFormatOptions) {
 const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0)
 
 /** Calendar days, not spans of 24 hours; rounded, as some days have 23 or 25. */
-export const daysAgo = (date: Date) => Math.round((midnight(new Date()) - midnight(date)) / 86_400_000)
+export const daysAgo = (date: Date) =>
+  Math.round((midnight(new Date(serverNow())) - midnight(date)) / 86_400_000)

@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/server-time'
 import { arCounts } from './arabic-counts'
 import { arabicForm } from './arabic-form'
 import { type DateStyle, daysAgo, type Moment, writeDate } from './dates'
@@ -86,7 +87,7 @@ export function createFormatter(text: StartTexts, language: LanguageCode, locale
   function presence(lastSeen?: Moment | null): string {
     const seen = new Date(lastSeen ?? Number.NaN).getTime()
     if (Number.isNaN(seen)) return chat.lastSeenRecently
-    const passed = Date.now() - seen
+    const passed = serverNow() - seen
     if (passed < ONLINE_MS) return chat.online
     const minutes = Math.round(passed / 60_000)
     if (minutes < 60) return minutesAgo(minutes)

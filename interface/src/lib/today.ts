@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { serverClock, serverNow } from '@/lib/server-time'
 import { appActive } from './app-active'
 import { dayKey } from './media-kinds/people'
 import { later } from './timers'
@@ -9,16 +10,18 @@ const MINUTE = 60_000
 function watchClock(passed: () => void) {
   let stopMinute = () => {}
   const wait = () => {
-    stopMinute = later(MINUTE - (Date.now() % MINUTE) + 50, () => {
+    stopMinute = later(MINUTE - (serverNow() % MINUTE) + 50, () => {
       passed()
       wait()
     })
   }
   wait()
   const stopActive = appActive.subscribe(passed)
+  const stopServer = serverClock.subscribe(passed)
   return () => {
     stopMinute()
     stopActive()
+    stopServer()
   }
 }
 
@@ -27,7 +30,7 @@ export const useByClock = <T extends string | null>(read: () => T) =>
   useSyncExternalStore(watchClock, read, read)
 
 /** Another text at midnight, and for whoever has travelled. */
-export const today = () => `${dayKey(Date.now())} ${new Date().getTimezoneOffset()}`
+export const today = () => `${dayKey(serverNow())} ${new Date().getTimezoneOffset()}`
 
 /** What says "yesterday" has to be written again when it changes. */
 export const useToday = () => useByClock(today)

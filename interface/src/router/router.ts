@@ -1,5 +1,6 @@
 import { createContext, useCallback, useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStore } from '@/lib/store'
+import { turnFromTyping } from '@/lib/typing'
 import { record, type Step, shownBy, startHistory } from './history'
 import type { Params } from './params'
 import { addressOf, type Href, isTab, type Place, placeOf, routeNames, type TabRoute } from './routes'
@@ -98,6 +99,7 @@ export function catchBack(step: () => boolean): () => void {
 
 /** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
+  turnFromTyping()
   if ([...layers].some(step => step())) return false
   const asked = guardsOfLost(next)
   // Asked once the browser is on its way back to where it was.

@@ -17,6 +17,7 @@ import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './AlbumComposer.module.css'
 import { AlbumTiles } from './AlbumTiles'
+import { Drops } from './Drops'
 import type { AlbumSendOptions } from './sending'
 
 type SheetProps = {
@@ -53,6 +54,7 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
         onClose={sheet.onClose}
         className={css.place}
       >
+        <Drops />
         <Glass strong contentClassName={css.card}>
           <Album {...sheet} editing={edited !== null} onEdit={edit} />
         </Glass>

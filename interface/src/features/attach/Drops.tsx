@@ -3,37 +3,23 @@ import { useI18n } from '@/i18n/i18n'
 import { filesHover, receiveFiles } from '@/lib/media/drops'
 import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
-import { type Layer, useBody } from '@/ui/chat/chat-body'
+import { useBody } from '@/ui/chat/chat-body'
+import { useUncovered } from '@/ui/kit/modal-stack'
 import { addFiles } from './adding'
 import css from './DropHint.module.css'
 import { typeOf } from './picked'
 import { useStaged } from './staged'
 
-/** While one of these is open, files are not meant for the chat. */
-const IN_THE_WAY: readonly Layer[] = [
-  'recording',
-  'viewOnce',
-  'photos',
-  'actions',
-  'attach',
-  'noteRecorder',
-  'reactions',
-  'notSent',
-  'forward',
-]
-
-/** Files that are dropped on the chat or pasted. */
+/** Files that are dropped or pasted. One stands in the chat and one in its album: what lies over them takes none. */
 export function Drops() {
   const body = useBody()
   const focused = useFocused()
+  const uncovered = useUncovered()
   const free = body.use(
     ({ canCompose, covered, view, layers }) =>
-      canCompose &&
-      !covered &&
-      !['missing', 'topics', 'join'].includes(view) &&
-      !IN_THE_WAY.some(layer => layers.has(layer)),
+      canCompose && !covered && !['missing', 'topics', 'join'].includes(view) && !layers.has('recording'),
   )
-  const on = focused && free
+  const on = focused && uncovered && free
   const take = useEffectEvent((files: File[], how: 'files' | 'besideText') => {
     const isMeant = (file: File) => file.size > 0 && (how === 'files' || typeOf(file).startsWith('image/'))
     addFiles(body, files.filter(isMeant))

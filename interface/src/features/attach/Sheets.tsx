@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { writeAlbumDraft } from '@/lib/drafts/album-photos'
+import { readAlbumDraft } from '@/lib/drafts/albums'
 import { readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { worksWithoutFinger } from '@/lib/last-press'

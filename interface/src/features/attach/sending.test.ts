@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { writeAlbumDraft } from '@/lib/drafts/albums'
+import { writeAlbumDraft } from '@/lib/drafts/album-photos'
 import type { AlbumItem } from '@/lib/media-kinds/albums'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { sendStaged } from './sending'

@@ -1,6 +1,7 @@
 import { playEffect } from '@/features/effects/entry'
 import { notice } from '@/lib/dialogs'
-import { holdPhotos, readAlbumDraft, writeAlbumDraft } from '@/lib/drafts/albums'
+import { holdPhotos, writeAlbumDraft } from '@/lib/drafts/album-photos'
+import { readAlbumDraft } from '@/lib/drafts/albums'
 import { writeDraft } from '@/lib/drafts/texts'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'

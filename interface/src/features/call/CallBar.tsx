@@ -8,7 +8,7 @@ import { Pressable } from '@/ui/kit/Pressable'
 import css from './CallBar.module.css'
 import { runningCall } from './running'
 
-const secondsSince = (since: number) => Math.max(0, Math.round((Date.now() - since) / 1000))
+const secondsSince = (since: number) => Math.max(0, Math.round((performance.now() - since) / 1000))
 
 function Clock({ since }: { since: number }) {
   const { callDuration } = useFormat()

@@ -71,6 +71,7 @@ export function IncomingCallSheet() {
     <Modal
       visible={rings}
       animationType="slide"
+      apart
       accessibilityLabel={`${call?.video ? calls.incomingVideo : calls.incomingTitle}: ${call?.title}`}
     >
       {call && (

@@ -165,7 +165,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     wait('leave', outcome !== null && !closed, LEAVE_MS, () => router.close(screen))
     // In the demo there is a way back as well.
     if (!runs && (state !== 'offline' || isOver())) return hideBar()
-    since ||= Date.now()
+    since ||= performance.now()
     isShown = true
     setActiveCall({ conversationId, title: conversation?.title || fallbackTitle, video, joining, since })
   }
@@ -395,7 +395,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     setRemote(remote: RemoteState) {
       const { peerSeen } = now.get()
       // The bar counts from here on.
-      if (remote.count && !peerSeen) since = Date.now()
+      if (remote.count && !peerSeen) since = performance.now()
       const silentPeer = now.get().silentPeer && remote.count > 0 && remote.audio === 'none'
       change({ remote, silentPeer, peerSeen: peerSeen || remote.count > 0 })
       wait('met', remote.count > 0, MEET_MS, () => {

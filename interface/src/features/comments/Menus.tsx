@@ -7,6 +7,7 @@ import type { Comment } from '@/lib/messenger/areas/comments'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { may } from '@/lib/messenger/rights'
 import { shownText } from '@/lib/reactions/objectionable'
+import { serverNow } from '@/lib/server-time'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
 import { useConversation } from '@/ui/conversation/useConversation'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
@@ -16,7 +17,7 @@ import { begunAt } from './writing'
 
 const EDITABLE_MS = 600_000
 
-const isEditable = ({ createdAt }: Comment) => Date.now() - Date.parse(createdAt) < EDITABLE_MS
+const isEditable = ({ createdAt }: Comment) => serverNow() - Date.parse(createdAt) < EDITABLE_MS
 /** Nobody would see the words of a sticker. */
 const isMyText = ({ mine, sticker }: Comment) => mine && !sticker
 

@@ -9,6 +9,7 @@ import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { Comment } from '@/lib/messenger/areas/comments'
 import { newUuid } from '@/lib/messenger/ids'
+import { serverNowIso } from '@/lib/server-time'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFollowed } from '@/providers/messenger/followed'
@@ -38,7 +39,7 @@ export function useThread(postId: string) {
     authorColor: profile?.avatarColor ?? 'var(--brand)',
     authorNameColor: profile?.nameColor ?? null,
     authorAvatarUrl: profile?.avatarUrl,
-    createdAt: new Date().toISOString(),
+    createdAt: serverNowIso(),
     editedAt: null,
     mine: true,
   })
@@ -77,10 +78,10 @@ export function useThread(postId: string) {
   const edit = ({ id }: Comment, text: string) => {
     const body = text.trim()
     const request = () => api.editComment(id, body)
-    return attempt(
-      () => change({ request, accept: all => withBody(id, body, new Date().toISOString())(all) }),
-      { title: words.editFailed, otherwise: common.retry },
-    )
+    return attempt(() => change({ request, accept: all => withBody(id, body, serverNowIso())(all) }), {
+      title: words.editFailed,
+      otherwise: common.retry,
+    })
   }
 
   function remove({ id }: Comment) {

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react'
 import { isHere, watchHere } from '@/lib/here'
 import { effectMs, markEffectSeen, pickEffect } from '@/lib/messenger/effects'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
+import { serverNow } from '@/lib/server-time'
 import { useStore } from '@/lib/store'
 import { later, passedSince } from '@/lib/timers'
 import { useFocused } from '@/router/router'
@@ -49,7 +50,7 @@ export function usePlayOnSight(body: ChatBody) {
     const all = [...seen, ...messages.slice(-LATEST)].filter(
       ({ system, mine }) => !system && !(mine && sending),
     )
-    const { play, mark } = pickEffect(all, Date.now())
+    const { play, mark } = pickEffect(all, serverNow())
     const { writtenAt, begunAt, ms } = last.current
     const isOlder = play !== null && Date.parse(play.createdAt) < writtenAt
     // What waited further up comes into view a moment after the newest has begun.

@@ -9,6 +9,7 @@ import { whenAnswered } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useAppearance } from '@/theme/appearance'
 import { Icon } from '@/ui/kit/Icon'
+import { useUncovered } from '@/ui/kit/modal-stack'
 import { useOutOfSight } from '@/ui/kit/out-of-sight'
 import { Picture } from '@/ui/kit/Picture'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -51,10 +52,11 @@ export function GifBubble({ id, createdAt, video, size, progress = 1, onCancel, 
   const sound = video.objectId ?? video.url
   const sounds = useStore(sounding, all => all.has(sound)) || hasSound === true
   const isLoud = useStore(loud, now => now === id)
+  const uncovered = useUncovered()
   const uploading = progress < 1
   useEffect(() => {
-    if (!playing && loud.get() === id) loud.set(null)
-  }, [id, playing])
+    if (!(playing && uncovered) && loud.get() === id) loud.set(null)
+  }, [id, playing, uncovered])
   useEffect(
     () => () => {
       if (loud.get() === id) loud.set(null)

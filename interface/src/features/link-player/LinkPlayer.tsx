@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
 import { safeEmbed } from '@/lib/messenger/players'
 import { openInSystem } from '@/router/open-link'
@@ -35,9 +36,14 @@ export function LinkPlayer({ url, page, onClose }: Props) {
     if (refused) openPage()
   }, [refused])
 
+  const plays = embed !== undefined
+  useEffect(() => {
+    if (plays) void stopPlayback()
+  }, [plays])
+
   return (
     <AppModal
-      visible={embed !== undefined}
+      visible={plays}
       transparent
       animationType="fade"
       accessibilityLabel={text.chat.playHere}

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { startAppLock, useAppLock } from '@/lib/lock/lock'
 import { later } from '@/lib/timers'
+import { catchBack } from '@/router/router'
 import { useReduceMotion } from '@/theme/motion'
 import { lazyScreen, lazyView } from '@/ui/kit/lazy-view'
 import { LockCover } from '@/ui/lock/LockCover'
@@ -66,6 +67,9 @@ export function AppLockLayer() {
   const { locked, covered, call } = useAppLock()
   const phase = usePhase()
   useHiddenPage(locked, call)
+  const up = phase === 'up'
+  // Whoever can't see the page doesn't move in it.
+  useLayoutEffect(() => (up ? catchBack(() => true) : undefined), [up])
   if (phase === 'gone' && !covered) return null
   const leaving = phase === 'leaving'
   return (

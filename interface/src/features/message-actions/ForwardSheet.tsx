@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from '@/lib/store'
+import { useFocused } from '@/router/router'
 import { ForwardPicker } from './ForwardPicker'
 import { dropForward, forwards, forwardTo, hosts } from './forwarding'
 
@@ -11,10 +12,12 @@ type Props = {
 /** Asks to which chats something goes. One stands in each view from which things are forwarded. */
 export function ForwardSheet({ onOpen }: Props) {
   const [host] = useState(() => ({}))
+  const focused = useFocused()
   useEffect(() => {
-    hosts.set([...hosts.get(), host])
-    return () => hosts.set(hosts.get().filter(other => other !== host))
-  }, [host])
+    const others = hosts.get().filter(other => other !== host)
+    hosts.set(focused ? [...others, host] : [host, ...others])
+  }, [host, focused])
+  useEffect(() => () => hosts.set(hosts.get().filter(other => other !== host)), [host])
   const asks = useStore(hosts, all => all.at(-1) === host)
   const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
   const isOpen = forward !== undefined

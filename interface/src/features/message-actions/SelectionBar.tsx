@@ -22,6 +22,7 @@ export function SelectionBar() {
   const { barPad, composerEdge: edge } = useComposerInsets(body.embedded)
   const selection = body.use(now => now.selection)
   const messages = body.use(({ session }) => session.messages)
+  const guarded = body.use(({ privacy }) => privacy?.protected ?? false)
   const selected = selectedIn(body)
   const gone = selection !== null && selected.length < selection.size
   // biome-ignore lint/correctness/useExhaustiveDependencies: with other messages some of the selected may have gone
@@ -51,7 +52,7 @@ export function SelectionBar() {
           <Pressable
             className={css.way}
             accessibilityLabel={chat.forwardAction}
-            disabled={!selected.some(isForwardable)}
+            disabled={guarded || !selected.some(isForwardable)}
             onPress={() => startForward(body, selectedIn(body))}
           >
             <Icon name="arrow-redo-outline" size={20} />

@@ -1,5 +1,6 @@
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { serverNow } from '@/lib/server-time'
 import { useByClock } from '@/lib/today'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { Txt } from '@/ui/kit/Txt'
@@ -37,7 +38,7 @@ function PersonCard({ person, again }: Props) {
   const ask = useQuestion()
   const { id, velmo_id, created_at, messages, banned_until: until } = person
   const name = person.display_name || handleOf(velmo_id)
-  const banned = useByClock(() => (until && Date.parse(until) > Date.now() ? until : null)) !== null
+  const banned = useByClock(() => (until && Date.parse(until) > serverNow() ? until : null)) !== null
 
   function run(name: Deed, more: object = {}) {
     const refresh = again()

@@ -2,6 +2,7 @@ import { haptics } from '@/lib/haptics'
 import type { PollDraft } from '@/lib/messenger/areas/polls'
 import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { serverNowIso } from '@/lib/server-time'
 import type { ChatBody } from '@/ui/chat/chat-body'
 
 const isOf =
@@ -12,7 +13,7 @@ const isOf =
 /** The time of the newest message that the server has. */
 function newestTime(body: ChatBody): string | null {
   const { messages, hasNewer } = body.now().session
-  if (hasNewer) return new Date().toISOString()
+  if (hasNewer) return serverNowIso()
   return messages.findLast(({ id }) => !isDraft(id))?.createdAt ?? null
 }
 

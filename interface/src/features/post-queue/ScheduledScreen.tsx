@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import type { ScheduledMessage } from '@/lib/messenger/areas/scheduled'
 import { ownNews } from '@/lib/messenger/news'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
+import { serverNow } from '@/lib/server-time'
 import { plainText } from '@/lib/text/rich'
 import { later } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
@@ -45,11 +46,11 @@ function useNextDue(list: readonly ScheduledMessage[] | null, reload: () => void
   useEffect(() => {
     let stop = () => {}
     const wait = () => {
-      const delay = summaryRefreshDelay(next, Date.now())
+      const delay = summaryRefreshDelay(next, serverNow())
       if (delay === null) return
       stop = later(delay, () => {
         look()
-        if (Date.parse(next!) > Date.now()) wait()
+        if (Date.parse(next!) > serverNow()) wait()
       })
     }
     wait()

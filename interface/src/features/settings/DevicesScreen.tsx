@@ -6,6 +6,7 @@ import { askConfirm } from '@/lib/dialogs'
 import type { Device } from '@/lib/messenger/areas/account'
 import { passkeyCount } from '@/lib/passkeys/passkeys'
 import { ownPushTokens } from '@/lib/push/push'
+import { serverNow } from '@/lib/server-time'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useStillHere } from '@/router/router'
@@ -24,7 +25,7 @@ const followed = createFollowed<Device[]>({ ask: api => api.listDevices() })
 const MONTH_MS = 30 * 24 * 3_600_000
 
 /** Not used for so long that it would only hide the others. A time that can't be read says nothing. */
-export const isStale = ({ current, seenAt }: Device, now = Date.now()) =>
+export const isStale = ({ current, seenAt }: Device, now = serverNow()) =>
   !current && now - new Date(seenAt).getTime() > MONTH_MS
 
 const icons = {

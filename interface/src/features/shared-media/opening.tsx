@@ -3,16 +3,14 @@ import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
 import { isGuarded } from '@/lib/messenger/cache/privacies'
 import { focusInPane } from '@/lib/pane-host'
-import { router, stack } from '@/router/router'
-import { topOf } from '@/router/stack'
+import { router } from '@/router/router'
 import { usePrivacy } from '@/ui/chat/usePrivacy'
 import type { PopoverItem } from '@/ui/kit/popover-item'
 import { type PhotoAlbum, photoAlbumOf, type SharedMediaItem } from './items'
 
 /** Shows the message where it stands in its chat. */
 export function openFound(chatId: string, messageId: string) {
-  const besideList = topOf(stack.get()).route === '(tabs)/chats'
-  if (besideList && focusInPane(chatId, messageId)) return
+  if (focusInPane(chatId, messageId)) return
   router.push({ pathname: '/chat/[id]', params: { id: chatId, focus: messageId } })
 }
 

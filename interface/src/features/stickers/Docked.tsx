@@ -5,6 +5,7 @@ import { useComposerInsets, useSplitChats } from '@/lib/layout'
 import { panelYields } from '@/lib/sticker-panel'
 import { useStore } from '@/lib/store'
 import { useBody } from '@/ui/chat/chat-body'
+import { countModals } from '@/ui/kit/modal-stack'
 import { StickerPanel } from './entry'
 import { panelIn, pickGif, pickSticker, sendGif } from './panel'
 
@@ -31,7 +32,8 @@ export function Docked() {
     }),
   )
   useEffect(() => {
-    if (yields) body.close('stickers')
+    // What opens by itself over something that is being made in the panel takes neither away.
+    if (yields && countModals() < 2) body.close('stickers')
   }, [body, yields])
   // Whoever has closed it by key goes on writing.
   useLayoutEffect(() => {

@@ -4,6 +4,7 @@ import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { lockSnapshot } from '@/lib/lock/lock'
 import type { StoryItem } from '@/lib/messenger/areas/stories'
+import { serverNow } from '@/lib/server-time'
 import { useStore } from '@/lib/store'
 import { later, whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
@@ -149,7 +150,7 @@ export function StoryPlayer({ stories, mine, onLeave }: Props) {
         </div>
         <div className={css.line}>
           <Txt variant="caption" className={css.expires}>
-            {fill(text.stories.expires, { hours: hoursLeft(story.createdAt, Date.now()) })}
+            {fill(text.stories.expires, { hours: hoursLeft(story.createdAt, serverNow()) })}
           </Txt>
           {story.views > 0 && <Txt variant="caption">{fill(text.stories.views, { count: story.views })}</Txt>}
           {mine && (

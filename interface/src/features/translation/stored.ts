@@ -3,6 +3,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
 import { isDraft } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { serverNow } from '@/lib/server-time'
 import { createStore, type Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { hasWords } from '@/lib/translate/guess'
@@ -43,7 +44,7 @@ export function createStored() {
 
   /** The server may be about to translate it. */
   const mayCome = ({ body, editedAt, createdAt }: MessageView) =>
-    Date.now() - Date.parse(editedAt ?? createdAt) < FRESH_MS && hasWords(body)
+    serverNow() - Date.parse(editedAt ?? createdAt) < FRESH_MS && hasWords(body)
 
   function take(found: Record<string, string>, keys: ReadonlyMap<string, string>) {
     const now: Record<string, string> = {}

@@ -4,6 +4,7 @@ import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
+import { serverNow, serverNowIso } from '@/lib/server-time'
 import { createStore } from '@/lib/store'
 import { pause } from '@/lib/timers'
 import type { ChatBody } from '@/ui/chat/chat-body'
@@ -14,11 +15,11 @@ import { closedOnce, noteClosed } from './closed'
 const AGAIN_AFTER_MS = 1000
 /** The life of a link to such media. */
 const LINK_MS = 60_000
-/** So long a link is asked for at least: the device's clock may be ahead of the server's. */
+/** Where the server's time isn't known, a link is asked for at least so long, and shows so long. */
 const ASKS_AT_LEAST_MS = 10_000
-const WITHOUT_TIME_MS = 30_000
-/** Also when the device's clock is ahead of the server's. */
 const SHORTEST_MS = 3000
+const WITHOUT_TIME_MS = 30_000
+const LONGEST_MS = 300_000
 const UNTIL_CLOSED_MS = 60_000
 
 /** What can be seen once, on its way and then before the person's eyes. It needs its message no more. */
@@ -87,7 +88,7 @@ export async function lookOnce(body: ChatBody, id: string) {
   try {
     const ask = () => body.api().openViewOnce(message.id)
     const until = await insist(ask, error => isOpen() && isNetworkError(error))
-    const left = until ? Date.parse(until) - Date.now() : WITHOUT_TIME_MS
+    const left = until ? Math.min(LONGEST_MS, Date.parse(until) - serverNow()) : WITHOUT_TIME_MS
     if (until && isOpen()) session.markExpiring(message.id, until)
     const timed = { ...look, lastsMs: Math.max(SHORTEST_MS, left) }
     const bytes = await loadOnce(body, timed, attachment)
@@ -122,7 +123,7 @@ export function failToShow(body: ChatBody, error?: unknown) {
 
 function vanish(body: ChatBody, messageId: string) {
   noteClosed(messageId)
-  body.now().session.markExpiring(messageId, new Date().toISOString())
+  body.now().session.markExpiring(messageId, serverNowIso())
   void body.api().closeViewOnce(messageId)
 }
 
@@ -136,6 +137,6 @@ export function closeAgain(body: ChatBody) {
   const sealed = body.now().session.messages.filter(({ viewOnce, mine }) => viewOnce && !mine)
   if (!sealed.length) return
   const closed = closedOnce()
-  const isOver = ({ expiresAt }: MessageView) => Boolean(expiresAt) && Date.parse(expiresAt!) <= Date.now()
+  const isOver = ({ expiresAt }: MessageView) => Boolean(expiresAt) && Date.parse(expiresAt!) <= serverNow()
   for (const message of sealed) if (closed.includes(message.id) && !isOver(message)) vanish(body, message.id)
 }

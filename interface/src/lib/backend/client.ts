@@ -4,13 +4,15 @@ import { setWakeSink } from '@/lib/net/wake-report'
 import { noteHeartbeat } from './health'
 import { joinChannelsWithToken } from './join-gate'
 import { createRequests, plainFetch } from './requests'
+import { followServerClock } from './server-clock'
 import { doubtSession, holdsSession, sessionKeyOf, sessionStorage } from './session'
-import { connectSafely, createProbe, createRenewal, followWakeUps } from './wake-up'
+import { askHealth, connectSafely, createProbe, createRenewal, followWakeUps } from './wake-up'
 
 export type BackendClient = SupabaseClient
 
 /** A client that outlives bad lines: see `requests`, `join-gate` and `wake-up`. */
 export function createBackendClient(address: string, key: string): BackendClient {
+  followServerClock(() => askHealth({ address, key }))
   const storageKey = sessionKeyOf(address)
   const requests = createRequests({
     key,

@@ -1,6 +1,7 @@
 import { inChunks } from '@/lib/chunks'
 import { config } from '@/lib/config'
 import { areaEpoch, onAccountLeft } from '@/lib/messenger/account-scope'
+import { serverNow } from '@/lib/server-time'
 import { type BackendClient, backendClient } from './client'
 import { plainFetch } from './requests'
 import { rememberLinks } from './signed-links'
@@ -109,7 +110,7 @@ export async function fileLinks(
   const all = new Map<string, FileLink>()
   for (const id of force ? [] : ids) {
     const link = links.get(id)
-    if (link && link.expires * 1000 - Date.now() > FRESH_MS) all.set(id, link)
+    if (link && link.expires * 1000 - serverNow() > FRESH_MS) all.set(id, link)
   }
   const epoch = areaEpoch()
   const asked = await fileLinksOnce(

@@ -6,6 +6,7 @@ import { askNetworkReset, networkBackAt, noteRequestFailed, noteRequestOk } from
 import { cleanNamesInJson } from '@/lib/text/safety'
 import { pause } from '@/lib/timers'
 import { DEFAULT_MS, isReadFunction, isRefresh, LIMIT_HEADER, limitOf, ownLimit } from './limits'
+import { timeAnswer } from './server-clock'
 
 type Fetch = (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>
 
@@ -104,7 +105,13 @@ export function createRequests({ key, signedIn, onTokenMissing, onSessionEnded, 
     const startedAt = Date.now()
     wakeRequestStart(refresh)
     try {
-      const send = () => withinLimit(input, { ...init, headers }, limit)
+      const send = async () => {
+        const noteTime = timeAnswer()
+        const answer = await withinLimit(input, { ...init, headers }, limit)
+        // Or the browser may have kept it.
+        if (asked.method !== 'GET' || !answer.headers.has('cache-control')) noteTime(answer)
+        return answer
+      }
       let answer = await send()
       if (answer.status === 401) answer = await afterRefusal(answer, headers, send)
       if (!answer.ok && DATA.test(address)) answer = await refusalOfData(answer)

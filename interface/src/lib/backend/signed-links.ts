@@ -1,6 +1,7 @@
 import { forgetLinkCards } from '@/lib/link-cards/link-cards'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { isPlain } from '@/lib/messenger/untrusted'
+import { serverNow } from '@/lib/server-time'
 import { createKeptMap } from '@/lib/storage/kept-map'
 import { storage } from '@/lib/storage/storage'
 
@@ -30,7 +31,7 @@ export function knownLinks(paths: readonly string[]): Map<string, string> {
 }
 
 export function rememberLinks(found: Iterable<readonly [path: string, link: string]>) {
-  for (const [path, url] of found) if (path && url) links.set(path, { url, until: Date.now() + LINK_MS })
+  for (const [path, url] of found) if (path && url) links.set(path, { url, until: serverNow() + LINK_MS })
 }
 
 export const forgetLink = (path: string) => links.delete(path)
@@ -39,7 +40,7 @@ export const knownMissing = (paths: readonly string[]): Set<string> =>
   new Set(paths.filter(path => missing.get(path) !== undefined))
 
 export function rememberMissing(paths: readonly string[]) {
-  for (const path of paths) if (path) missing.set(path, Date.now() + MISSING_MS)
+  for (const path of paths) if (path) missing.set(path, serverNow() + MISSING_MS)
 }
 
 /** With the cards of web links: for a sign-out, or when the person clears what is kept. */

@@ -17,10 +17,18 @@ const SLOW_ANSWER_MS = 20_000
 /** The library's own note of a refresh that failed; for a minute it doesn't try again. */
 type Auth = { lastRefreshFailure?: { result: { error: unknown } } | null }
 
-type Options = { address: string; key: string; refreshFailure(): 'server' | 'network' | null }
+type Server = { address: string; key: string }
+type Options = Server & { refreshFailure(): 'server' | 'network' | null }
+
+export const askHealth = ({ address, key }: Server) =>
+  request(`${address.replace(/\/+$/, '')}/auth/v1/health`, {
+    headers: { apikey: key },
+    cache: 'no-store',
+    timeout: PROBE_LIMIT_MS,
+  })
 
 /** Lets the library refresh the token as soon as the accounts service answers again. */
-export function createProbe(client: SupabaseClient, { address, key, refreshFailure }: Options) {
+export function createProbe(client: SupabaseClient, { refreshFailure, ...server }: Options) {
   const auth = client.auth as unknown as Auth
   const gaveUp = () => isAuthRetryableFetchError(auth.lastRefreshFailure?.result.error)
   let probedAt = 0
@@ -30,8 +38,7 @@ export function createProbe(client: SupabaseClient, { address, key, refreshFailu
     if (refreshFailure() !== 'network' || !gaveUp()) return
     probedAt = Date.now()
     try {
-      const health = `${address.replace(/\/+$/, '')}/auth/v1/health`
-      await request(health, { headers: { apikey: key }, timeout: PROBE_LIMIT_MS })
+      await askHealth(server)
     } catch {
       return
     }

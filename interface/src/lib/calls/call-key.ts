@@ -4,6 +4,7 @@ import { emojiOf, LABELS } from '@/lib/crypto/fingerprint'
 import { nacl } from '@/lib/crypto/nacl'
 import { secureRandomBytes } from '@/lib/crypto/random'
 import type { CallKeyEnvelopes } from '@/lib/messenger/areas/calls'
+import { serverNow } from '@/lib/server-time'
 import { type DeviceKey, ensureDeviceKey, keyBytes } from './device-key'
 import { rosterForSealing } from './roster'
 
@@ -93,7 +94,7 @@ export async function openCallKey(
       .select('key_envelopes, started_by')
       .eq('conversation_id', conversationId)
       .in('status', ['active', 'ringing'])
-      .gt('created_at', new Date(Date.now() - OLDEST_MS).toISOString())
+      .gt('created_at', new Date(serverNow() - OLDEST_MS).toISOString())
     const { data: call } = await (callId ? running.eq('id', callId) : running)
       .order('created_at', { ascending: false })
       .limit(1)

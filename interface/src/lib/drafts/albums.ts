@@ -1,31 +1,29 @@
 import type { AlbumItem } from '@/lib/media-kinds/albums'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { isPlain } from '@/lib/messenger/untrusted'
-import { onStoredElsewhere, pageKeys, storage, storageKeys } from '@/lib/storage/storage'
+import { onStoredElsewhere, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
-import { dropPhotos, keepPhoto, restorePhoto, sweepPhotos } from './kept-photos'
-import { restored, storeSafely } from './last-writes'
+import { dropPhotos } from './kept-photos'
+
+// What the start needs of the photos and videos that wait in composers. `album-photos` has the rest.
 
 export const ALBUM_DRAFTS_KEY = 'velmo.draft.album'
 
-type StoredPhoto = { id: string; width: number; height: number }
+export type StoredPhoto = { id: string; width: number; height: number }
 type Albums = Record<string, StoredPhoto[]>
 
 /** What the composer holds, by draft key. */
-const albums = new Map<string, readonly AlbumItem[]>()
-const NOTHING: readonly AlbumItem[] = []
+export const albums = new Map<string, readonly AlbumItem[]>()
+export const NOTHING: readonly AlbumItem[] = []
 /** What has left the composer and waits for the backend to take it. */
-type Held = { key: string; photos: readonly AlbumItem[] }
-const held = new Set<Held>()
-const heldFor = (key: string) => [...held].flatMap(each => (each.key === key ? each.photos : []))
+export type Held = { key: string; photos: readonly AlbumItem[] }
+export const held = new Set<Held>()
 /** Which kept photo an address shows. */
-const keptAs = new Map<string, string>()
+export const keptAs = new Map<string, string>()
 let stored: Albums | null = null
-let swept = false
-let writing = Promise.resolve()
 
 const changes = createStore(0)
-const tell = () => changes.set(changes.get() + 1)
+export const tellAlbums = () => changes.set(changes.get() + 1)
 export const onAlbumDraftsChange = changes.subscribe
 
 function tidy(value: unknown): Albums {
@@ -38,22 +36,19 @@ function tidy(value: unknown): Albums {
   )
 }
 
-const photosUnder = (key: string) =>
+export const photosUnder = (key: string) =>
   Object.values(tidy(storage.getJson(key, null)))
     .flat()
     .map(({ id }) => id)
 
-function readStored(): Albums {
+export function readStored(): Albums {
   stored ??= tidy(storage.getJson(ALBUM_DRAFTS_KEY, null))
   return stored
 }
 
-function store(key: string, photos: StoredPhoto[]) {
-  // Another tab may have stored its own a moment ago.
-  stored = null
-  const { [key]: _, ...others } = readStored()
-  stored = photos.length ? { ...others, [key]: photos } : others
-  storeSafely(ALBUM_DRAFTS_KEY, Object.keys(stored).length ? JSON.stringify(stored) : null)
+/** Null: it is read anew. */
+export function setStored(next: Albums | null) {
+  stored = next
 }
 
 onStoredElsewhere(ALBUM_DRAFTS_KEY, () => {
@@ -62,10 +57,10 @@ onStoredElsewhere(ALBUM_DRAFTS_KEY, () => {
   // Sent or given up there: here it would go out once more.
   for (const [key, album] of albums)
     if (before[key] && !readStored()[key] && !album.some(({ video }) => video)) albums.delete(key)
-  tell()
+  tellAlbums()
 })
 
-const photosIn = (album: readonly AlbumItem[]) => album.filter(({ video }) => !video)
+export const photosIn = (album: readonly AlbumItem[]) => album.filter(({ video }) => !video)
 
 export const albumDraftCount = (key: string) => {
   const album = albums.get(key)
@@ -78,123 +73,14 @@ export const albumDraftKeys = () =>
     key => albumDraftCount(key) || readAlbumDraft(key).length,
   )
 
-/** Photos and videos go behind those that wait there already. */
-export async function moveAlbumDraft(from: string, to: string) {
-  await Promise.all([loadAlbumDraft(from), loadAlbumDraft(to)])
-  const album = readAlbumDraft(from)
-  if (!album.length) return
-  writeAlbumDraft(to, [...readAlbumDraft(to), ...album])
-  writeAlbumDraft(from, [])
-}
-
 /** Only what this page has picked or loaded. */
 export const readAlbumDraft = (key: string): readonly AlbumItem[] => albums.get(key) ?? NOTHING
 
-/** Also brings back photos from before the last start. */
-export async function loadAlbumDraft(key: string): Promise<readonly AlbumItem[]> {
-  const known = albums.get(key)
-  if (known) return known
-  // Before that the sweep would take the photos for lost.
-  await restored
-  if (!swept) void sweep()
-  const photos = readStored()[key] ?? []
-  const addresses = await Promise.all(photos.map(({ id }) => restorePhoto(id)))
-  const picked = albums.get(key)
-  // Emptied, or another account's by now.
-  if (picked || readStored()[key] !== photos) return picked ?? NOTHING
-
-  const found = photos.filter((_, i) => addresses[i])
-  if (found.length < photos.length) store(key, found)
-  const album = photos.flatMap(({ id, width, height }, i) => {
-    const uri = addresses[i]
-    if (uri) keptAs.set(uri, id)
-    return uri ? [{ uri, width, height }] : []
-  })
-  if (album.length) {
-    albums.set(key, album)
-    tell()
-  }
-  return album
-}
-
-/** Of videos only the page knows: they may be too large to keep. */
-export function writeAlbumDraft(key: string, album: readonly AlbumItem[]) {
-  const before = albums.get(key)
-  const same = before?.length === album.length && album.every(({ uri }, i) => uri === before[i]!.uri)
-  if (same || (!before && !album.length)) return
-  albums.set(key, album)
-  tell()
-  keepSoon(key)
-}
-
-function keepSoon(key: string) {
-  const album = readAlbumDraft(key)
-  writing = writing.then(() => keepAlbum(key, album))
-}
-
-/**
- * Keeps photos that are on their way, so that a page that closes meanwhile has them in the composer the next time. The
- * answer says which of them still wait.
- */
-export function holdPhotos(key: string, photos: readonly AlbumItem[]): (rest: readonly AlbumItem[]) => void {
-  const one: Held = { key, photos }
-  held.add(one)
-  keepSoon(key)
-  return rest => {
-    // Of an account that was left.
-    if (!held.has(one)) return
-    one.photos = rest
-    if (!rest.length) held.delete(one)
-    keepSoon(key)
-  }
-}
-
-async function keepAlbum(key: string, album: readonly AlbumItem[]) {
-  const photos: StoredPhoto[] = []
-  for (const { uri, width, height } of photosIn([...heldFor(key), ...album])) {
-    // Changed again, or another account's by now: the next write sees to it.
-    if (readAlbumDraft(key) !== album) break
-    const id = keptAs.get(uri) ?? (await keepPhoto(uri))
-    if (!id) continue
-    keptAs.set(uri, id)
-    photos.push({ id, width, height })
-  }
-  const before = readStored()[key] ?? []
-  if (albums.get(key) === album) store(key, photos)
-
-  const keep = needed()
-  const unused = [...before.map(({ id }) => id), ...keptAs.values()].filter(id => !keep.has(id))
-  for (const [uri, id] of keptAs) if (!keep.has(id)) keptAs.delete(uri)
-  await dropPhotos(unused)
-}
-
-/** Photos of the signed-in account that a draft still shows. */
-function needed(): Set<string> {
-  const known = [...albums.values(), ...[...held].map(({ photos }) => photos)]
-  const shown = new Set(known.flatMap(album => album.map(({ uri }) => uri)))
-  const ids = Object.values(readStored()).flatMap(photos => photos.map(({ id }) => id))
-  for (const [uri, id] of keptAs) if (shown.has(uri)) ids.push(id)
-  return new Set(ids)
-}
-
-const isParkedAlbums = (key: string) => key.endsWith(`:${ALBUM_DRAFTS_KEY}`)
+export const isParkedAlbums = (key: string) => key.endsWith(`:${ALBUM_DRAFTS_KEY}`)
 
 /** Of an account that is at rest and won't come back. */
 export function forgetParkedPhotos(keys: readonly string[]) {
   void dropPhotos(keys.filter(isParkedAlbums).flatMap(photosUnder))
-}
-
-/** What a crash left behind. Albums that were put by for other accounts keep their photos. */
-async function sweep() {
-  const keys = storageKeys() ?? pageKeys()
-  if (!keys) return
-  swept = true
-  await sweepPhotos(() => {
-    const keep = needed()
-    for (const key of storageKeys() ?? pageKeys() ?? [])
-      if (isParkedAlbums(key)) for (const id of photosUnder(key)) keep.add(id)
-    return keep
-  })
 }
 
 function forgetMemory() {
@@ -208,7 +94,7 @@ onAccountLeft(forgetMemory)
 /** After the stored drafts of another account have taken their place. */
 export function leaveAlbumDrafts() {
   forgetMemory()
-  tell()
+  tellAlbums()
 }
 
 export function forgetAlbumDrafts() {
@@ -216,5 +102,5 @@ export function forgetAlbumDrafts() {
   forgetMemory()
   storage.remove(ALBUM_DRAFTS_KEY)
   void dropPhotos(photos)
-  tell()
+  tellAlbums()
 }

@@ -30,13 +30,13 @@ async function quiet() {
 }
 
 let texts: typeof import('./texts')
-let albums: typeof import('./albums')
+let albums: typeof import('./albums') & typeof import('./album-photos')
 let mark: typeof import('./mark')
 
 async function startPage() {
   vi.resetModules()
   texts = await import('./texts')
-  albums = await import('./albums')
+  albums = { ...(await import('./albums')), ...(await import('./album-photos')) }
   mark = await import('./mark')
 }
 
@@ -64,6 +64,29 @@ it('keeps the 30 drafts written last, and stores typing once in 600 ms', () => {
   expect(localStorage.getItem('velmo.draft.c1')).toBeNull()
   expect(texts.draftAreaKeys()).toHaveLength(3 + 29)
   vi.useRealTimers()
+})
+
+it('lists and puts by a draft that another tab has left out of the index', async () => {
+  texts.writeDraft('c', 'here')
+  texts.commitDrafts()
+  localStorage.setItem('velmo.draft.index', '["elsewhere"]')
+  await startPage()
+  expect(texts.textDraftKeys()).toContain('c')
+  expect(texts.draftAreaKeys()).toContain('velmo.draft.c')
+})
+
+it('shows the next account no draft that found no room, when another tab switches', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  texts.writeDraft('c', 'of Ann')
+  texts.commitDrafts()
+  full.mockRestore()
+  texts.reloadDrafts()
+  expect(texts.readDraft('c')).toBe('of Ann')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'velmo.cache.owner' }))
+  texts.reloadDrafts()
+  expect(texts.readDraft('c')).toBe('')
 })
 
 it('loses nothing that was typed just before the page is left', async () => {

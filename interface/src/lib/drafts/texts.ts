@@ -1,5 +1,6 @@
+import { OWNER_KEY } from '@/lib/accounts/owner'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
-import { onAnyStoredElsewhere, storage } from '@/lib/storage/storage'
+import { onAnyStoredElsewhere, onStoredElsewhere, pageKeys, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
@@ -25,9 +26,15 @@ const changes = createStore(0)
 const tell = () => changes.set(changes.get() + 1)
 export const onTextDraftsChange = changes.subscribe
 
+const isText = (key: string) =>
+  key.startsWith(PREFIX) && ![INDEX_KEY, ALBUM_DRAFTS_KEY, DRAFT_PEOPLE_KEY].includes(key)
+
 function readIndex(): string[] {
   const stored = storage.getJson<unknown>(INDEX_KEY, null)
-  return Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : []
+  const listed = Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : []
+  // Two tabs that write at once leave a draft out, and it would stay there for the next account.
+  const texts = (pageKeys() ?? []).filter(isText).map(key => key.slice(PREFIX.length))
+  return [...new Set([...listed, ...texts])]
 }
 
 /** Every chat and topic with a text that was not sent. */
@@ -85,6 +92,9 @@ onAnyStoredElsewhere(changed => {
   index = null
   tell()
 })
+
+// Another tab has put by this account's drafts, but can't reach those that found no room here.
+onStoredElsewhere(OWNER_KEY, () => storage.letGo(PREFIX))
 
 /** Keys of the signed-in account, to put by while another one is here. */
 export const draftAreaKeys = () => [

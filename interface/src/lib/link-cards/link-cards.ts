@@ -2,6 +2,7 @@ import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { LinkPreview } from '@/lib/messenger/areas/messages'
 import { isPlain } from '@/lib/messenger/untrusted'
+import { serverNow } from '@/lib/server-time'
 import { createKeptMap } from '@/lib/storage/kept-map'
 import { storage } from '@/lib/storage/storage'
 
@@ -21,7 +22,7 @@ const saved = createKeptMap<{ card: LinkPreview; until: number }>({
 export const savedLinkCard = (link: string): LinkPreview | undefined => saved.get(link)?.card
 
 export const saveLinkCard = (link: string, card: LinkPreview) =>
-  saved.set(link, { card, until: Date.now() + LIFE_MS })
+  saved.set(link, { card, until: serverNow() + LIFE_MS })
 
 /** Null: the link has no preview, which is asked again only by the next page. */
 const known = new Map<string, LinkPreview | null>()

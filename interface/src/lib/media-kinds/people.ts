@@ -1,3 +1,5 @@
+import { serverNow } from '@/lib/server-time'
+
 const ONLINE_MS = 90_000
 
 /** What an avatar without a picture shows. */
@@ -15,4 +17,4 @@ export const initialsOf = (name: string): string =>
 export const dayKey = (time: string | number | Date): string => new Date(time).toDateString()
 
 export const isOnline = (lastSeen?: string | number | null): boolean =>
-  lastSeen != null && Date.now() - new Date(lastSeen).getTime() < ONLINE_MS
+  lastSeen != null && serverNow() - new Date(lastSeen).getTime() < ONLINE_MS

@@ -1,5 +1,6 @@
 import { attachmentsOf } from '@/lib/media-kinds/photos'
 import { sameValue } from '@/lib/same-value'
+import { serverNow } from '@/lib/server-time'
 import type { MessageChange, MessagePatch } from './areas/messages'
 import { isDraft } from './ids'
 import { insertByTime, olderToKeep } from './message-list'
@@ -253,8 +254,8 @@ export function patchedFields(patch: MessagePatch): Partial<MessageView> {
   return fields
 }
 
-/** Leaves out what has run out by then. */
-export function withoutExpired(shown: List, now: number): List {
+/** Leaves out what has run out. */
+export function withoutExpired(shown: List, now = serverNow()): List {
   return unlessSame(
     shown,
     shown.filter(({ expiresAt }) => !expiresAt || !(Date.parse(expiresAt) <= now)),

@@ -2,6 +2,7 @@ import { functionMissing } from '@/lib/accounts/other-sessions'
 import { sessionIdOf } from '@/lib/accounts/session-id'
 import type { BackendClient } from '@/lib/backend/client'
 import { errorText } from '@/lib/errors/errors'
+import { serverNowIso } from '@/lib/server-time'
 import { storage } from '@/lib/storage/storage'
 import { boundedWait } from '@/lib/timers'
 import { setDeviceMark } from './device-mark'
@@ -49,7 +50,7 @@ export function createRegistration(db: BackendClient, system: System) {
     const row = { token, user_id: userId, platform, language, store: STORE, native_call_ui: false }
     const { error } = await db
       .from('push_tokens')
-      .upsert({ ...row, updated_at: new Date().toISOString() }, { onConflict: 'token' })
+      .upsert({ ...row, updated_at: serverNowIso() }, { onConflict: 'token' })
     if (error) throw error
   }
 

@@ -1,4 +1,5 @@
 import { isPlain } from '@/lib/messenger/untrusted'
+import { serverNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 import { storage } from './storage'
 
@@ -19,7 +20,7 @@ export function createKeptMap<Entry>({ key, limit, endOf }: Options) {
 
   function isLive(entry: unknown): entry is Entry {
     const end = endOf(entry)
-    return typeof end === 'number' && end > Date.now()
+    return typeof end === 'number' && end > serverNow()
   }
 
   function all(): Map<string, Entry> {

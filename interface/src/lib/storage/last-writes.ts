@@ -1,7 +1,7 @@
 import { parkedKey } from '@/lib/accounts/owner'
 import { later, passedSince } from '@/lib/timers'
 import type { Database } from './database'
-import { storage, tellStored } from './storage'
+import { onAnyStoredElsewhere, storage, storedChars, tellStored } from './storage'
 
 // A browser writes `storage` to the disk once a minute at most, and some six minutes later for each megabyte. When it is
 // killed before, the latest writes are gone, so copies of them lie in a database meanwhile. That `storage` has a write
@@ -11,7 +11,7 @@ import { storage, tellStored } from './storage'
 const SAFE_MS = 3_600_000
 
 type Write = { owner: string; key: string; text: string | null }
-/** `turn` counts the writes; those that found no room have none to come. */
+/** `turn` counts the writes. Endless: the next page puts it back anyway, as it found no room or came before the others. */
 type Copy = Write & { turn: number; at: number }
 
 type Options = {
@@ -25,6 +25,8 @@ type Options = {
   /** For what is large and stays as it is: it can lie apart in the table, under a name that begins with `APART`. */
   pack?: (text: string, table: IDBObjectStore) => string
   unpack?: (text: string) => string | Promise<string>
+  /** Lists that come back although newer ones were written: whoever hears of it adds what is new once more. */
+  isMended?: (key: string) => boolean
 }
 
 /** Whose writes are the device's own, whichever account is here. */
@@ -43,6 +45,7 @@ export function createLastWrites({
   set = (key, text) => storage.set(key, text),
   pack = same,
   unpack = same,
+  isMended = () => false,
 }: Options) {
   /** Names of what was written before the last page's writes were back: those are older. */
   let early: string[] | null = []
@@ -51,14 +54,22 @@ export function createLastWrites({
 
   const lastTurn = () => Number(storage.get(turnKey)) || 0
 
-  function put(write: Write): boolean {
+  function placeOf({ owner: whose, key }: Write): string {
+    // A key that names its account stays where it is.
+    const isHere = whose === DEVICE || whose === owner() || (whose && key.includes(whose))
+    return isHere ? key : parkedKey(whose, key)
+  }
+
+  function put(write: Write, counts = true): boolean {
     const { owner: whose, key, text } = write
-    const place = [owner(), DEVICE].includes(whose) ? key : parkedKey(whose, key)
+    const place = placeOf(write)
+    // A tab that holds it for want of room hears only that something goes which was there.
+    if (text === null && !storedChars(place)) storage.set(place, '')
     if (text === null) storage.remove(place)
     const fits = text === null || set(place, text)
     if (!fits) storage.hold(place, text)
-    const turn = fits ? lastTurn() + 1 : Number.POSITIVE_INFINITY
-    if (fits) storage.set(turnKey, String(turn))
+    const turn = fits && counts ? lastTurn() + 1 : Number.POSITIVE_INFINITY
+    if (turn < Number.POSITIVE_INFINITY) storage.set(turnKey, String(turn))
     void run('readwrite', table => {
       const copy: Copy = { owner: whose, key, text: text && pack(text, table), turn, at: Date.now() }
       return table.put(copy, nameOf(write))
@@ -90,15 +101,20 @@ export function createLastWrites({
     })
 
   async function restore(): Promise<boolean> {
+    /** Another tab may be quicker, and somebody write in it. */
+    const elsewhere = new Set<string | null>()
+    const stopHearing = onAnyStoredElsewhere(key => elsewhere.add(key))
     const known = (await run('readonly', copies)) ?? []
-    const stored = lastTurn() - early!.length
+    const stored = lastTurn()
     const missing = known.filter(({ turn }) => turn > stored).sort((a, b) => (a.turn < b.turn ? -1 : 1))
     for (const copy of missing) {
       const text = copy.text && (await unpack(copy.text))
-      if (early!.includes(nameOf(copy)) || left.has(copy.owner)) continue
+      const isOlder = early!.includes(nameOf(copy)) && !isMended(copy.key)
+      if (isOlder || elsewhere.has(placeOf(copy)) || left.has(copy.owner)) continue
       put({ ...copy, text })
     }
     early = null
+    stopHearing()
     for (const { key } of missing) tellStored(key)
     if (known.length) void dropOld()
     return missing.length > 0
@@ -109,7 +125,8 @@ export function createLastWrites({
     store(key: string, text: string | null, whose = owner()): boolean {
       const write = { owner: whose, key, text }
       early?.push(nameOf(write))
-      return put(write)
+      // Or the next page would take as many of the last writes for stored.
+      return put(write, !early)
     },
     /** Settles once the last writes are back in `storage`, and whoever hears of other tabs knows; true when some were missing. */
     restored: restore(),

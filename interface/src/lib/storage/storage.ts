@@ -27,6 +27,8 @@ const page = () => (typeof localStorage === 'undefined' ? null : localStorage)
 
 /** What a person wrote and found no room, for as long as the page lives. It reads like all the rest. */
 const held = new Map<string, string>()
+// What another tab has stored since is newer. Whoever only tells of a change names no area.
+globalThis.addEventListener?.('storage', ({ key, storageArea }) => storageArea && held.delete(key!))
 
 /** Throws where `get` would answer nothing because the storage can't be read. */
 const mustGet = (key: string): string | null => held.get(key) ?? page()?.getItem(key) ?? null
@@ -62,6 +64,10 @@ export function storedChars(key: string): number {
 
 const hold = (key: string, text: string) => Boolean(held.set(key, text))
 
+function letGo(prefix: string) {
+  for (const key of held.keys()) if (key.startsWith(prefix)) held.delete(key)
+}
+
 function remove(key: string) {
   held.delete(key)
   try {
@@ -94,7 +100,7 @@ export function pageKeys(): string[] | null {
   }
 }
 
-export const storage = { get, mustGet, set, hold, remove, getJson, setJson }
+export const storage = { get, mustGet, set, hold, letGo, remove, getJson, setJson }
 
 /** Whether so much more finds room as things are. */
 export function hasRoom(chars: number): boolean {

@@ -3,6 +3,7 @@ import { callE2EEAllowed } from '@/lib/calls/allowed'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
 import { callNews } from '@/lib/messenger/news'
+import { serverNow } from '@/lib/server-time'
 import { createAlarms } from '@/lib/timers'
 import { withConversationName } from './contact-names'
 import { activeCallConversation } from './held-calls'
@@ -36,8 +37,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
       id,
       conversationId,
       video,
-      // With a slow clock here the call would ring far too long.
-      startedAt: Math.min(startedAt, Date.now()),
+      startedAt,
       title: chat?.title ?? '',
       initials: chat?.initials ?? '?',
       color: chat?.avatarColor ?? '#1B6EF3',
@@ -47,8 +47,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
 
   function begun({ id, conversation_id, video, started_by, status }: Row) {
     if (started_by === me.id || status !== 'active') return
-    // Heard as it began: its time on the server's clock could be long ago on ours.
-    void offer({ id, conversationId: conversation_id, video: Boolean(video), startedAt: Date.now() })
+    void offer({ id, conversationId: conversation_id, video: Boolean(video), startedAt: serverNow() })
   }
 
   function changed({ id, conversation_id, status, answered_device }: Row) {
@@ -86,7 +85,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     const now = performance.now()
     if (rang.id !== call.id) rang = { id: call.id, since: now }
     // By both clocks: one sleeps with the device, the other can be set back.
-    const left = RINGS_MS - Math.max(Date.now() - call.startedAt, now - rang.since)
+    const left = RINGS_MS - Math.max(serverNow() - call.startedAt, now - rang.since)
     if (left > 0) return alarms.set('limit', Math.min(left, LOOK_MS), limitRing)
     if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
     endRing(call.id)

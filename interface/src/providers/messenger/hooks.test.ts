@@ -10,6 +10,7 @@ import { notReady } from '@/lib/messenger/not-ready'
 import type { Person } from '@/lib/messenger/records/person'
 import { useCalls } from './calls'
 import { useDirectory } from './directory'
+import { useFolderChanges } from './folder-changes'
 import { useChatFolders } from './folders'
 import { useMessageSearch } from './message-search'
 import { useStories } from './stories'
@@ -154,6 +155,8 @@ it('shows a group’s topics the same on two screens, and one again that could n
   expect([await refused, ids(second)]).toEqual(['not_admin', 'abcd'])
 })
 
+const useFolders = () => ({ ...useChatFolders(), ...useFolderChanges() })
+
 it('keeps folders in order; one that could not be deleted comes back to its place', async () => {
   const refusals: (() => void)[] = []
   const saveChatFolder = vi.fn(async (folder: FolderToSave) => ({ id: folder.title, position: 1, ...folder }))
@@ -164,7 +167,7 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
       saveChatFolder,
       deleteChatFolder: () => new Promise((_, fail) => refusals.push(() => fail(new Error('no')))),
     },
-    useChatFolders,
+    useFolders,
   )
   const titles = () => hook.now().list?.map(({ title }) => title)
   for (const title of ['one', 'two', 'three']) await act(async () => void hook.now().save(folder(title)))
@@ -202,15 +205,17 @@ it('keeps folders in order; one that could not be deleted comes back to its plac
 
 it('a folder keeps what another computer has changed in it since the start', async () => {
   let stored: ChatFolder = { id: 'f', title: 'Work', position: 0, kinds: ['group'], conversationIds: ['old'] }
+  let line = Promise.resolve()
   const hook = await start(
     {
       listChatFolders: async () => [stored],
       saveChatFolder: async folder => {
+        await line
         stored = { ...stored, ...folder, id: 'f', position: 0 }
         return stored
       },
     },
-    useChatFolders,
+    useFolders,
   )
   const atStart = hook.now().list![0]!
   stored = { ...stored, title: 'Office', kinds: ['group', 'channel'], conversationIds: [] }
@@ -221,4 +226,13 @@ it('a folder keeps what another computer has changed in it since the start', asy
   }
   const chats = Array.from({ length: 10 }, (_, n) => [`here${n}`, `there${n}`]).flat()
   expect(stored).toEqual({ ...atStart, title: 'Office', kinds: ['group', 'channel'], conversationIds: chats })
+
+  let arrive = () => {}
+  line = new Promise(done => {
+    arrive = done
+  })
+  for (const chat of ['one', 'two'])
+    await act(async () => void hook.now().toggleChat(hook.now().list![0]!, chat))
+  await act(async () => arrive())
+  expect(stored.conversationIds).toEqual([...chats, 'one', 'two'])
 })

@@ -21,6 +21,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { slowLink } from '@/lib/net/link-quality'
+import { momentNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 
 const ROWS = 25
@@ -87,10 +88,7 @@ function dropLeft(rows: readonly ConversationRow[]) {
 }
 
 /** Takes out what has run out. */
-export function sweepKept() {
-  const now = Date.now()
-  dropExpired(messages => withoutExpired(messages, now))
-}
+export const sweepKept = () => dropExpired(messages => withoutExpired(messages))
 
 /** Deleted lately: an answer that was on its way may still have them. */
 const taken = new Set<string>()
@@ -195,7 +193,7 @@ async function run(job: Job) {
 async function warm({ api, chatId, language }: Job) {
   const stillMine = accountScope(api)
   const kept = CHAT_CACHE.get(chatId)
-  const changedUpTo = Date.now()
+  const asked = momentNow()
   const [answer, privacy, card] = await Promise.all([
     api.listMessages(chatId, { quiet: true }),
     api.chatPrivacy(chatId).catch(() => undefined),
@@ -213,7 +211,7 @@ async function warm({ api, chatId, language }: Job) {
     messages: peerReadAt ? markReadUpTo(messages, peerReadAt) : messages,
     conversation,
     complete: messages.at(-1)?.createdAt,
-    changedUpTo,
+    changedUpTo: asked(),
   }
   if (privacy !== undefined) keepPrivacy(chatId, privacy)
   remember(chatId, entry)

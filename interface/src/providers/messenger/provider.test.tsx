@@ -103,6 +103,7 @@ it('stores nothing of an account whose answers come after another one has taken 
   await pass(60_000)
   const asked = new Set(server.link.requests.slice(before).map(({ operation }) => operation))
   expect([...asked].sort()).toEqual([
+    'chatPrivacy',
     'contactNames',
     'getConversation',
     'listConversations',

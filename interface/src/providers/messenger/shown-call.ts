@@ -8,7 +8,7 @@ export type ActiveCallInfo = {
   video: boolean
   /** It joined a call that ran already. */
   joining: boolean
-  /** When it connected, in milliseconds since 1970. */
+  /** When it connected, by the page's own clock. */
   since: number
 }
 

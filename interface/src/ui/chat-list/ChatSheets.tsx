@@ -1,6 +1,7 @@
 import type { ChatFolder } from '@/lib/messenger/areas/folders'
 import { chosenTab, folderKey } from '@/lib/messenger/chat-tabs'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
+import { useFolderChanges } from '@/providers/messenger/folder-changes'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ChatFolderSheet } from './ChatFolderSheet'
 import { ChatPreview } from './ChatPreview'
@@ -28,7 +29,8 @@ type Props = {
 
 /** The menu of a held chat, and what it leads to. */
 export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onLeave, onSelect }: Props) {
-  const { list: folders, save, remove } = useChatFolders()
+  const { list: folders, remove } = useChatFolders()
+  const { save } = useFolderChanges()
   // Looked up each time: what is open shows the chat as it is now.
   const chatOf = (kind: 'peek' | 'removal' | 'folders') =>
     sheet?.kind === kind ? items.find(({ id }) => id === sheet.chatId) : undefined

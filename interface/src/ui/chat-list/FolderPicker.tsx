@@ -1,6 +1,7 @@
 import { useI18n } from '@/i18n/i18n'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { later } from '@/lib/timers'
+import { useFolderChanges } from '@/providers/messenger/folder-changes'
 import { useChatFolders } from '@/providers/messenger/folders'
 import { ActionSheet } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
@@ -16,7 +17,8 @@ type Props = {
 /** The folders that a chat was put into by name. */
 export function FolderPicker({ chat, onClose, onNew }: Props) {
   const { text } = useI18n()
-  const { list, toggleChat } = useChatFolders()
+  const { list } = useChatFolders()
+  const { toggleChat } = useFolderChanges()
   const { attempt } = useAttempt()
   const id = chat?.id ?? ''
   return (

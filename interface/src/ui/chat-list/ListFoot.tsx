@@ -2,7 +2,7 @@ import { useStartI18n } from '@/i18n/start'
 import { haptics } from '@/lib/haptics'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
 import { useMessenger } from '@/providers/messenger/context'
-import { router } from '@/router/router'
+import { noteHere, router } from '@/router/router'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { lazyView } from '@/ui/kit/lazy-view'
 import { useAttempt } from '@/ui/kit/useAttempt'
@@ -35,11 +35,12 @@ export function ListFoot({ model, query, onJoined }: Props) {
   const find = { label: chats.emptyAction, onPress: findPeople }
 
   async function join(handle: string) {
+    const stillHere = noteHere()
     const id = await api.subscribeChannel(handle)
     haptics.success()
     offers.dropCommon()
     void refresh()
-    onJoined(id)
+    if (stillHere()) onJoined(id)
   }
 
   if (query && (!entries.length || messages.error !== null)) return <SearchFoot model={model} query={query} />

@@ -1,7 +1,8 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { sameData } from '@/lib/messenger/same-fields'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
-import { BesideContext, useFocused } from '@/router/router'
+import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
+import { BesideContext, useFocused, useStillHere } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
 import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -32,7 +33,7 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat closes the file of the last one
   useEffect(() => openPaneFile(null), [id])
 
-  const looking = pane.identity !== null
+  const looking = focused && pane.identity !== null
   useEffect(() => {
     if (!looking) return
     setPaneFocusHandler((conversationId, messageId) => {
@@ -58,6 +59,24 @@ function Over({ children }: { children: ReactNode }) {
     [before],
   )
   return <div className={css.over}>{children}</div>
+}
+
+type LookProps = Pick<Props, 'onOpen' | 'onSubscribed'> & {
+  View: NonNullable<PaneSlots['ChannelPreview']>
+  handle: string
+  onClose: () => void
+}
+
+/** A look into a channel. Whoever joins and opens something else before the answer comes stays there. */
+function Look({ View, handle, onClose, onOpen, onSubscribed }: LookProps) {
+  const { refresh } = useChatListActions()
+  const stillHere = useStillHere()
+  function open(id: string) {
+    onSubscribed?.(id)
+    if (stillHere()) onOpen(id)
+    else void refresh()
+  }
+  return <View handle={handle} embedded onClose={onClose} onSubscribed={open} />
 }
 
 /** What stands beside the list in a window that has room for both. Each change of the list would draw it again. */
@@ -97,14 +116,12 @@ export const RightPane = memo(function RightPane(props: Props) {
           </PaneBoundary>
         ) : preview && ChannelPreview ? (
           <PaneBoundary key={preview}>
-            <ChannelPreview
+            <Look
+              View={ChannelPreview}
               handle={preview}
-              embedded
               onClose={close}
-              onSubscribed={id => {
-                onSubscribed?.(id)
-                onOpen(id)
-              }}
+              onOpen={onOpen}
+              onSubscribed={onSubscribed}
             />
           </PaneBoundary>
         ) : (

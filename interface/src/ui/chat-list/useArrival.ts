@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { textOf } from '@/router/params'
 import { router, useFocused, useParams } from '@/router/router'
-import { openAt, openPreview, type Pane } from './pane'
+import { openAt, openPreview, openRow, type Pane } from './pane'
 
 type Wishes = {
   list: { items: readonly ConversationRow[]; refresh: () => Promise<void> }
@@ -34,7 +34,7 @@ export function useArrival({ list, split, change, canPreview }: Wishes) {
     const listed = items.some(({ id }) => id === open)
     if (split && listed) {
       taken()
-      change(pane => openAt(pane, { id: open, topic, focus }))
+      change(pane => (topic || focus ? openAt(pane, { id: open, topic, focus }) : openRow(pane, open)))
     } else if (!split || lookedFor === open) {
       taken()
       router.push({ pathname: '/chat/[id]', params: { id: open, topic, focus } })

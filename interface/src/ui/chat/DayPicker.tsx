@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { dayKeyOf, dayStartIso } from '@/lib/calendar'
 import type { MessagePosition } from '@/lib/messenger/areas/messages'
+import { serverNow } from '@/lib/server-time'
 import { whenAnswered } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import { useMessenger } from '@/providers/messenger/context'
@@ -70,7 +71,7 @@ export function DayPicker({ from, onClose }: Props) {
   return (
     <JumpToDate
       visible={open}
-      initial={new Date(shown ?? Date.now())}
+      initial={new Date(shown ?? serverNow())}
       earliest={earliest ?? null}
       marked={marked}
       busy={busy}

@@ -3,6 +3,7 @@ import { writeDate } from '@/i18n/dates'
 import { useI18n } from '@/i18n/i18n'
 import { dayKeyOf, dayStart, monthGrid, monthOf, sameMonth } from '@/lib/calendar'
 import { haptics } from '@/lib/haptics'
+import { serverNow } from '@/lib/server-time'
 import { Glass } from '@/ui/backdrop/Glass'
 import { CardSheet } from '@/ui/kit/CardSheet'
 import { IconButton } from '@/ui/kit/IconButton'
@@ -46,7 +47,7 @@ function Calendar({ initial, earliest, marked, busy, onPick }: Omit<Props, 'visi
   // The grid has the days of this calendar, while Persian dates are written in another one.
   const locale = new Intl.Locale(own, { calendar: 'gregory' }).toString()
   const [month, show] = useState(() => monthOf(initial))
-  const today = dayStart(new Date())
+  const today = dayStart(new Date(serverNow()))
   const from = dayKeyOf(initial)
   const first = earliest && dayStart(earliest)
   const capital = (word: string) => word.charAt(0).toLocaleUpperCase(locale) + word.slice(1)

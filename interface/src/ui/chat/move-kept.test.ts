@@ -20,6 +20,7 @@ async function nextPage() {
   return {
     ...(await import('@/lib/drafts/texts')),
     ...(await import('@/lib/drafts/albums')),
+    ...(await import('@/lib/drafts/album-photos')),
     ...(await import('@/lib/drafts/unsent-texts')),
     ...(await import('@/lib/drafts/unsent-media')),
     ...(await import('@/lib/messenger/send-queue')),

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import { albumDraftKeys, moveAlbumDraft, onAlbumDraftsChange } from '@/lib/drafts/albums'
+import { moveAlbumDraft } from '@/lib/drafts/album-photos'
+import { albumDraftKeys, onAlbumDraftsChange } from '@/lib/drafts/albums'
 import { chatBegunWith, noteChatBegun } from '@/lib/drafts/people'
 import { onTextDraftsChange, readDraft, textDraftKeys, writeDraft } from '@/lib/drafts/texts'
 import { readChatKey } from '@/lib/messenger/ids'

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isOnline } from '@/lib/media-kinds/people'
+import { serverClock, serverNow } from '@/lib/server-time'
+import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 
 const ONLINE_MS = 90_000
@@ -7,11 +9,13 @@ const ONLINE_MS = 90_000
 /** Whether somebody was here just now; turns false by itself, without news of them. */
 export function useOnline(lastSeen?: string | null): boolean {
   const [, setChecks] = useState(0)
+  const clock = useStore(serverClock)
   const online = isOnline(lastSeen)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another clock, another wait
   useEffect(() => {
     if (!online || !lastSeen) return
-    const left = new Date(lastSeen).getTime() + ONLINE_MS + 500 - Date.now()
+    const left = new Date(lastSeen).getTime() + ONLINE_MS + 500 - serverNow()
     return later(Math.max(1000, left), () => setChecks(n => n + 1))
-  }, [online, lastSeen])
+  }, [online, lastSeen, clock])
   return online
 }

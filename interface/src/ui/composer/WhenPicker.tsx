@@ -11,6 +11,7 @@ import {
   onDay,
   quickMoments,
 } from '@/lib/messenger/send-later'
+import { serverNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 import { Glass } from '@/ui/backdrop/Glass'
 import { CardSheet } from '@/ui/kit/CardSheet'
@@ -52,14 +53,14 @@ function Choice({ initial, onPick }: { initial?: string; onPick: (moment: number
   const { text, fill, locale } = useI18n()
   const { postQueue } = text
   const label = useWhenLabel()
-  const [opened] = useState(Date.now)
+  const [opened] = useState(serverNow)
   const [moment, setMoment] = useState(() => firstMoment(opened, initial))
   const quick = quickMoments(opened)
   const date = new Date(moment)
 
   // A moment chosen a while ago can come too near.
   const [, look] = useReducer((looks: number) => looks + 1, 0)
-  useEffect(() => later(Math.max(0, moment - Date.now() - MINUTE + 1), look), [moment])
+  useEffect(() => later(Math.max(0, moment - serverNow() - MINUTE + 1), look), [moment])
 
   const step = (minutes: number) => () => {
     haptics.tap()
@@ -109,7 +110,7 @@ function Choice({ initial, onPick }: { initial?: string; onPick: (moment: number
       </div>
       <PrimaryButton
         label={fill(postQueue.confirmTime, { when: label(moment) })}
-        disabled={!canBePicked(moment, Date.now())}
+        disabled={!canBePicked(moment, serverNow())}
         onPress={() => {
           haptics.success()
           onPick(moment)

@@ -5,6 +5,7 @@ import type { ScheduledSummary } from '@/lib/messenger/areas/scheduled'
 import { ownNews } from '@/lib/messenger/news'
 import { summaryRefreshDelay } from '@/lib/messenger/send-later'
 import { onNetworkBack } from '@/lib/net-wake'
+import { serverNow } from '@/lib/server-time'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { useFocused } from '@/router/router'
@@ -40,7 +41,7 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
   const summary = answer?.id === conversationId ? (answer?.summary ?? undefined) : undefined
   // After each answer, also one that says the same: what is due in days is asked for again before it goes out.
   useEffect(() => {
-    const delay = summaryRefreshDelay(summary?.next ?? null, Date.now())
+    const delay = summaryRefreshDelay(summary?.next ?? null, serverNow())
     return delay === null ? undefined : later(delay, () => void refresh())
   }, [summary, refresh])
 

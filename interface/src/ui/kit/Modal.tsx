@@ -2,6 +2,7 @@ import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useS
 import { createPortal } from 'react-dom'
 import { later } from '@/lib/timers'
 import styles from './Modal.module.css'
+import { ModalContext } from './modal-stack'
 import { StopContext } from './stop-context'
 import { useDialog } from './use-dialog'
 
@@ -19,6 +20,8 @@ export type ModalProps = {
   /** It has left the screen. */
   onDismiss?: () => void
   accessibilityLabel?: string
+  /** Shows nothing of the chats, and stands above their veil. */
+  apart?: boolean
   children?: ReactNode
 }
 
@@ -43,6 +46,7 @@ function Layer(props: LayerProps) {
     transparent,
     animationType = 'none',
     accessibilityLabel,
+    apart,
     children,
   } = props
   const latest = useRef(props)
@@ -71,12 +75,15 @@ function Layer(props: LayerProps) {
       closedby="none"
       aria-modal={(visible && !resting) || undefined}
       aria-label={accessibilityLabel}
+      data-apart={apart}
       inert={!visible}
       tabIndex={-1}
     >
       {opening > 0 && (
         <Content key={opening} live={visible}>
-          <StopContext value={null}>{children}</StopContext>
+          <ModalContext value={dialog}>
+            <StopContext value={null}>{children}</StopContext>
+          </ModalContext>
         </Content>
       )}
     </dialog>

@@ -1,7 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { setToastHost, type ToastRequest } from '@/lib/toast'
+import { topModal } from './modal-stack'
 import { Pressable } from './Pressable'
 import styles from './ToastHost.module.css'
 
@@ -67,14 +70,22 @@ export function ToastHost() {
   const action = toast?.request.action
   const entrance = toast?.entrance
   const layer = useRef<HTMLDivElement>(null)
-  // Over whatever modal is open by now. Some browsers of early 2024 know no popovers.
+  const drawn = useRef<number>(undefined)
+  // A modal makes all else dead.
+  const modal = useStore(topModal)
+  // Some browsers of early 2024 know no popovers.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another modal it is another element
   useLayoutEffect(() => {
     if (entrance === undefined) return
-    const node = layer.current
-    node?.showPopover?.()
-    return () => node?.hidePopover?.()
-  }, [entrance])
-  return (
+    const node = layer.current!
+    node.showPopover?.()
+    // It moved on into another modal, and was there before.
+    if (entrance === drawn.current)
+      for (const motion of node.getAnimations?.({ subtree: true }) ?? []) motion.finish()
+    drawn.current = entrance
+    return () => node.hidePopover?.()
+  }, [entrance, modal])
+  const view = (
     <div ref={layer} popover="manual" className={styles.layer} role="status">
       {toast && (
         <div key={toast.entrance} className={`${styles.toast} ${toast.leaving ? styles.leaving : ''}`}>
@@ -95,4 +106,5 @@ export function ToastHost() {
       )}
     </div>
   )
+  return modal ? createPortal(view, modal) : view
 }

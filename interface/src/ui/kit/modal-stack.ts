@@ -1,5 +1,6 @@
+import { createContext, type RefObject, useContext } from 'react'
 import { isComposing } from '@/lib/keys'
-import { createStore } from '@/lib/store'
+import { createStore, useStore } from '@/lib/store'
 import { catchBack } from '@/router/router'
 
 /** Each open modal and how to close it, the top one last. */
@@ -7,6 +8,18 @@ const stack: { node: HTMLElement; close: () => void }[] = []
 
 /** The element of the modal on top; null: none is open. Whatever lies outside it can't be reached. */
 export const topModal = createStore<HTMLElement | null>(null)
+
+/** How many are open. */
+export const countModals = () => stack.length
+
+/** The modal in which a view stands; null: the page. */
+export const ModalContext = createContext<RefObject<HTMLElement | null> | null>(null)
+
+/** Whether no modal lies over the view that asks. */
+export function useUncovered(): boolean {
+  const own = useContext(ModalContext)
+  return useStore(topModal, top => top === (own?.current ?? null))
+}
 
 catchBack(() => {
   const top = stack.at(-1)

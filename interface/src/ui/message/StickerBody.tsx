@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useAppActive } from '@/lib/app-active'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
+import { serverNow } from '@/lib/server-time'
 import { markAutoplayed, wasAutoplayed } from '@/lib/sticker-sounds/autoplay'
 import { playStickerSound, stopStickerSound, useSoundPlaying } from '@/lib/sticker-sounds/play'
 import { stickerSoundOf, stickerSoundUri, useStickerSoundsVersion } from '@/lib/sticker-sounds/registry'
@@ -31,7 +32,7 @@ function useSound({ message, fresh }: BodyProps) {
   const seen = useAppActive() && focused
 
   const start = useEffectEvent(() => {
-    const isNew = fresh && Date.now() - Date.parse(createdAt) < FRESH_MS
+    const isNew = fresh && serverNow() - Date.parse(createdAt) < FRESH_MS
     if (!uri || !byItself || !isNew || !seen || wasAutoplayed(id)) return
     markAutoplayed(id)
     use(true)

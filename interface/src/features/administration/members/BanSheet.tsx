@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
+import { serverNow } from '@/lib/server-time'
 import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
 import { ListField } from '@/ui/kit/ListField'
 import { ListRow } from '@/ui/kit/ListRow'
@@ -45,7 +46,7 @@ function Form({ name, onBan }: FormProps) {
   const [term, setTerm] = useState<(typeof BAN_TERMS)[number]>(BAN_TERMS[1])
   const [reason, setReason] = useState('')
   const [wipe, setWipe] = useState(false)
-  const end = () => (term.hours ? new Date(Date.now() + term.hours * 3_600_000).toISOString() : null)
+  const end = () => (term.hours ? new Date(serverNow() + term.hours * 3_600_000).toISOString() : null)
   return (
     <SheetForm
       title={fill(members.banTitle, { name })}

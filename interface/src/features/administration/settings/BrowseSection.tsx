@@ -4,6 +4,7 @@ import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { ChannelFeedState } from '@/lib/messenger/areas/channels'
+import { serverNow } from '@/lib/server-time'
 import { useByClock } from '@/lib/today'
 import { useMessenger } from '@/providers/messenger/context'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -111,7 +112,9 @@ function Application({ state, busy, onApply }: ApplicationProps) {
   const { status, reason, retryAfter, checklist } = state
   const { posts, needPosts, days, needDays, hasDescription, hasAvatar } = checklist
   const date = useByClock(() =>
-    retryAfter && Date.parse(retryAfter) > Date.now() ? writeDate(new Date(retryAfter), 'day', locale) : null,
+    retryAfter && Date.parse(retryAfter) > serverNow()
+      ? writeDate(new Date(retryAfter), 'day', locale)
+      : null,
   )
   const conditions: [string, boolean][] = [
     [fill(about.feedNeedPosts, { count: needPosts, have: posts }), posts >= needPosts],

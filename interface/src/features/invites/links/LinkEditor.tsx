@@ -5,6 +5,7 @@ import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { inviteUrl, shortLink } from '@/lib/links/invite'
 import type { Invite, InviteSettings } from '@/lib/messenger/areas/invites'
+import { serverNow } from '@/lib/server-time'
 import { useMessenger } from '@/providers/messenger/context'
 import { goBack } from '@/router/back'
 import { useStillHere } from '@/router/router'
@@ -106,7 +107,7 @@ function Form({ conversationId, title, link }: Props & { link: Invite | null }) 
   function end(): string | null {
     if (term === 'keep') return link?.expiresAt ?? null
     const span = TERMS[term]
-    return span ? new Date(Date.now() + span).toISOString() : null
+    return span ? new Date(serverNow() + span).toISOString() : null
   }
   const settings = (): InviteSettings =>
     isPrimary

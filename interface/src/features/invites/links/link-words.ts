@@ -3,10 +3,12 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { shortLink } from '@/lib/links/invite'
 import type { Invite } from '@/lib/messenger/areas/invites'
+import { serverNow } from '@/lib/server-time'
 
 const DAY = 86_400_000
 
-export const hasExpired = ({ expiresAt }: Invite) => expiresAt !== null && Date.parse(expiresAt) <= Date.now()
+export const hasExpired = ({ expiresAt }: Invite) =>
+  expiresAt !== null && Date.parse(expiresAt) <= serverNow()
 
 export const nameOf = ({ title, url }: Invite) => title || shortLink(url)
 
@@ -16,7 +18,7 @@ export function useLinkWords() {
   const { joinLinks } = text
 
   function until(expiresAt: string) {
-    const soon = Date.parse(expiresAt) - Date.now() < DAY
+    const soon = Date.parse(expiresAt) - serverNow() < DAY
     const date = soon ? clock(expiresAt) : writeDate(new Date(expiresAt), 'day', locale)
     return fill(joinLinks.until, { date })
   }

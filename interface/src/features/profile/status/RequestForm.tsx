@@ -4,6 +4,7 @@ import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { BadgeState } from '@/lib/messenger/areas/channels'
 import { hasObjectionable } from '@/lib/reactions/objectionable'
+import { serverNow } from '@/lib/server-time'
 import { useByClock } from '@/lib/today'
 import { BADGES } from '@/ui/badges/badge-of'
 import { ListField } from '@/ui/kit/ListField'
@@ -31,7 +32,7 @@ export function RequestForm({ state: { checklist, request }, wish, onChange, onS
   const { attempt, busy } = useAttempt()
   const conditions = useConditions(checklist)
   const retryAfter = request?.status === 'rejected' ? request.retryAfter : null
-  const waits = useByClock(() => (retryAfter && Date.parse(retryAfter) > Date.now() ? retryAfter : null))
+  const waits = useByClock(() => (retryAfter && Date.parse(retryAfter) > serverNow() ? retryAfter : null))
   const { badge, link, note } = wish
   const ready = badge !== null && !waits && PROOF_LINK.test(link.trim()) && conditions.every(({ met }) => met)
 

@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/server-time'
 import { pause } from '@/lib/timers'
 import type { Held, Step } from './held'
 import { isMark, type MarkPayload, type MessagePayload, readPayload, type SecretPayload } from './payload'
@@ -12,7 +13,7 @@ export const AHEAD_MS = 60_000
 const DELETED_KEPT = 200
 
 const timeOf = (at: number) => {
-  const now = Date.now()
+  const now = serverNow()
   return at ? Math.min(at, now + AHEAD_MS) : now
 }
 
@@ -100,7 +101,7 @@ function draftOf({ held, vault, looks, receipts }: Options, before: SecretChat) 
       chat = {
         ...chat,
         lastText: lineOf(message),
-        lastAt: Math.max(Date.now(), message.at),
+        lastAt: Math.max(serverNow(), message.at),
         unread: chat.unread + (counts(message) ? 1 : 0),
         untold: message.seen && receipts() ? { read: [...read, id], deleted } : chat.untold,
         underway: message.file?.path ? [...(chat.underway ?? []), id] : chat.underway,

@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/server-time'
 import type { Held, Step } from './held'
 import type { MessagePayload, SecretPayload } from './payload'
 import { withoutAbsent } from './payload'
@@ -36,7 +37,7 @@ function payloadOf({ id, kind, text, at, reply, file }: SecretMessage): MessageP
 
 /** The message as it is about to leave, or "not sent" where it can't. */
 export function sealMessage(chat: SecretChat, message: SecretMessage): Step {
-  const line = { lastText: lineOf(message), lastAt: Math.max(Date.now(), message.at) }
+  const line = { lastText: lineOf(message), lastAt: Math.max(serverNow(), message.at) }
   const kept = message.sealed && (chat.ratchet?.sendN ?? 0) - message.sealed.n < RESENT_WITHIN
   const mayLeave = (chat.unheard ?? 0) < MOST_UNHEARD
   const made = kept ? { sealed: message.sealed, chat: {} } : mayLeave && sealNext(chat, payloadOf(message))
@@ -56,7 +57,7 @@ function sealMark(chat: SecretChat): Step | null {
   if (chat.mark || (!read.length && !deleted.length && (chat.unheard ?? 0) < MOST_UNHEARD)) return null
   const kind = deleted.length ? 'delete' : 'read'
   const refs = (deleted.length ? deleted : read).slice(0, REFS)
-  const made = sealNext(chat, { id: newMessageId(), kind, refs, at: Date.now() })
+  const made = sealNext(chat, { id: newMessageId(), kind, refs, at: serverNow() })
   if (!made) return null
   const untold = {
     read,

@@ -1,4 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '@/lib/crypto/bytes'
+import { serverNow, serverNowIso } from '@/lib/server-time'
 import type { Held } from './held'
 import { newKeyPair, startRatchet } from './protocol'
 import type { AskedChat, SecretChat, SecretChatRow } from './records'
@@ -18,7 +19,7 @@ export type Rows = { get(): readonly SecretChatRow[]; set(next: readonly SecretC
 
 const ASKED_KEPT_MS = 30 * 86_400_000
 
-const timeOf = (text: string) => Date.parse(text) || Date.now()
+const timeOf = (text: string) => Date.parse(text) || serverNow()
 const refused = (error: unknown) => {
   const status = (error as { status?: number } | null)?.status ?? 0
   return status >= 400 && status < 500
@@ -198,7 +199,7 @@ export function createChats({ held, transport, rows, gaveWay }: Options) {
     )
     if (own && rows.get().some(row => row.id === own.id && row.state === 'requested')) return own.id
     const { pair, answer: id } = await askWith(pub => transport.start(peer, pub))
-    const created_at = new Date().toISOString()
+    const created_at = serverNowIso()
     await adopt({ id, initiator: me, peer, initiator_key: pair.pub, created_at }, pair)
     return id
   }

@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/server-time'
 import { cutText } from '@/lib/text/cut'
 import type { createAttachments } from './attachments'
 import { sealAside } from './files'
@@ -49,7 +50,7 @@ type Options = { held: Held; post: Post; attachments: ReturnType<typeof createAt
 export function createWriting({ held, post, attachments }: Options) {
   function newMessage(chat: string, fields: Pick<SecretMessage, 'kind' | 'text' | 'reply'>): SecretMessage {
     if (!held.chats.has(chat)) throw new SecretUnavailable()
-    return { id: newMessageId(), chat, mine: true, at: Date.now(), status: 'sending', ...fields }
+    return { id: newMessageId(), chat, mine: true, at: serverNow(), status: 'sending', ...fields }
   }
 
   async function write(message: SecretMessage) {
@@ -78,7 +79,7 @@ export function createWriting({ held, post, attachments }: Options) {
       await held.change(chatId, chat => {
         const placed = atEnd(open(chat), message)
         return {
-          chat: { underway: withOne(chat.underway, id), lastAt: Math.max(Date.now(), placed.at) },
+          chat: { underway: withOne(chat.underway, id), lastAt: Math.max(serverNow(), placed.at) },
           messages: [placed],
           files: [[id, data]],
         }

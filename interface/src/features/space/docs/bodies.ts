@@ -59,7 +59,9 @@ export const hasBody = (owner: string, id: string) => storage.get(keyOf(owner, i
 /** Whoever fits is written. */
 export function houseBodies() {
   for (const key of [...homeless]) {
-    const text = storage.get(key)!
-    if (findsRoom(key, text)) write(key, text)
+    const text = storage.get(key)
+    // Deleted in another tab.
+    if (text === null) homeless.delete(key)
+    else if (findsRoom(key, text)) write(key, text)
   }
 }

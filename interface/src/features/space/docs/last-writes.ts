@@ -41,14 +41,14 @@ export function findsRoom(key: string, text: string): boolean {
   return hasRoom(Math.max(0, more + SPARE - copied))
 }
 
-const { store, restored } = createLastWrites({
+export const { store: storeSafely, restored } = createLastWrites({
   run,
   turnKey: 'velmo.space.stored',
   set: (key, text) => findsRoom(key, text) && storage.set(key, text),
   pack: (text, table) => text.replace(PHOTO, (_, photo: string) => `"uri":"${keep(photo, table)}"`),
   unpack,
+  isMended: key => !key.includes('.doc.'),
 })
-export const storeSafely = store
 
 const LONGEST_MS = 3000
 /** Until then a document that was open when the browser was killed looks empty, or as it was before. */

@@ -1,3 +1,4 @@
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { NoteBlock } from '../note/blocks'
 import type { SheetDoc } from './bodies'
@@ -21,7 +22,8 @@ async function openTab() {
   const hear = () => {
     for (const each of heard) each({ key: 'velmo.space.me.index' })
   }
-  return { ...tab, hear, titles: () => tab.spaceSnapshot('me').docs.map(({ title }) => title) }
+  const { restored } = await import('./last-writes')
+  return { ...tab, hear, restored, titles: () => tab.spaceSnapshot('me').docs.map(({ title }) => title) }
 }
 
 beforeEach(() => {
@@ -148,6 +150,28 @@ it('two tabs keep each other’s documents, also when both write in the same mom
   two.removeDoc('me', two.spaceSnapshot('me').docs[0]!.id)
   one.hear()
   expect(one.titles()).toEqual(all)
+})
+
+it('after the power went what was written last is listed beside what is begun at once', async () => {
+  vi.useRealTimers()
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  vi.stubGlobal('IDBKeyRange', IDBKeyRange)
+  const before = await openTab()
+  await before.restored
+  const gone = before.createDoc('me', 'note', { title: 'gone' })
+  const disk = [...kept]
+  before.removeDoc('me', gone)
+  before.createDoc('me', 'note', { title: 'last' })
+  await new Promise(done => setTimeout(done, 50))
+  kept.clear()
+  for (const [key, text] of disk) kept.set(key, text)
+
+  const after = await openTab()
+  vi.stubGlobal('StorageEvent', class {})
+  vi.stubGlobal('dispatchEvent', after.hear)
+  after.createDoc('me', 'note', { title: 'new' })
+  await after.restored
+  expect(after.titles()).toEqual(['new', 'last'])
 })
 
 it('a damaged document opens with what is sound in it', async () => {

@@ -176,7 +176,7 @@ export function followMessenger(
     onNetworkBack(onBack),
     every(POLL_MS, poll),
     every(SWEEP_EVERY_MS, sweep),
-    keepPresence(list, askWhileSeen, clock),
+    keepPresence(list, askWhileSeen, clock.later),
     link.close,
     alarms.stopAll,
   ]

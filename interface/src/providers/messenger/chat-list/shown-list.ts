@@ -9,6 +9,7 @@ import { isUntouchedDm } from '@/lib/messenger/chat-title'
 import { laterOf } from '@/lib/messenger/order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
+import { serverNow } from '@/lib/server-time'
 import { createStore, type Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { withConversationNames } from '@/providers/messenger/contact-names'
@@ -49,7 +50,7 @@ const ENDED = {
 
 /** A message that deletes itself takes its words along, also while the server can't say so. */
 function withoutEnded(rows: Rows): Rows {
-  const now = Date.now()
+  const now = serverNow()
   return rows.some(row => endOf(row) <= now)
     ? rows.map(row => (endOf(row) <= now ? { ...row, ...ENDED } : row))
     : rows
@@ -78,7 +79,7 @@ export function createShownList() {
     stopWaiting()
     const ends = rows.map(endOf).filter(Boolean)
     if (ends.length)
-      stopWaiting = later(Math.min(Math.max(0, Math.min(...ends) - Date.now()), LONGEST_WAIT_MS), () =>
+      stopWaiting = later(Math.min(Math.max(0, Math.min(...ends) - serverNow()), LONGEST_WAIT_MS), () =>
         show(rows),
       )
     muted = new Map(rows.map(row => [row.id, row.muted]))

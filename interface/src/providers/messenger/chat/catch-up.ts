@@ -5,6 +5,7 @@ import { addMessages, isUnsent } from '@/lib/messenger/chat-merge'
 import { laterOf, microsOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
+import { momentNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 import { noteArrival } from './arrival'
 import type { HearChanges } from './changes'
@@ -52,6 +53,7 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
   async function run(force = false): Promise<void> {
     const { api } = room.around
     const start = Date.now()
+    const askedAt = momentNow()
     if (api.placeholder || !room.isOpen()) return
     if (!force && running && start - began < PATIENCE_MS) return
     const asked = room.now().messages
@@ -63,7 +65,7 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     running = true
     began = start
     const changes = oldest
-      ? api.listChanges(chatId, before(room.changedUpTo ?? start, EDITS_MS), oldest).catch(() => null)
+      ? api.listChanges(chatId, before(room.changedUpTo ?? askedAt(), EDITS_MS), oldest).catch(() => null)
       : null
     const answer = await Promise.all([takeNews(stillMine), changes]).catch(() => null)
     running = false
@@ -73,7 +75,7 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     const [, changed] = answer
     stop()
     if (!changed) return
-    room.changedUpTo = start
+    room.changedUpTo = askedAt()
     hear(changed, asked)
   }
 

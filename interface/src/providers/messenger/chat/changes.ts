@@ -14,6 +14,7 @@ import {
 import { reactionKey, withOwnReaction } from '@/lib/messenger/message-list'
 import type { Attachment, MessageView, Reaction } from '@/lib/messenger/records/message'
 import { sameValue } from '@/lib/same-value'
+import { serverNowIso } from '@/lib/server-time'
 import { changeEverywhere, type Room } from './room'
 import type { ChatOperations } from './session'
 import { reaches } from './stretch'
@@ -134,7 +135,7 @@ export function createChanges(room: Room) {
   const edit: ChatOperations['edit'] = async (messageId, text) => {
     const body = text.trim()
     if (!body) return
-    const editedAt = new Date().toISOString()
+    const editedAt = serverNowIso()
     await tryChange(
       messageId,
       () => ({ body, editedAt }),
@@ -151,7 +152,7 @@ export function createChanges(room: Room) {
       messageId,
       message => ({
         ...replace(message, each => keyOf(each) === key, temporary),
-        editedAt: new Date().toISOString(),
+        editedAt: serverNowIso(),
       }),
       api => api.replaceMessagePhoto(messageId, key, photo),
     )

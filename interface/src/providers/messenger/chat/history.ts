@@ -5,6 +5,7 @@ import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { onNetworkBack } from '@/lib/net-wake'
+import { momentNow } from '@/lib/server-time'
 import { every, later, passedSince } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
@@ -64,7 +65,7 @@ export function createHistory(
 
     let current = true
     const wanted = () => current && stillMine()
-    const askedAt = Date.now()
+    const askedAt = momentNow()
     const { messages: asked, conversation: held } = room.now()
     const keepMine = keepingMine(room)
     const isFirst = !held && topic === undefined && !focusId
@@ -89,7 +90,7 @@ export function createHistory(
       if (!loaded) return fail()
       const [messages, myReadAt] = loaded
       const known = isFirst ? await answer : room.now().conversation
-      if (messages) apply(keepMine(messages), { asked, askedAt, around }, known?.peerReadAt)
+      if (messages) apply(keepMine(messages), { asked, askedAt: askedAt(), around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
       const conversation = await answer

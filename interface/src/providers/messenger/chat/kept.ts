@@ -10,7 +10,7 @@ export function readKept(chatId: string, topic: string | null | undefined) {
   const key = chatKey(chatId, topic)
   const entry = CHAT_CACHE.get(key) ?? (topic === undefined ? readChat(chatId) : null)
   const waiting = new Map(unsentOf(key).map(message => [message.id, message]))
-  const messages = withoutExpired(entry?.messages ?? [], Date.now()).flatMap(message => {
+  const messages = withoutExpired(entry?.messages ?? []).flatMap(message => {
     if (!isUnsent(message)) return message
     const unsent = waiting.get(message.id)
     waiting.delete(message.id)

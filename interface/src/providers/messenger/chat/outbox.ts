@@ -7,6 +7,7 @@ import { newDraftId, readChatKey } from '@/lib/messenger/ids'
 import { releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { forgetUnsent, keepUnsent, noteSent, REFUSALS, UNSENT, unsentOf } from '@/lib/messenger/send-queue'
+import { serverNowIso } from '@/lib/server-time'
 import { changeSent, isShown, type Room } from './room'
 import { gotLost, isWithdrawn, takeBack } from './withdrawals'
 
@@ -87,7 +88,7 @@ export function createOutbox(room: Room) {
         id: newDraftId(),
         body: '',
         senderId: 'me',
-        createdAt: new Date().toISOString(),
+        createdAt: serverNowIso(),
         mine: true,
         status: 'pending',
         replyToId: null,

@@ -13,6 +13,7 @@ import { markReadUpTo } from '@/lib/messenger/message-list'
 import { CHAT_CACHE, OPEN, remember } from '@/lib/messenger/open-chats'
 import { laterOf } from '@/lib/messenger/order'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { serverClock, serverNow } from '@/lib/server-time'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { readKept } from './kept'
@@ -164,6 +165,7 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
         state.subscribe(follow),
         // Not a word of theirs may reach the next account's storage or server.
         onAccountLeft(() => state.set({ ...state.get(), messages: [], conversation: null, typing: [] })),
+        serverClock.subscribe(armExpiry),
         () => stopExpiry(),
       ]
       armExpiry()
@@ -203,9 +205,9 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     const ends = state.get().messages.map(({ expiresAt }) => Date.parse(expiresAt ?? ''))
     const next = Math.min(...ends.filter(end => !Number.isNaN(end)))
     if (next === Number.POSITIVE_INFINITY) return
-    const wait = Math.max(0, next - Date.now()) + 50
+    const wait = Math.max(0, next - serverNow()) + 50
     stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {
-      room.change(shown => withoutExpired(shown, Date.now()))
+      room.change(shown => withoutExpired(shown))
       armExpiry()
     })
   }

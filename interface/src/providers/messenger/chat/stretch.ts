@@ -20,7 +20,7 @@ export function cover(room: Room, from: string, page: Messages) {
   if (last && laterOf(from, room.complete) === room.complete) room.complete = laterOf(room.complete, last)
 }
 
-/** What was shown when the page was asked for, and when that was by this device's clock. */
+/** What was shown when the page was asked for, and when that was. */
 type Answer = { page: Messages; asked: Messages; askedAt: number }
 
 /** The server's newest messages, with what was shown before them as far as they join on. */

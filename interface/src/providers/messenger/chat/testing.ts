@@ -16,6 +16,7 @@ function storageOn(disk: () => Disk): typeof import('@/lib/storage/storage') {
       mustGet: get,
       set,
       hold: set,
+      letGo() {},
       remove: key => void disk().delete(key),
       getJson: (key, fallback) => JSON.parse(get(key) ?? 'null') ?? fallback,
       setJson: (key, value) => set(key, JSON.stringify(value)),

@@ -11,6 +11,7 @@ import { isDraft, readChatKey } from '@/lib/messenger/ids'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { DRAFT_SEND_IDS, entryId, inOrderFor, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
 import { onNetworkBack } from '@/lib/net-wake'
+import { serverNow } from '@/lib/server-time'
 import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { outboxOf } from './outbox'
 import { heldApi } from './turns'
@@ -114,7 +115,7 @@ export function followTexts(api: MessengerApi): () => void {
 
   function takeUp({ chatKey, clientId, message }: UnsentText) {
     if (UNSENT.has(message.id)) return
-    const isOld = Date.now() - Date.parse(message.createdAt) > TOO_OLD_MS
+    const isOld = serverNow() - Date.parse(message.createdAt) > TOO_OLD_MS
     DRAFT_SEND_IDS.set(message.id, clientId)
     outboxOf(chatKey).takeUp({ ...message, status: isOld ? 'failed' : 'pending' })
     if (!isOld) return send(message.id, chatKey)

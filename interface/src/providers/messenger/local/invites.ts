@@ -1,6 +1,7 @@
 import { createEmitter } from '@/lib/emitter'
 import { TOKEN_RULE } from '@/lib/links/invite'
 import type { Invite, InviteSettings, InvitesApi, JoinRequest } from '@/lib/messenger/areas/invites'
+import { serverNow } from '@/lib/server-time'
 import { cutText } from '@/lib/text/cut'
 import {
   addInvite,
@@ -19,7 +20,7 @@ type DemoRequest = JoinRequest & { conversationId: string; inviteId: string | nu
 const TITLE_LENGTH = 32
 const MOST = 50
 
-const isPast = (time: string | null | undefined) => Boolean(time) && Date.parse(time!) <= Date.now()
+const isPast = (time: string | null | undefined) => Boolean(time) && Date.parse(time!) <= serverNow()
 const isFull = ({ usageLimit, uses }: DemoInvite) => usageLimit !== null && uses >= usageLimit
 const isUsable = (invite: DemoInvite) => !invite.revokedAt && !isPast(invite.expiresAt) && !isFull(invite)
 

@@ -1,5 +1,6 @@
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
+import { serverNow } from '@/lib/server-time'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
@@ -30,18 +31,13 @@ export const calls = ({ db, me }: Remote) =>
         .eq('status', 'active')
         .is('answered_device', null)
         .neq('started_by', me.id)
-        .gt('created_at', new Date(Date.now() - RINGS_MS).toISOString())
         .order('created_at', { ascending: false })
         .limit(1)
         .maybeSingle()
-      return (
-        data && {
-          id: data.id,
-          conversationId: data.conversation_id,
-          video: Boolean(data.video),
-          startedAt: Date.parse(data.created_at),
-        }
-      )
+      const startedAt = Date.parse(data?.created_at)
+      // Only now: at a start this may be the first answer, which tells the time.
+      if (!data || serverNow() - startedAt >= RINGS_MS) return null
+      return { id: data.id, conversationId: data.conversation_id, video: Boolean(data.video), startedAt }
     },
     async runningCall(conversationId) {
       const { data } = await db

@@ -2,6 +2,7 @@ import { inChunks } from '@/lib/chunks'
 import { MY_GIFS_LIMIT } from '@/lib/gifs/mine'
 import type { GifsApi, SavedGif } from '@/lib/messenger/areas/gifs'
 import { newUuid } from '@/lib/messenger/ids'
+import { serverNowIso } from '@/lib/server-time'
 import { answerOf, where } from './core/answer'
 import type { Row } from './core/live'
 import { missingTable, rpcFailure } from './core/refusals'
@@ -106,7 +107,7 @@ export function gifs({ db, me }: Remote) {
         size: bytes.length,
         sound,
         mime,
-        createdAt: new Date().toISOString(),
+        createdAt: serverNowIso(),
         file,
         ...(pictured && { posterFile }),
       }

@@ -1,5 +1,6 @@
 import type { PeopleApi } from '@/lib/messenger/areas/people'
 import type { Person } from '@/lib/messenger/records/person'
+import { serverNowIso } from '@/lib/server-time'
 import { cutText } from '@/lib/text/cut'
 import { cleanContactName } from '@/providers/messenger/contact-names'
 import { colorForId, validNameColor } from '@/theme/tokens'
@@ -41,7 +42,7 @@ export function people({ db, me }: Remote) {
   async function keepWord(table: string, column: string, userId: string, word: string) {
     const row = { owner_id: me.id, person_id: userId }
     const change = word
-      ? db.from(table).upsert({ ...row, [column]: word, updated_at: new Date().toISOString() })
+      ? db.from(table).upsert({ ...row, [column]: word, updated_at: serverNowIso() })
       : db.from(table).delete().match(row)
     await answerOf(change)
   }

@@ -3,6 +3,7 @@ import { inChunks } from '@/lib/chunks'
 import type { PollsApi, PollVoter } from '@/lib/messenger/areas/polls'
 import type { Poll } from '@/lib/messenger/records/message'
 import { asText, isPlain, listOf } from '@/lib/messenger/untrusted'
+import { serverNowIso } from '@/lib/server-time'
 import { answerOf } from './core/answer'
 import { avatarUrl } from './core/avatars'
 import { flags } from './core/flags'
@@ -107,7 +108,7 @@ export function polls(remote: Remote) {
         id,
         body: row?.body ?? `📊 ${question}`,
         sender_id: me.id,
-        created_at: row?.created_at ?? new Date().toISOString(),
+        created_at: row?.created_at ?? serverNowIso(),
         reply_to: replyToId,
         topic_id: topicId,
       }

@@ -6,6 +6,7 @@ import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
 import { request } from '@/lib/net/request'
 import { holdPage } from '@/lib/page-guard'
 import { randomLetters } from '@/lib/random-letters'
+import { serverNow } from '@/lib/server-time'
 import { ATTACHMENTS, previewOf, storedLinks } from '@/providers/messenger/remote/message/attachments'
 
 /** A photo as the backend's lists name it. */
@@ -22,7 +23,7 @@ const A_YEAR = '31536000'
 
 /** The leading time tells others what has just been uploaded. */
 export const newPath = (folder: string, extension: string) =>
-  `${folder}${Date.now()}-${randomLetters()}.${extension}`
+  `${folder}${serverNow()}-${randomLetters()}.${extension}`
 
 const extensionOf = (mime: string) => ({ 'image/png': 'png', 'image/webp': 'webp' })[mime] ?? 'jpg'
 

@@ -1,6 +1,7 @@
 import { rememberLinks } from '@/lib/backend/signed-links'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { UploadHooks } from '@/lib/messenger/records/outgoing'
+import { serverNowIso } from '@/lib/server-time'
 import type { Remote } from '@/providers/messenger/remote/core/remote'
 import { withFiles } from '@/providers/messenger/remote/core/with-files'
 import { signPaths } from '@/providers/messenger/remote/message/attachments'
@@ -20,7 +21,7 @@ export const sentView = (
     senderName: me.displayName,
     senderColor: me.avatarColor,
     senderNameColor: me.nameColor ?? null,
-    createdAt: new Date().toISOString(),
+    createdAt: serverNowIso(),
     mine: true,
     status: 'sent',
     replyToId: null,

@@ -10,6 +10,7 @@ import {
 import { inChunks } from '@/lib/chunks'
 import { dropPhoto } from '@/lib/media/photos'
 import type { Attachment } from '@/lib/messenger/records/message'
+import { serverNow } from '@/lib/server-time'
 import { pause } from '@/lib/timers'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { climbDown } from '@/providers/messenger/remote/core/ladder'
@@ -34,7 +35,7 @@ export const previewOf = (path: string) => `${path}.p.jpg`
 /** Its preview may still be on its way. File names begin with the time of the upload. */
 export function justUploaded(path: string): boolean {
   const stamp = /^\d+(?=-)/.exec(path.split('/').at(-1)!)?.[0]
-  return stamp !== undefined && Date.now() - Number(stamp) < JUST_NOW_MS
+  return stamp !== undefined && serverNow() - Number(stamp) < JUST_NOW_MS
 }
 
 const inOrder = (rows: Row[]) => rows.toSorted((a, b) => (a.position ?? 0) - (b.position ?? 0))

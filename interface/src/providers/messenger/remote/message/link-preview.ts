@@ -3,6 +3,7 @@ import { PREVIEW_PARSER } from '@/lib/link-cards/link-cards'
 import { isRemote } from '@/lib/media/photos'
 import type { LinkPreview, MessagesApi } from '@/lib/messenger/areas/messages'
 import { previewable } from '@/lib/messenger/link-previews'
+import { serverNow } from '@/lib/server-time'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import type { Row } from '@/providers/messenger/remote/core/live'
 import { invokeNearDatabase } from '@/providers/messenger/remote/core/near-database'
@@ -48,7 +49,7 @@ export function linkPreviews({ db }: Remote): Pick<MessagesApi, 'linkPreview'> {
       const row = await stored(url)
       if (!row?.url || row.parser !== PREVIEW_PARSER) return made(url)
       if (!row.failed) return cardOf(db, row)
-      return Date.now() - Date.parse(row.fetched_at) < ASK_AGAIN_MS ? null : made(url)
+      return serverNow() - Date.parse(row.fetched_at) < ASK_AGAIN_MS ? null : made(url)
     },
   }
 }

@@ -2,6 +2,7 @@ import { forgetLink } from '@/lib/backend/signed-links'
 import { stickerEmoji } from '@/lib/media-kinds/stickers'
 import type { MessagesApi } from '@/lib/messenger/areas/messages'
 import { newUuid } from '@/lib/messenger/ids'
+import { serverNowIso } from '@/lib/server-time'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
 import { flags } from '@/providers/messenger/remote/core/flags'
 import { type Inserted, insertOnce } from '@/providers/messenger/remote/core/insert-once'
@@ -98,8 +99,6 @@ export function sending(remote: Remote) {
     return Boolean(data?.deleted_at)
   }
 
-  const now = () => new Date().toISOString()
-
   async function removeFiles(messageId: string, paths: string[]) {
     await db.storage.from(ATTACHMENTS).remove(paths.flatMap(path => [path, previewOf(path)]))
     await db.from('message_attachments').delete().eq('message_id', messageId)
@@ -140,7 +139,7 @@ export function sending(remote: Remote) {
     editMessage: (messageId, body) =>
       answerOf(db.rpc('edit_message', { p_message: messageId, p_body: body })).catch(async refusal => {
         if (!missingFunction(refusal)) throw refusal
-        await changeRow(messageId, { body, edited_at: now() }, refusal)
+        await changeRow(messageId, { body, edited_at: serverNowIso() }, refusal)
       }),
 
     async deleteMessage(messageId) {
@@ -148,7 +147,7 @@ export function sending(remote: Remote) {
       await answerOf(db.rpc('delete_message', { p_message: messageId })).catch(async refusal => {
         // Its answer was lost, or somebody was faster.
         if (await isDeleted(messageId)) return
-        await changeRow(messageId, { deleted_at: now(), body: '' }, refusal)
+        await changeRow(messageId, { deleted_at: serverNowIso(), body: '' }, refusal)
       })
       const paths = (data ?? []).map(({ storage_path }) => storage_path as string).filter(Boolean)
       // The message is gone, whatever becomes of its files.
