@@ -29,7 +29,7 @@ import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
 import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
-import { ToastHost } from '@/ui/kit/ToastHost'
+import { Toasts } from '@/ui/kit/Toasts'
 import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import { DownloadToasts } from '@/ui/shell/DownloadToasts'
@@ -128,7 +128,7 @@ export function RootLayout() {
                   <SquareHost />
                 </BesideCalls>
                 <AppLockWatcher />
-                <ToastHost />
+                <Toasts />
                 <DownloadToasts />
                 <AppLockLayer />
                 <BesideCalls>
