@@ -334,6 +334,28 @@ test('a saved account whose keys come late leaves the form to whoever types in i
   await page.getByText('Vera Lind').first().waitFor()
 })
 
+test('a saved account that is just being taken over leaves the form to whoever turns to it', async () => {
+  const page = await openBoth()
+  let answer = () => {}
+  const slow = new Promise<void>(done => {
+    answer = done
+  })
+  let asked = 0
+  await page.route('**/auth/v1/user', async route => {
+    // The first finds out whether the keys still work.
+    if (route.request().method() === 'GET' && ++asked > 1) await slow
+    await route.continue().catch(() => {})
+  })
+  await page.getByText('Sign out').click()
+  await expect.poll(() => asked).toBe(2)
+  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  const field = page.locator('input[name=username]')
+  await field.fill('somebody')
+  answer()
+  await page.waitForTimeout(3000)
+  expect(await field.inputValue()).toBe('somebody')
+})
+
 test('whoever has signed in finds no sign-in behind them', async () => {
   const page = await openApp({ url: server.url })
   const entry = () => page.evaluate(() => navigation!.currentEntry!.index)
@@ -510,6 +532,23 @@ test('a change of the access code that ends late is told and closes nothing, and
   expect(new URL(page.url()).pathname).toBe('/devices')
   await server.signIn('tomwood', 'brand new horse')
 }, 60_000)
+
+test('an account whose deletion ends late takes nobody along who has come in its place', async () => {
+  const page = await openBoth()
+  const second = await openApp({ url: server.url, context: page.context(), path: SETTINGS })
+  await page.goto(`${server.url}/settings-privacy`)
+  await page.getByText('Delete account').click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByPlaceholder('Current access code').fill(accessCode)
+  server.fail({ on: 'functions/v1/delete-account', times: 1, delayMs: 2500 })
+  await page.keyboard.press('Enter')
+  await second.getByText('@tomwood').click()
+  await second.getByText('Vera Lind').first().waitFor()
+  await second.waitForTimeout(4000)
+  await second.goto(`${server.url}${SETTINGS}`)
+  await second.getByText('Tom Wood').first().waitFor()
+  expect(await second.getByText('@quietfox').count()).toBe(0)
+})
 
 test('without a backend whoever signs out stays out, and comes back by any name', async () => {
   const page = await openApp({ path: SETTINGS })

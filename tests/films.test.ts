@@ -106,7 +106,7 @@ test('of five GIFs four play, one sounds, and all rest while something is record
 function makeFilm(seconds: number) {
   const path = join(mkdtempSync(join(tmpdir(), 'velmo-films-')), 'film.mp4')
   const film = `-v error -f lavfi -i testsrc=s=160x90:d=${seconds} -pix_fmt yuv420p -movflags use_metadata_tags`
-  execFileSync('ffmpeg', [...film.split(' '), '-metadata', 'location=+43.2567+076.9286/', path])
+  execFileSync('ffmpeg', ['-y', ...film.split(' '), '-metadata', 'location=+43.2567+076.9286/', path])
   return path
 }
 

@@ -41,7 +41,7 @@ function film(name: string, seconds: number) {
   const clock = `color=black:s=320x240:r=10:d=${seconds},geq=lum='16+5*floor(T)':cb=128:cr=128`
   const tone = `sine=440:d=${seconds}`
   const args = `-v error -f lavfi -i ${clock} -f lavfi -i ${tone} -shortest -c:v libx264 -pix_fmt yuv420p -c:a aac`
-  execFileSync('ffmpeg', [...args.split(' '), path])
+  execFileSync('ffmpeg', ['-y', ...args.split(' '), path])
   return path
 }
 

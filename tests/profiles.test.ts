@@ -91,6 +91,9 @@ test('a mute shows at once, goes back when it is refused, and reaches the other 
 })
 
 test('of two switches pressed one right after the other both change', async () => {
+  await server.own(query =>
+    query('update conversations set adult = false, topics_on = false where id = $1', [group]),
+  )
   const page = await openOnline(server, ann, { path: `/manage/${group}` })
   await page.route('**/rpc/**', async route => {
     await new Promise(done => setTimeout(done, 300))

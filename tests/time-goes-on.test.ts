@@ -19,7 +19,13 @@ const days = (page: Page) =>
 test('whoever slept with Velmo in front finds it locked, and no call rings whose caller gave up', async () => {
   const context = await newPerson({ storage: { ...sessionOf(bob), ...lockedBy('1234', 60) } })
   await context.clock.install()
+  // What watches over the sleep comes by itself, and the line breaks just then.
+  const watch = /assets\/watches-/
+  await context.route(watch, route => route.abort())
   const page = await openOnline(server, bob, { context, path: `/chat/${chat}` })
+  await page.waitForEvent('requestfailed', request => watch.test(request.url()))
+  await context.unroute(watch)
+  await page.waitForResponse(watch)
   const lock = page.getByRole('dialog', { name: 'Velmo is locked' })
   await lock.waitFor()
   await page.keyboard.type('1234')

@@ -29,7 +29,7 @@ import { BlurTargetProvider } from '@/ui/backdrop/BlurSurface'
 import { provideChatParts } from '@/ui/chat/lazy'
 import { ErrorBoundary, ScreenBoundary } from '@/ui/crash/boundaries'
 import { DialogHost } from '@/ui/kit/DialogHost'
-import { ToastHost } from '@/ui/kit/ToastHost'
+import { Toasts } from '@/ui/kit/Toasts'
 import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
 import { DownloadToasts } from '@/ui/shell/DownloadToasts'
@@ -54,12 +54,8 @@ provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
-const watchDrops = () => void import('@/lib/media/drops')
-const watchSwipes = () => void import('@/router/back-swipe').then(swipes => swipes.watchBackSwipes())
-const watchWheel = () => void import('@/theme/wheel').then(wheel => wheel.turnWheelSideways())
-const watchRest = () => void import('@/theme/rest').then(rest => rest.restWhenUntouched())
-const watchSleep = () => void import('@/lib/lock/sleep').then(sleep => sleep.watchSleep())
-const watchBuilds = () => void import('@/lib/new-build').then(builds => builds.followBuilds())
+/** Nobody asks for these, so nobody else would try again. */
+const watch = () => void import('./watches').catch(() => later(10_000, watch))
 
 function warmStart() {
   void loadRoute('index')?.catch(() => {})
@@ -68,13 +64,8 @@ function warmStart() {
 
 function StartupEffects() {
   useEffect(() => void lockPortrait(), [])
-  useEffect(() => later(250, watchDrops), [])
-  useEffect(() => later(250, watchWheel), [])
-  useEffect(() => later(250, watchSwipes), [])
+  useEffect(() => later(250, watch), [])
   useEffect(() => later(2500, warmSounds), [])
-  useEffect(() => later(2500, watchRest), [])
-  useEffect(() => later(2500, watchBuilds), [])
-  useEffect(() => later(2500, watchSleep), [])
   useEffect(() => later(5000, warmStart), [])
   return null
 }
@@ -137,7 +128,7 @@ export function RootLayout() {
                   <SquareHost />
                 </BesideCalls>
                 <AppLockWatcher />
-                <ToastHost />
+                <Toasts />
                 <DownloadToasts />
                 <AppLockLayer />
                 <BesideCalls>

@@ -1,3 +1,4 @@
+import { ONLINE_MS } from '@/lib/media-kinds/people'
 import { serverNow } from '@/lib/server-time'
 import { arCounts } from './arabic-counts'
 import { arabicForm } from './arabic-form'
@@ -7,8 +8,6 @@ import { fromRight } from './from-right'
 import type { LanguageCode } from './languages'
 import { useStartI18n } from './start'
 import type { StartTexts } from './start-texts'
-
-const ONLINE_MS = 90_000
 
 export type Formatter = ReturnType<typeof createFormatter>
 

@@ -1,3 +1,5 @@
+import { createStore } from './store'
+
 export type ToastRequest = {
   text: string
   /** A later toast with the same id takes this one's place without a new entrance. */
@@ -12,9 +14,18 @@ export type ToastRequest = {
 type ToastHost = (request: ToastRequest | null) => void
 let host: ToastHost | null = null
 
+/** Said before the host had loaded, which it does for the first of them. */
+export const earlyToasts = createStore<readonly ToastRequest[]>([])
+
 export function setToastHost(next: ToastHost | null) {
   host = next
+  if (!next) return
+  for (const request of earlyToasts.get()) next(request)
+  earlyToasts.set([])
 }
 
 /** One line near the bottom of the window; null hides it at once. */
-export const showToast: ToastHost = request => host?.(request)
+export const showToast: ToastHost = request => {
+  if (host) host(request)
+  else if (request) earlyToasts.set([...earlyToasts.get(), request])
+}

@@ -1,5 +1,8 @@
+import { pause } from './timers'
+
 /** Whoever pauses for longer isn't in the middle of a sentence. */
 const MOMENT_MS = 3000
+const LOOK_MS = 250
 
 let letterAt = Number.NEGATIVE_INFINITY
 
@@ -23,6 +26,11 @@ globalThis.addEventListener?.(
   },
   true,
 )
+
+/** For what opens by itself and can't do without the keys. */
+export async function typingRests() {
+  while (isTyping()) await pause(LOOK_MS)
+}
 
 /** Whether a letter was the last that the person did, a moment ago. What opens now opens by itself. */
 export const isTyping = () => performance.now() - letterAt < MOMENT_MS

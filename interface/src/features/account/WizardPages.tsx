@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { router } from '@/router/router'
 import type { IconName } from '@/ui/kit/glyphs'
 import { Icon } from '@/ui/kit/Icon'
@@ -72,7 +73,7 @@ export function StepField({ mode, step, typed, busy, onType }: FieldProps) {
       name: 'name',
       autoComplete: 'name',
       placeholder: auth.namePlaceholder,
-      maxLength: 48,
+      maxLength: LONGEST.person,
       autoCapitalize: 'words',
     },
   }

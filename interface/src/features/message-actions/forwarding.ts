@@ -11,6 +11,7 @@ import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { hasArrived, type SentTexts, sendToMany } from '@/lib/messenger/send-to-many'
 import { createStore } from '@/lib/store'
+import { typingRests } from '@/lib/typing'
 import type { ChatBody } from '@/ui/chat/chat-body'
 import { latestOf } from '@/ui/chat/message-now'
 import { isForwardable } from './action-rows'
@@ -124,6 +125,7 @@ export async function forwardTo(targets: readonly ConversationRow[], hideAuthor:
   try {
     await send({ targets, hideAuthor, comment })
   } catch (error) {
+    await typingRests()
     if (!stillMine()) return
     const reason = errorText(error, common.retry)
     const isOld = error instanceof Error && error.message === 'forward_hide_unsupported'

@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { cleanHandle, isHandle } from '@/lib/links/handle'
 import { channelLanguageNames, defaultChannelLanguage } from '@/lib/media-kinds/channel-languages'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { useMessenger } from '@/providers/messenger/context'
 import { AddressField } from '@/ui/conversation/AddressField'
 import { chooseLanguage } from '@/ui/conversation/choose-language'
@@ -16,7 +17,6 @@ import { Txt } from '@/ui/kit/Txt'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { useCreate } from './useCreate'
 
-const NAME_LENGTH = 48
 const ABOUT_LENGTH = 300
 const ABOUT_HEIGHT = 92
 
@@ -67,7 +67,7 @@ export function ChannelForm() {
           onChangeText={setName}
           placeholder={channels.namePlaceholder}
           accessibilityLabel={channels.nameLabel}
-          maxLength={NAME_LENGTH}
+          maxLength={LONGEST.conversation}
           autoFocus={worksWithoutFinger()}
         />
       </ListGroup>

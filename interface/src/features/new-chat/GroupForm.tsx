@@ -3,6 +3,7 @@ import { useI18n } from '@/i18n/i18n'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import { worksWithoutFinger } from '@/lib/last-press'
+import { LONGEST } from '@/lib/messenger/lengths'
 import type { Person } from '@/lib/messenger/records/person'
 import { useMessenger } from '@/providers/messenger/context'
 import { useDirectory } from '@/providers/messenger/directory'
@@ -26,8 +27,6 @@ import { Txt } from '@/ui/kit/Txt'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
 import css from './GroupForm.module.css'
 import { useCreate } from './useCreate'
-
-const NAME_LENGTH = 48
 
 /** A group: its name, and who is in it from the start. */
 export function GroupForm() {
@@ -113,7 +112,7 @@ export function GroupForm() {
               onChangeText={setName}
               placeholder={group.namePlaceholder}
               accessibilityLabel={group.namePlaceholder}
-              maxLength={NAME_LENGTH}
+              maxLength={LONGEST.conversation}
               autoFocus={worksWithoutFinger()}
             />
           </ListGroup>

@@ -1,11 +1,11 @@
 import { useI18n } from '@/i18n/i18n'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { useStore } from '@/lib/store'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { Txt } from '@/ui/kit/Txt'
 import type { DraftStore } from './draft'
 
-const NAME_LENGTH = 48
 const ID_LENGTH = 20
 const ABOUT_LENGTH = 160
 
@@ -20,7 +20,7 @@ export function Name({ draft }: Props) {
         onChangeText={name => draft.edit({ name })}
         placeholder={profile.namePlaceholder}
         accessibilityLabel={profile.nameLabel}
-        maxLength={NAME_LENGTH}
+        maxLength={LONGEST.person}
         autoCapitalize="words"
         autoCorrect={false}
       />

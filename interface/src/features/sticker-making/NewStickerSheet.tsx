@@ -5,6 +5,7 @@ import { errorText } from '@/lib/errors/errors'
 import { useWindowSize } from '@/lib/layout'
 import { useSmallCopy } from '@/lib/media/small-copies'
 import type { StickerPack, StickerSoundFile } from '@/lib/messenger/areas/stickers'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { playStickerSound } from '@/lib/sticker-sounds/play'
 import { EmojiGrid } from '@/ui/emoji/EmojiGrid'
 import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
@@ -17,7 +18,6 @@ import { Txt } from '@/ui/kit/Txt'
 import { gridHeight } from './grid-height'
 import css from './new-sticker.module.css'
 
-const NAME_LENGTH = 64
 const FIRST_EMOJI = '🙂'
 const SHOWN = 3
 
@@ -198,7 +198,7 @@ function PackName({ typed, onType, onCreate }: NameProps) {
         onSubmitEditing={() => void create()}
         placeholder={myStickers.packNamePlaceholder}
         accessibilityLabel={myStickers.packName}
-        maxLength={NAME_LENGTH}
+        maxLength={LONGEST.stickerPack}
         enterKeyHint="done"
       />
       <Pressable className={css.create} disabled={empty || busy} onPress={() => void create()}>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
 import type { StickerPack } from '@/lib/messenger/areas/stickers'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { useMyStickers } from '@/providers/messenger/stickers'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { FormSheet, SheetForm } from '@/ui/kit/FormSheet'
@@ -11,8 +12,6 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { stickerFailure, useStickerAttempt } from '@/ui/stickers/failure'
 import type { ShownSticker } from './sources'
 import css from './stickers.module.css'
-
-const NAME_LENGTH = 64
 
 type Props = {
   pack: StickerPack
@@ -130,7 +129,7 @@ function NameForm({ heading, action, initial, onSave }: FormProps) {
         onChangeText={setTyped}
         placeholder={myStickers.packNamePlaceholder}
         accessibilityLabel={myStickers.packName}
-        maxLength={NAME_LENGTH}
+        maxLength={LONGEST.stickerPack}
         enterKeyHint="done"
       />
     </SheetForm>

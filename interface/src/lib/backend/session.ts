@@ -39,12 +39,19 @@ export function onSessionDoubt(hear: () => void) {
 }
 export const doubtSession = () => doubt()
 
+let isUnwanted = (_session: string) => false
+/** The library may still ask the server when a session is wanted no more: it isn't stored then. */
+export const refuseSessions = (judge: typeof isUnwanted) => {
+  isUnwanted = judge
+}
+
 /** What the client library keeps its session in. */
 export const sessionStorage = {
   getItem: (key: string) => storage.get(key),
   removeItem: (key: string) => storage.remove(key),
   setItem(key: string, text: string) {
     // Or a refreshed session would be lost with the next reload, and its token is valid only once.
+    if (isUnwanted(text)) throw new Error('session_unwanted')
     if (!storage.set(key, text)) throw new Error('no_room_for_session')
   },
 }

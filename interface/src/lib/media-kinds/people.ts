@@ -1,6 +1,7 @@
 import { serverNow } from '@/lib/server-time'
 
-const ONLINE_MS = 90_000
+/** So long somebody who was seen counts as online. */
+export const ONLINE_MS = 90_000
 
 /** What an avatar without a picture shows. */
 export const initialsOf = (name: string): string =>

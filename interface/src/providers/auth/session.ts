@@ -4,7 +4,7 @@ import { keysRefused } from '@/lib/accounts/keys-refused'
 import { cacheOwner, OWNER_KEY } from '@/lib/accounts/owner'
 import { forgetAccount, listAccounts, rememberAccount, type SavedAccount } from '@/lib/accounts/saved'
 import { type BackendClient, createSideClient } from '@/lib/backend/client'
-import { authStorageKey, readStoredSession } from '@/lib/backend/session'
+import { authStorageKey, readStoredSession, refuseSessions } from '@/lib/backend/session'
 import { watchHere } from '@/lib/here'
 import { inTurn } from '@/lib/in-turn'
 import { onNetworkBack } from '@/lib/net-wake'
@@ -53,7 +53,9 @@ async function renewKeys(account: SavedAccount) {
 }
 
 async function takeOver(db: BackendClient, session: Session | null) {
-  if (session && !readStoredSession() && !isTyping()) await boundedWait(db.auth.setSession(session))
+  if (!session || readStoredSession() || isTyping()) return
+  refuseSessions(text => isTyping() && text.includes(session.refresh_token))
+  await boundedWait(db.auth.setSession(session))
 }
 
 /** While nobody is signed in: the first saved account whose keys still work. */

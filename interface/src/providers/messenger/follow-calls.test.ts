@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { serverClock } from '@/lib/server-time'
 import { good, until } from '../../../../server/testing'
 import { followCalls } from './follow-calls'
 import { incomingCall } from './incoming-call'
@@ -74,7 +75,11 @@ it('falls silent after a break in the line or a sleep in which the caller gave u
   const slept = await call()
   await rings(slept)
   const now = Date.now()
+  const woken = performance.now()
+  // The server has not said the time since.
+  serverClock.set(() => now + performance.now() - woken)
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + 36_000_000)
-  await until(() => incomingCall() === null)
+  await vi.waitFor(() => expect(incomingCall()).toBeNull(), 10_000)
   clock.mockRestore()
+  serverClock.set(() => Date.now())
 })

@@ -76,16 +76,17 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   /** A call may have begun while nobody listened. */
   const probe = () => alarms.set('probe', Math.max(0, probedAt + PROBE_EVERY_MS - performance.now()), ask)
 
-  let rang = { id: '', since: 0 }
+  let rang = { id: '', since: 0, at: 0 }
   /** Nobody has answered in time. A group's call goes on without me. */
   function limitRing() {
     alarms.stop('limit')
     const call = incomingCall()
     if (!call) return
     const now = performance.now()
-    if (rang.id !== call.id) rang = { id: call.id, since: now }
-    // By both clocks: one sleeps with the device, the other can be set back.
-    const left = RINGS_MS - Math.max(serverNow() - call.startedAt, now - rang.since)
+    if (rang.id !== call.id) rang = { id: call.id, since: now, at: Date.now() }
+    // Also by this device's clock, which can be set back: the others may sleep with the device.
+    const passed = Math.max(serverNow() - call.startedAt, now - rang.since, Date.now() - rang.at)
+    const left = RINGS_MS - passed
     if (left > 0) return alarms.set('limit', Math.min(left, LOOK_MS), limitRing)
     if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
     endRing(call.id)

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
 import type { ChatFolder, FolderToSave } from '@/lib/messenger/areas/folders'
+import { LONGEST } from '@/lib/messenger/lengths'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { ChatAvatar } from '@/ui/chat/ChatAvatar'
@@ -19,8 +20,6 @@ import { SearchField } from '@/ui/kit/SearchField'
 import { Txt } from '@/ui/kit/Txt'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
 import css from './ChatFolderSheet.module.css'
-
-const LONGEST_NAME = 32
 
 type Props = {
   visible: boolean
@@ -131,7 +130,7 @@ function Editor({ folder, preselect, conversations, onSave, onDelete }: Omit<Pro
         <ListField
           value={name}
           onChangeText={setName}
-          maxLength={LONGEST_NAME}
+          maxLength={LONGEST.folder}
           placeholder={folders.namePlaceholder}
           accessibilityLabel={folders.name}
           onSubmitEditing={title && empty ? () => notice(folders.needSomething) : undefined}

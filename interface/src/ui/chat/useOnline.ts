@@ -1,10 +1,8 @@
 import { useEffect, useState } from 'react'
-import { isOnline } from '@/lib/media-kinds/people'
+import { isOnline, ONLINE_MS } from '@/lib/media-kinds/people'
 import { serverClock, serverNow } from '@/lib/server-time'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
-
-const ONLINE_MS = 90_000
 
 /** Whether somebody was here just now; turns false by itself, without news of them. */
 export function useOnline(lastSeen?: string | null): boolean {

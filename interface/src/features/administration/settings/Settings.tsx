@@ -1,5 +1,6 @@
 import { useI18n } from '@/i18n/i18n'
 import { CHANNEL_LANGUAGES, channelLanguageNames } from '@/lib/media-kinds/channel-languages'
+import { LONGEST } from '@/lib/messenger/lengths'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
 import { router } from '@/router/router'
@@ -24,7 +25,6 @@ import { useOrbit } from './useOrbit'
 import { type Learn, useWords } from './useWords'
 import { Ways } from './Ways'
 
-const NAME_LENGTH = 48
 const ABOUT_LENGTH = 300
 const ABOUT_HEIGHT = 88
 
@@ -85,7 +85,7 @@ function Words({ isChannel, title, about, save }: ReturnType<typeof useWords> & 
           onChangeText={title.type}
           placeholder={isChannel ? channels.namePlaceholder : undefined}
           accessibilityLabel={channels.nameLabel}
-          maxLength={NAME_LENGTH}
+          maxLength={LONGEST.conversation}
           autoCorrect={false}
           enterKeyHint="done"
           onSubmitEditing={() => void save()}

@@ -1,5 +1,6 @@
 import type { ChatFolder, FoldersApi } from '@/lib/messenger/areas/folders'
 import { newUuid } from '@/lib/messenger/ids'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { cutText } from '@/lib/text/cut'
@@ -8,7 +9,6 @@ const KEY = 'velmo.demo.folders'
 
 const MOST_FOLDERS = 10
 const MOST_CHATS = 300
-const TITLE_LENGTH = 32
 
 const isFolder = (value: unknown): value is ChatFolder =>
   isPlain(value) && Array.isArray(value.kinds) && Array.isArray(value.conversationIds)
@@ -25,7 +25,7 @@ export const folders = () =>
     listChatFolders: async () => read(),
     async saveChatFolder({ id, title, position, kinds, conversationIds }) {
       const list = read()
-      const name = cutText(title.trim(), 0, TITLE_LENGTH)
+      const name = cutText(title.trim(), 0, LONGEST.folder)
       if (!name) throw new Error('empty')
       if (!id && list.length >= MOST_FOLDERS) throw new Error('VE059')
       const saved: ChatFolder = {

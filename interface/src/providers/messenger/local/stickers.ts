@@ -1,5 +1,6 @@
 import type { Sticker, StickerPack, StickersApi } from '@/lib/messenger/areas/stickers'
 import { newUuid } from '@/lib/messenger/ids'
+import { LONGEST } from '@/lib/messenger/lengths'
 import {
   rememberStickerSounds,
   setStickerSoundsSupported,
@@ -8,8 +9,6 @@ import {
 import { customStickerId, knownCustomSticker } from '@/lib/stickers/custom'
 import { cutText } from '@/lib/text/cut'
 import type { DemoServices } from './core/services'
-
-const TITLE_LENGTH = 64
 
 type Kept = { mine: Sticker[]; packs: StickerPack[] }
 
@@ -20,7 +19,7 @@ const copyOf = (pack: StickerPack): StickerPack => ({ ...pack, stickers: [...pac
 const holds = (stickers: readonly Sticker[], stickerId: string) => stickers.some(({ id }) => id === stickerId)
 
 function titleOf(typed: string): string {
-  const title = cutText(typed.trim().replace(/\s+/g, ' '), 0, TITLE_LENGTH)
+  const title = cutText(typed.trim().replace(/\s+/g, ' '), 0, LONGEST.stickerPack)
   if (!title) throw new Error('VE056')
   return title
 }

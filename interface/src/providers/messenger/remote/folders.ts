@@ -1,4 +1,5 @@
 import type { ChatFolder, FoldersApi } from '@/lib/messenger/areas/folders'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { cutText } from '@/lib/text/cut'
 import { answerOf, where } from './core/answer'
 import type { Row } from './core/live'
@@ -6,7 +7,6 @@ import { missingTable } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const COLUMNS = 'id, title, position, kinds, conversation_ids'
-const TITLE_LENGTH = 32
 const MOST_CHATS = 300
 
 const folderOf = ({ id, title, position, kinds, conversation_ids }: Row): ChatFolder => ({
@@ -26,7 +26,7 @@ export const folders = ({ db }: Remote) =>
       ),
     async saveChatFolder({ id, title, position, kinds, conversationIds }) {
       const row = {
-        title: cutText(title.trim(), 0, TITLE_LENGTH),
+        title: cutText(title.trim(), 0, LONGEST.folder),
         kinds,
         conversation_ids: [...new Set(conversationIds)].slice(0, MOST_CHATS),
         ...(position !== undefined && { position }),

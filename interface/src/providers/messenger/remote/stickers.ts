@@ -1,5 +1,6 @@
 import type { Sticker, StickerPack, StickersApi } from '@/lib/messenger/areas/stickers'
 import { newUuid } from '@/lib/messenger/ids'
+import { LONGEST } from '@/lib/messenger/lengths'
 import { setStickerSoundsSupported, stickerSoundOf } from '@/lib/sticker-sounds/registry'
 import { customStickerFile, customStickerId, isCustomSticker, stickerFileUrl } from '@/lib/stickers/custom'
 import { cutText } from '@/lib/text/cut'
@@ -11,7 +12,6 @@ import type { Remote } from './core/remote'
 import { STICKERS } from './core/stickers'
 import { askAs } from './media/sent'
 
-const TITLE_LENGTH = 64
 const MOST_SOUNDS = 300
 
 type Stored = { bytes: Uint8Array<ArrayBuffer>; mime: string }
@@ -99,7 +99,7 @@ export function stickers(remote: Remote) {
     },
     async createStickerPack(title) {
       const id = String(await order('create_sticker_pack', { p_title: title }))
-      const kept = cutText(title.trim().replace(/\s+/g, ' '), 0, TITLE_LENGTH)
+      const kept = cutText(title.trim().replace(/\s+/g, ' '), 0, LONGEST.stickerPack)
       return { id, title: kept, mine: true, stickers: [] }
     },
     async renameStickerPack(packId, title) {
