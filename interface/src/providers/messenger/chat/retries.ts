@@ -6,7 +6,7 @@ import { DRAFT_SEND_IDS, FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-que
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
-import { stopSending, takeBack } from './withdrawals'
+import { takeBack, withdraw } from './withdrawals'
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
@@ -60,7 +60,7 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     const chatKey = outbox.placeOf(draftId)
     const isRefused = REFUSALS.has(draftId)
     const file = FILES_IN_USE.get(draftId)
-    stopSending(draftId)
+    withdraw(draftId)
     const { clientId } = takeOut(message)
     releaseDraftMedia(message)
     const known = file ? { file } : clientId && !isRefused && { messageId: clientId }

@@ -184,6 +184,24 @@ describe('a text', () => {
     expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
   })
 
+  it('of an earlier start stays when it is sent again while it is looked for', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    void chat.send('Yes')
+    await pass(10)
+    now.page.end()
+    await pass(7_200_000)
+    now.server.link.fateOf = ({ operation }) => (operation === 'messagesByIds' ? { back: 2000 } : {})
+    now.page = await startPage(now.server, 'ann')
+    const again = now.page.open('c')
+    await again.retry(again.now().messages[0]!.id)
+    await pass(60_000)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(['Yes'])
+    expect(texts(again)).toEqual(['Yes sent'])
+  })
+
   it('of an earlier start that is deleted there is deleted with the other person, too', async () => {
     const chat = now.page.open('c')
     await pass(10)

@@ -74,7 +74,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
       return
     }
     // What arrived all the same is deleted by whoever took it back.
-    if (isWithdrawn(draftId)) return
+    if (!UNSENT.has(draftId)) return
     if (gotLost(error)) lost.add(draftId)
     outbox.fail(message, error)
     throw error
@@ -126,7 +126,9 @@ export function followTexts(api: MessengerApi): () => void {
   async function findSent(chatKey: string, clientId: string, message: MessageView) {
     const { conversationId } = readChatKey(chatKey)
     const [sent] = await api.messagesByIds(conversationId, [clientId]).catch(() => [])
-    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api, true)
+    // Sent anew meanwhile, it waits as another draft.
+    const isMeant = UNSENT.has(message.id) || isWithdrawn(message.id)
+    if (sent && stillMine() && isMeant) outboxOf(chatKey).replace(message, sent, api, true)
   }
   const takeUpAll = () => {
     if (!stillMine()) return
