@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
+import { drawPicture } from '../server/picture'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { closePages, newPerson } from './support/app'
@@ -16,6 +17,39 @@ const sendPhoto = async (page: Page) => {
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
   await page.locator('article').getByRole('button', { name: 'Photo' }).last().waitFor()
 }
+
+test('a forward that comes back after a failure leaves the sticker that is being made', async () => {
+  const body = 'Coffee?'
+  await good(bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body }))
+  const page = await openOnline(server, ann, { path: `/chat/${chat}` })
+  let fail = () => {}
+  const failure = new Promise<void>(done => {
+    fail = done
+  })
+  await page.route('**/rpc/*forward*', async route => {
+    await failure
+    await route.fulfill({ status: 400, json: { message: 'not_allowed' } })
+  })
+  await page.locator('article').getByText(body).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Forward', exact: true }).click()
+  const to = page.getByRole('dialog', { name: 'Forward to' })
+  await to.getByRole('checkbox').first().click()
+  await to.getByRole('button', { name: /^Send/ }).click()
+  await to.waitFor({ state: 'detached' })
+
+  await page.getByRole('button', { name: 'Stickers' }).last().click()
+  for (const name of ['Stickers', 'My stickers']) await page.getByRole('tab', { name, exact: true }).click()
+  const make = page.getByRole('button', { name: 'Make a sticker' })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), make.click()])
+  await chooser.setFiles([{ name: 'a.png', mimeType: 'image/png', buffer: drawPicture(300, 300, 90) }])
+  const editor = page.getByRole('dialog', { name: 'New sticker' }).filter({ hasText: 'Fit' })
+  await editor.waitFor()
+  fail()
+  await to.waitFor()
+  await page.keyboard.press('Escape')
+  await to.waitFor({ state: 'detached' })
+  expect(await editor.count()).toBe(1)
+})
 
 test('with the same chat in two tabs, whatever is pressed acts in the one in front', async () => {
   await good(bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body: 'Tea?' }))
