@@ -224,6 +224,20 @@ describe('a text', () => {
     expect(now.server.messagesOf('c', 'bob')).toEqual([])
   })
 
+  it('whose answer was lost stays away once another device has deleted it', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    await chat.send('No')
+    await now.server.connect('ann').deleteMessage(now.server.messagesOf('c', 'ann')[0]!.id)
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(1000)
+    expect(texts(chat)).toEqual([])
+    expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
+  })
+
   it('never goes out for another account, and waits for its own', async () => {
     const chat = now.page.open('c')
     await pass(10)
@@ -612,6 +626,25 @@ describe('media', () => {
     await pass(100)
     await done
     expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])
+  })
+
+  it('that arrived stay when their copy that seems not sent is deleted', async () => {
+    now.server.write('c', 'ann', '', {
+      id: 'm1',
+      attachment: { kind: 'file', url: 'at/f', mime: '', objectId: '1' },
+    })
+    const chat = now.page.open('c')
+    await pass(10)
+    const { outboxOf } = await import('./outbox')
+    const { FILES_IN_USE } = await import('@/lib/messenger/send-queue')
+    now.page.api.messageWithFile = async () => 'm1'
+    // As a page that was closed meanwhile left it.
+    outboxOf('c').takeUp({ ...chat.now().messages[0]!, id: 'draft-left', status: 'failed' })
+    FILES_IN_USE.set('draft-left', 'srv/1')
+    chat.discard('draft-left')
+    await pass(1000)
+    expect(texts(chat)).toEqual([' sent'])
+    expect(now.server.messagesOf('c', 'bob')).toHaveLength(1)
   })
 
   it('that are still missing are asked for again, while somebody looks', async () => {

@@ -63,7 +63,9 @@ async function sendNow(draftId: string, api: MessengerApi) {
     )
     if (!stillMine()) return
     if (effect) markEffectSeen([sent.id])
-    outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api, true)
+    // Only deleted texts are empty: it had arrived before, and somebody has deleted it since.
+    if (sent.body) outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api, true)
+    else outbox.drop(draftId)
     DRAFT_SEND_IDS.delete(draftId)
   } catch (error) {
     if (!stillMine()) return
