@@ -140,3 +140,21 @@ it('of two accounts each finds its own words again, and none of the other’s', 
   await page.goto(`${server.url}/chat/${chat}`)
   await expect.poll(() => writingIn(page).inputValue()).toBe('Of Bob')
 })
+
+it('a code that was set a moment before locks the next start', { timeout: 120_000 }, async () => {
+  let page = await openServed()
+  await page.goto(`${server.url}/passcode`)
+  await page.getByRole('button', { name: 'Turn passcode on', exact: true }).click()
+  for (const title of ['Create a passcode', 'Repeat the passcode']) {
+    await page.getByRole('heading', { name: title }).waitFor()
+    await page.keyboard.type('1234')
+  }
+  await page.getByText('Passcode is on').waitFor()
+  await page.waitForTimeout(1000)
+  browser.kill()
+
+  page = await open(await browser.start(), '/chats')
+  await page.getByText('Enter your passcode').waitFor()
+  await page.keyboard.type('1234')
+  await page.getByText('Enter your passcode').waitFor({ state: 'hidden' })
+})

@@ -28,7 +28,8 @@ end $$;
 create view app.channel_cards as
   select c.id, c.handle, c.kind, c.title, coalesce(c.description, '') as description, c.avatar_path,
     (select k.members from app.crowds k where k.conversation_id = c.id) as subscribers,
-    mine.role is not null as joined, mine.role is not null and app.can_post(c) as can_post, c.adult, c.is_public
+    mine.role is not null as joined, mine.role is not null and app.can_post(c) as can_post, c.adult, c.is_public,
+    c.protected
   from conversations c
   left join conversation_members mine on mine.conversation_id = c.id and mine.user_id = app.me()
   where c.kind <> 'dm' and c.handle is not null;

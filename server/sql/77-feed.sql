@@ -68,7 +68,7 @@ $$;
 create type app.feed_post as (message_id uuid, conversation_id uuid, handle text, title text, avatar_path text,
   subscribers int, joined boolean, body text, message_type text, created_at timestamptz, views int, photos text[],
   translation text, badge text, forward_comment text, forwarded_name text, stickers text[], video_poster text,
-  video_duration_ms int, likes int, liked boolean, comments int, reposts int, top_reply jsonb, repliers jsonb);
+  video_duration_ms int, likes int, liked boolean, comments int, reposts int, top_reply jsonb, repliers jsonb, protected boolean);
 
 -- Only the first answers to a post count as its comments; the first three are named.
 create function app.show_posts(posts uuid[], language text) returns setof app.feed_post language sql stable as $$
@@ -89,7 +89,7 @@ create function app.show_posts(posts uuid[], language text) returns setof app.fe
     case when not talk.off then (select count(*)::int from post_comments where message_id = m.id and reply_to is null) end,
     (select count(*)::int from app.forward_links l join messages copy on copy.id = l.message_id
       where l.post_id = m.id and copy.deleted_at is null),
-    talk.first -> 0, nullif(talk.first - 0, '[]')
+    talk.first -> 0, nullif(talk.first - 0, '[]'), place.protected
   from messages m
   join conversations place on place.id = m.conversation_id
   join channels c on c.id = m.conversation_id

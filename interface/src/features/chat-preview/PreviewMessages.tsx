@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
+import { isGuarded, keptPrivacy } from '@/lib/messenger/cache/privacies'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import { whenAnswered } from '@/lib/timers'
@@ -8,6 +9,7 @@ import { useErrorText } from '@/providers/messenger/answers'
 import { useContactNames, withMessageNames } from '@/providers/messenger/contact-names'
 import { useMessenger } from '@/providers/messenger/context'
 import { Glass } from '@/ui/backdrop/Glass'
+import { Protected } from '@/ui/chat/Protected'
 import { useHistoryTap } from '@/ui/chat/useHistoryTap'
 import type { PreviewMessagesProps } from '@/ui/chat-list/ChatPreview'
 import { Pressable } from '@/ui/kit/Pressable'
@@ -34,11 +36,10 @@ function usePeeked(chatId: string): Peeked | null {
   const api = useMessenger()
   const [peeked, set] = useState<Peeked | null>(null)
   useEffect(() => {
-    const privacy = api.chatPrivacy(chatId).catch(() => null)
+    const privacy = api.chatPrivacy(chatId).catch(() => keptPrivacy(chatId))
     return whenAnswered(
       Promise.all([api.listMessages(chatId), privacy]),
-      ([list, how]) =>
-        set({ chatId, messages: list.slice(-MOST), isProtected: how?.protected !== false, error: null }),
+      ([list, how]) => set({ chatId, messages: list.slice(-MOST), isProtected: isGuarded(how), error: null }),
       error => set({ chatId, messages: [], isProtected: true, error }),
     )
   }, [api, chatId])
@@ -74,7 +75,7 @@ export function PreviewMessages({ chat, width, height, onOpen }: PreviewMessages
     )
   const sizes = peekSizes({ width, height })
   return (
-    <>
+    <Protected on={peeked.isProtected}>
       <TabStop
         className={css.list}
         start="last"
@@ -101,7 +102,7 @@ export function PreviewMessages({ chat, width, height, onOpen }: PreviewMessages
           ))}
         </div>
       </TabStop>
-      <PhotoViewer album={album} onClose={() => show(null)} />
-    </>
+      <PhotoViewer album={album} locked={peeked.isProtected} onClose={() => show(null)} />
+    </Protected>
   )
 }

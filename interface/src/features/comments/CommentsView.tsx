@@ -6,8 +6,10 @@ import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
-import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
-import { createFollowed, useFollowed } from '@/providers/messenger/followed'
+import { isGuarded } from '@/lib/messenger/cache/privacies'
+import { ScreenGuard } from '@/ui/chat/Guard'
+import { ProtectedTexts } from '@/ui/chat/Protected'
+import { usePrivacy } from '@/ui/chat/usePrivacy'
 import type { CommentsProps } from '@/ui/chat-list/slots'
 import { useSteady } from '@/ui/chat-list/useSteady'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -31,8 +33,6 @@ const SETTLES = 10
 const AT_END = 80
 const STARTERS = ['🔥', '❤️', '😂', '👏', '🤔', '💯']
 
-const privacies = createFollowed<ChatPrivacy>({ ask: (api, id) => api.chatPrivacy(id) })
-
 /** What is said under a post, live, and where one says something. Another post is another view. */
 export const CommentsView = (props: CommentsProps) => <View key={props.id} {...props} />
 
@@ -41,8 +41,8 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
   const { post, gone } = usePost(id, conversationId, given)
   const thread = useThread(id)
   const { comments, loading, error, reload, react } = thread
-  const guarded =
-    useFollowed(privacies, conversationId, conversationId !== undefined).value?.protected ?? false
+  const privacy = usePrivacy(conversationId)
+  const guarded = conversationId !== undefined && isGuarded(privacy)
   const writing = useRef<WritingHandle>(null)
   const [picked, pick] = useState<string | null>(null)
   const [reactingTo, reactTo] = useState<string | null>(null)
@@ -89,77 +89,82 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
       </Screen>
     )
   return (
-    <Screen
-      title={words.title}
-      onClose={onClose}
-      foot={
-        <Writing
-          ref={writing}
-          postId={id}
-          post={post}
-          thread={thread}
-          embedded={embedded}
-          picked={picked !== null}
-          onUnpick={() => pick(null)}
-          onSent={() => noteSent(last => last + 1)}
-          onClose={onClose}
-        />
-      }
-    >
-      <TabStop className={css.list}>
-        {post && (
-          <PostCard
+    <>
+      <Screen
+        title={words.title}
+        onClose={onClose}
+        foot={
+          <Writing
+            ref={writing}
+            postId={id}
             post={post}
-            count={count}
-            onOpenPhoto={showPhoto}
-            onMenu={
-              hasMenu
-                ? () => {
-                    haptics.tap()
-                    open({ post })
-                  }
-                : undefined
-            }
+            thread={thread}
+            embedded={embedded}
+            picked={picked !== null}
+            onUnpick={() => pick(null)}
+            onSent={() => noteSent(last => last + 1)}
+            onClose={onClose}
+          />
+        }
+      >
+        <TabStop className={css.list}>
+          {post && (
+            <ProtectedTexts on={guarded}>
+              <PostCard
+                post={post}
+                count={count}
+                onOpenPhoto={showPhoto}
+                onMenu={
+                  hasMenu
+                    ? () => {
+                        haptics.tap()
+                        open({ post })
+                      }
+                    : undefined
+                }
+              />
+            </ProtectedTexts>
+          )}
+          {comments?.map(comment => (
+            <CommentRow
+              key={keyOf(comment)}
+              comment={comment}
+              answered={byId.get(comment.replyTo ?? '')}
+              postMine={post?.mine ?? false}
+              postBody={post?.body ?? ''}
+              picked={picked === comment.id}
+              on={on}
+            />
+          ))}
+          {loading && <Loading />}
+          {!comments && error !== null && <Unread error={error} onRetry={reload} />}
+          {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}
+          <End sent={sent} />
+        </TabStop>
+        <Menus
+          opened={opened}
+          onClose={() => open(null)}
+          thread={thread}
+          postId={id}
+          conversationId={conversationId}
+          guarded={guarded}
+          onReply={on.reply}
+          onFocus={() => writing.current?.focus()}
+        />
+        {reactingTo && (
+          <ReactionPicker
+            visible
+            onClose={() => reactTo(null)}
+            onPick={({ emoji }) => {
+              reactTo(null)
+              on.react(reactingTo, emoji)
+            }}
           />
         )}
-        {comments?.map(comment => (
-          <CommentRow
-            key={keyOf(comment)}
-            comment={comment}
-            answered={byId.get(comment.replyTo ?? '')}
-            postMine={post?.mine ?? false}
-            postBody={post?.body ?? ''}
-            picked={picked === comment.id}
-            on={on}
-          />
-        ))}
-        {loading && <Loading />}
-        {!comments && error !== null && <Unread error={error} onRetry={reload} />}
-        {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}
-        <End sent={sent} />
-      </TabStop>
-      <Menus
-        opened={opened}
-        onClose={() => open(null)}
-        thread={thread}
-        postId={id}
-        conversationId={conversationId}
-        guarded={guarded}
-        onReply={on.reply}
-        onFocus={() => writing.current?.focus()}
-      />
-      {reactingTo && (
-        <ReactionPicker
-          visible
-          onClose={() => reactTo(null)}
-          onPick={({ emoji }) => {
-            reactTo(null)
-            on.react(reactingTo, emoji)
-          }}
-        />
-      )}
-      {photos.length > 0 && <PhotoViewer album={album} locked={guarded} onClose={() => showPhoto(null)} />}
-    </Screen>
+        {photos.length > 0 && <PhotoViewer album={album} locked={guarded} onClose={() => showPhoto(null)} />}
+      </Screen>
+      <ScreenGuard on={guarded} />
+    </>
   )
 }
 

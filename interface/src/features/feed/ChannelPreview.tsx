@@ -16,6 +16,7 @@ import { ChatBackground } from '@/ui/chat/ChatBackground'
 import { HeaderBar, Way } from '@/ui/chat/HeaderBar'
 import { MessageList } from '@/ui/chat/MessageList'
 import { DaySeparator } from '@/ui/chat/notices'
+import { Protected } from '@/ui/chat/Protected'
 import type { PreviewProps } from '@/ui/chat-list/slots'
 import { Avatar } from '@/ui/kit/Avatar'
 import { AdultBadge } from '@/ui/kit/Badge'
@@ -162,6 +163,8 @@ function Posts({ card, posts }: { card: ChannelCard; posts: readonly FeedPost[] 
   const { channels } = useI18n().text
   const { dayLabel } = useFormat()
   const today = useToday()
+  // The card may have been found a while ago.
+  const guarded = posts[0]?.protected ?? card.protected ?? false
   const [album, setAlbum] = useState<Album>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another day has other names
   const rows = useMemo(() => rowsOf(posts, dayLabel), [posts, dayLabel, today])
@@ -180,12 +183,14 @@ function Posts({ card, posts }: { card: ChannelCard; posts: readonly FeedPost[] 
     [card, channels],
   )
   return (
-    <div className={css.list}>
-      <MessageList rows={rows} keyOf={keyOf} room={ROOM} feed>
-        {draw}
-      </MessageList>
-      <PhotoViewer album={album} onClose={() => setAlbum(null)} />
-    </div>
+    <Protected on={guarded}>
+      <div className={css.list}>
+        <MessageList rows={rows} keyOf={keyOf} room={ROOM} feed>
+          {draw}
+        </MessageList>
+        <PhotoViewer album={album} locked={guarded} onClose={() => setAlbum(null)} />
+      </div>
+    </Protected>
   )
 }
 

@@ -11,6 +11,7 @@ import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
+import { ScreenGuard } from '@/ui/chat/Guard'
 import { ChatView } from '@/ui/chat/lazy'
 import { openRow } from '@/ui/chat-list/pane'
 import { SplitTab, useBeside, useWhileInFront } from '@/ui/chat-list/SplitTab'
@@ -95,6 +96,7 @@ function Screen(slots: PaneSlots) {
         ) : (
           <Loading />
         )}
+        <ScreenGuard on={focused && Boolean(posts?.some(post => post.protected))} />
       </section>
       <PostMenu post={feed.menu} onHide={feed.hide} onClose={feed.closeMenu} />
       {focused && <ForwardSheet />}

@@ -119,12 +119,13 @@ export function useFeed(key: string, following: boolean, chats: readonly Convers
       void fetched(post, message => ways.openComments(post.conversationId, message))
     },
     repost(post) {
-      const { id, handle, title: channel, joined } = post
+      const { id, handle, title: channel, joined, protected: guarded } = post
       const from = { api: () => api, text: () => text }
       const about = { link: postLink(handle, id), channel, sample: shownText(post, text) }
       const forward = (message: MessageView | null) =>
         void forwardPost(from, { ...about, message }, links => learn(withReposts(id, links)))
-      if (joined) void fetched(post, forward)
+      // Of a protected channel only the link can go on.
+      if (joined && !guarded) void fetched(post, forward)
       else forward(null)
     },
     share: ({ handle, id }) => void shareLink(postLink(handle, id), text.invite.copied),

@@ -36,6 +36,8 @@ function closePages() {
   for (const stop of stops.splice(0)) stop()
 }
 
+const stored = () => Object.keys(localStorage).filter(key => key.includes('lock')).length
+
 const tellTabs = () => window.dispatchEvent(new StorageEvent('storage', { key: null }))
 
 async function fail(page: Page, times: number) {
@@ -78,7 +80,7 @@ it('stores the standard hash of a code, and no damaged one opens', () => {
 
 it('opens with its code alone, and is locked again when the page loads', async () => {
   let page = await openPage()
-  expect([await page.check('any'), localStorage.length]).toEqual(['ok', 0])
+  expect([await page.check('any'), stored()]).toEqual(['ok', 0])
   await page.set('1234')
   expect(page.now()).toMatchObject({ enabled: true, locked: false })
   closePages()
@@ -119,7 +121,7 @@ it('counts the wrong codes of all tabs, and takes none after the fifteenth', asy
   vi.advanceTimersByTime(86_400_000)
   expect([await page.check('1234'), page.now().lockedOut]).toEqual(['locked-out', true])
   page.resetAppLock()
-  expect([page.now().locked, localStorage.length]).toEqual([false, 0])
+  expect([page.now().locked, stored()]).toEqual([false, 0])
 })
 
 it.each(['velmo.lock.hash', 'velmo.lock.config'])(
@@ -133,7 +135,7 @@ it.each(['velmo.lock.hash', 'velmo.lock.config'])(
       })
     let page = await openPage()
     refuse()
-    expect([await page.set('1234'), page.now().enabled, localStorage.length]).toEqual(['storage', false, 0])
+    expect([await page.set('1234'), page.now().enabled, stored()]).toEqual(['storage', false, 0])
     vi.restoreAllMocks()
     await page.set('1234')
     refuse()

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { cacheOwner } from '@/lib/accounts/owner'
+import { restored } from '@/lib/drafts/last-writes'
 import { readsGateChanged, setReadsProbe } from '@/lib/reads-gate'
 import { createStore, type Readable, useStore } from '@/lib/store'
 import { watchAway } from './away'
@@ -206,6 +207,13 @@ export function setAutoLock(autoLock: AutoLock) {
   keepConfig({ ...config, autoLock })
   publishLock()
 }
+
+// The browser may have been killed before the disk had the code: then this page has begun open.
+void restored.then(found => {
+  if (!found || starts) return
+  readRecords()
+  publishLock({ locked: true })
+})
 
 // While away the gate closes by itself once the delay is over, before the return locks.
 setReadsProbe(() => {

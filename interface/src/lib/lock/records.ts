@@ -1,3 +1,5 @@
+import { forgetLastWrites, storeSafely } from '@/lib/drafts/last-writes'
+import { DEVICE } from '@/lib/storage/last-writes'
 import { storage } from '@/lib/storage/storage'
 import { type LockConfig, readConfig, writeConfig } from './config'
 import { checkpointFailures, type LockFailures, NO_FAILURES, readFailures } from './failures'
@@ -22,6 +24,9 @@ function changed(key: string): boolean {
   return true
 }
 
+/** A code that was set a minute before the power goes must be there at the next start. */
+const keep = (key: string, text: string) => storage.set(key, text) && storeSafely(key, text, DEVICE)
+
 /** What is stored of the lock, as this page knows it; every other tab changes it too. */
 export const lockRecords = () => ({ config, failures })
 
@@ -42,14 +47,14 @@ export const readVerifier = () => storage.mustGet(HASH)
 
 export function keepFailures(next: LockFailures) {
   failures = next
-  if (next.fails) storage.setJson(FAILS, next)
-  else storage.remove(FAILS)
+  if (next.fails) keep(FAILS, JSON.stringify(next))
+  else if (storage.get(FAILS) !== null) storeSafely(FAILS, null, DEVICE)
   seen[FAILS] = storage.get(FAILS)
 }
 
 export function keepConfig(next: LockConfig): boolean {
   config = next
-  const kept = storage.set(CONFIG, writeConfig(next))
+  const kept = keep(CONFIG, writeConfig(next))
   seen[CONFIG] = storage.get(CONFIG)
   return kept
 }
@@ -57,11 +62,11 @@ export function keepConfig(next: LockConfig): boolean {
 /** Both or neither: a pad for four digits can't open what wants six. */
 export function keepPasscode(verifier: string, next: LockConfig): boolean {
   const [before, old] = [storage.get(HASH), config]
-  if (!storage.set(HASH, verifier)) return false
+  if (!keep(HASH, verifier)) return false
   if (keepConfig(next)) return true
   config = old
   // As long as the one it replaces, so a full storage takes it; if not, better no lock than one for good.
-  if (!old || before === null || !storage.set(HASH, before)) forgetRecords()
+  if (!old || before === null || !keep(HASH, before)) forgetRecords()
   return false
 }
 
@@ -70,6 +75,7 @@ export function forgetRecords() {
   // In this order, or another tab may find a lock without its code.
   for (const key of [CONFIG, HASH]) storage.remove(key)
   keepFailures(NO_FAILURES)
+  forgetLastWrites(DEVICE)
 }
 
 /** Other tabs' changes. */

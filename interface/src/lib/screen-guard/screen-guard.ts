@@ -13,8 +13,16 @@ function keepMedia(event: Event) {
   if (at instanceof Element && at.closest('img, video')) event.preventDefault()
 }
 
+/** A press on what can't be selected still selects its line, and copying that would empty the clipboard. */
+function keepClipboard(event: Event) {
+  const isField =
+    event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')
+  if (!isField && !getSelection()?.toString().trim()) event.preventDefault()
+}
+
 function guard(): () => void {
   const stop = new AbortController()
+  document.addEventListener('copy', keepClipboard, { signal: stop.signal })
   for (const type of ['contextmenu', 'dragstart'])
     document.addEventListener(type, keepMedia, { capture: true, signal: stop.signal })
   if (protectDesktopWindow(true))

@@ -29,6 +29,9 @@ type Options = {
   isMended?: (key: string) => boolean
 }
 
+/** Whose writes are the device's own, whichever account is here. */
+export const DEVICE = '*'
+
 /** After the names of all copies. */
 export const APART = '~'
 
@@ -53,7 +56,7 @@ export function createLastWrites({
 
   function placeOf({ owner: whose, key }: Write): string {
     // A key that names its account stays where it is.
-    const isHere = whose === owner() || (whose && key.includes(whose))
+    const isHere = whose === DEVICE || whose === owner() || (whose && key.includes(whose))
     return isHere ? key : parkedKey(whose, key)
   }
 
@@ -119,8 +122,8 @@ export function createLastWrites({
 
   return {
     /** Null removes the key. False: this page alone has it, and the next ones until there is room for it. */
-    store(key: string, text: string | null): boolean {
-      const write = { owner: owner(), key, text }
+    store(key: string, text: string | null, whose = owner()): boolean {
+      const write = { owner: whose, key, text }
       early?.push(nameOf(write))
       // Or the next page would take as many of the last writes for stored.
       return put(write, !early)

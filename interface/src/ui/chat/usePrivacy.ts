@@ -8,11 +8,12 @@ import { useMessenger } from '@/providers/messenger/context'
 import { useOnReturn } from './useOnReturn'
 
 /** How a chat is protected, or was when that was last known. */
-export function usePrivacy(id: string): KnownPrivacy {
+export function usePrivacy(id: string | undefined): KnownPrivacy {
   const api = useMessenger()
-  const [privacy, show] = useState(() => keptPrivacy(id))
+  const [privacy, show] = useState(() => (id === undefined ? undefined : keptPrivacy(id)))
   const followed = useRef<ReturnType<typeof followPrivacy>>(undefined)
   useEffect(() => {
+    if (id === undefined) return
     const stillMine = accountScope(api)
     const tell = (now: ChatPrivacy | null) => {
       if (!stillMine()) return

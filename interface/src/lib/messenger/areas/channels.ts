@@ -11,6 +11,8 @@ export type ChannelCard = {
   joined: boolean
   canPost: boolean
   adult: boolean
+  /** Nothing of it can be forwarded, copied or saved. */
+  protected?: boolean
 }
 
 export type FeedCover = { path: string; url: string; previewPath?: string; previewUrl?: string }
@@ -38,6 +40,8 @@ export type FeedPost = {
   /** Addresses. */
   photos: string[]
   video?: FeedVideo
+  /** Nothing of its channel can be forwarded, copied or saved. */
+  protected?: boolean
   /** Absent on servers without likes, as all down to `repliers`. */
   likes?: number
   liked?: boolean

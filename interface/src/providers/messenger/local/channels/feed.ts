@@ -39,6 +39,7 @@ export function feed(services: DemoServices) {
       title: services.titleOf(channel),
       subscribers: channel.memberIds.length,
       joined: channel.memberIds.includes(ME),
+      protected: channel.protected ?? false,
       body,
       kind: kindOf({ sticker, attachments }),
       createdAt,

@@ -22,6 +22,7 @@ export const cardOf = (services: DemoServices, conversation: DemoConversation): 
   joined: conversation.memberIds.includes(ME),
   canPost: services.isAdmin(conversation),
   adult: conversation.adult ?? false,
+  protected: conversation.protected ?? false,
 })
 
 export function finding(services: DemoServices) {

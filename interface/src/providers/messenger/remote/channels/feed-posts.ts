@@ -89,6 +89,7 @@ export async function feedPostsOf(remote: Remote, rows: Row[]): Promise<FeedPost
       avatarUrl: avatarUrl(remote.db, row.avatar_path),
       subscribers: row.subscribers ?? 0,
       joined: Boolean(row.joined),
+      protected: Boolean(row.protected),
       body: row.body ?? '',
       kind: row.message_type ?? 'text',
       createdAt: row.created_at,

@@ -32,6 +32,7 @@ export function operations(remote: Remote) {
     joined: Boolean(row.joined),
     canPost: Boolean(row.can_post),
     adult: Boolean(row.adult),
+    protected: Boolean(row.protected),
   })
   const cards = (rows: Row[]) => rows.map(cardOf)
 
