@@ -20,6 +20,9 @@ const deadlock = '40P01'
 /** It waited a while for what somebody else holds, such as a group that takes in an import. */
 const held = '55P03'
 
+/** Others were in the way. */
+export const isBusy = ({ code }: SqlError) => [deadlock, held].includes(code)
+
 /** Its disk or memory is full, or it is about to end: nobody's wish is to blame, and the same one works later. */
 const inNeed = ({ code }: SqlError) => /^(53|57P|58)/.test(code)
 
@@ -98,7 +101,7 @@ export function openDatabase({ host, name }: Copy) {
         const turn = () => (caller.place ? inPlace(caller.place, run) : run())
         return await (caller.share ? share(caller.share, turn) : turn())
       } catch (error) {
-        if (!isSqlError(error) || ![deadlock, held].includes(error.code)) throw error
+        if (!isSqlError(error) || !isBusy(error)) throw error
         // Whoever waits for something that is held lets others use the connection in between.
         const again = error.code === held ? performance.now() - start < (await patience()) : --tries > 0
         if (!again) throw error

@@ -1,5 +1,5 @@
 // What the server does by itself, and at once when its clock is moved.
-import type { Database } from './database'
+import { type Database, isBusy } from './database'
 import type { Disk } from './disk'
 import type { Live } from './live'
 import { isSqlError } from './refusal'
@@ -34,9 +34,10 @@ export function startJobs(
     for (const { id, person } of await own(query => query('select * from app.due()'))) {
       if (resting.has(person)) continue
       await own(query => query('select app.send_due($1)', [id])).catch(error => {
-        // They have sent too much of late: the next one would pass by those before it.
-        if (isSqlError(error) && error.code === 'VE030') resting.add(person)
-        else console.error('What was due was not sent:', error)
+        const isHurried = isSqlError(error) && error.code === 'VE030'
+        // It goes out at the next tick, or later: the person's next one would pass by it.
+        if (isHurried || !isSqlError(error) || isBusy(error)) resting.add(person)
+        if (!isHurried) console.error('What was due was not sent:', error)
       })
     }
   }

@@ -90,6 +90,24 @@ test('twelve for the same minute go out in the order they were planned, also aft
   }
 })
 
+test('none passes by one that met a full disk', async () => {
+  const at = await inTime(2 * minute)
+  for (const body of ['First', 'Second', 'Third']) await good(plan(body, 0, { p_send_at: at }))
+  // Numbers stay taken when all else is undone: only the first try fails.
+  await server.own(query =>
+    query(`create sequence app.writes;
+      create function app.fill_disk() returns trigger language plpgsql as $$ begin
+        if nextval('app.writes') = 1 then raise sqlstate '53100'; end if;
+        return new;
+      end $$;
+      create trigger a_full_disk before insert on messages for each row execute function app.fill_disk()`),
+  )
+  await server.advance(3 * minute)
+  await until(async () => (await said(chat)).at(-1) === 'Third')
+  await server.own(query => query('drop function app.fill_disk cascade'))
+  expect((await said(chat)).slice(-3)).toEqual(['First', 'Second', 'Third'])
+})
+
 test('what could not go out for an hour stays back until it gets a new time', async () => {
   for (const { id } of await waiting()) await good(manage(ann, id, 'cancel'))
   const items = [{ path: `${chat}/1.jpg`, width: 4, height: 3 }]

@@ -143,3 +143,13 @@ test('people stand in the order of their alphabet', async () => {
     'Яна',
   ])
 })
+
+test('a broken pattern tells nobody whether a stranger wrote its words', async () => {
+  const chat = await good(ann.db.rpc('saved_chat'))
+  const secret = { conversation_id: chat, body: 'The heronry is near' }
+  await good(ann.db.from('messages').insert(secret).select('id').single())
+  const { db } = await server.join('stranger')
+  for (const pattern of ['%heronry%\\', '%heronry%**\\**']) {
+    expect(await good(db.from('messages').select('id').ilike('body', pattern))).toEqual([])
+  }
+})

@@ -181,11 +181,12 @@ export function sqlFor(catalog: Catalog) {
     const given = nested ? unquoted(rest) : rest
     const signs: Record<string, string> = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' }
     if (signs[operator]) return `${column} ${signs[operator]} ${value(given)}::${type}`
-    // Only % and _ are wildcards: a person's * is a star.
-    if (operator === 'like') return `${column} like ${value(given)}`
+    // Only % and _ are wildcards: a person's * is a star. Nor does a backslash escape: one at the end is an error only
+    // once a row has the words before it, and that tells of rows that the asker may not read.
+    if (operator === 'like') return `${column} like ${value(given)} escape ''`
     if (operator === 'ilike') {
       const form = table.name === 'messages' && name === 'body' ? 'app.message_form' : 'app.search_form'
-      return `${form}(${column}) like ${form}(${value(given)})`
+      return `${form}(${column}) like ${form}(${value(given)}) escape ''`
     }
     if (operator === 'is' && /^(null|true|false)$/i.test(rest)) return `${column} is ${rest}`
     if (operator === 'in' && /^\(.*\)$/s.test(rest)) {

@@ -533,6 +533,23 @@ test('a change of the access code that ends late is told and closes nothing, and
   await server.signIn('tomwood', 'brand new horse')
 }, 60_000)
 
+test('an account whose deletion ends late takes nobody along who has come in its place', async () => {
+  const page = await openBoth()
+  const second = await openApp({ url: server.url, context: page.context(), path: SETTINGS })
+  await page.goto(`${server.url}/settings-privacy`)
+  await page.getByText('Delete account').click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByPlaceholder('Current access code').fill(accessCode)
+  server.fail({ on: 'functions/v1/delete-account', times: 1, delayMs: 2500 })
+  await page.keyboard.press('Enter')
+  await second.getByText('@tomwood').click()
+  await second.getByText('Vera Lind').first().waitFor()
+  await second.waitForTimeout(4000)
+  await second.goto(`${server.url}${SETTINGS}`)
+  await second.getByText('Tom Wood').first().waitFor()
+  expect(await second.getByText('@quietfox').count()).toBe(0)
+})
+
 test('without a backend whoever signs out stays out, and comes back by any name', async () => {
   const page = await openApp({ path: SETTINGS })
   await page.getByText('Sign out').click()

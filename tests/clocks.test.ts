@@ -148,3 +148,22 @@ test('without a line from the start on the last known difference counts', async 
   await page.waitForTimeout(1000)
   expect(await words(page, 'Kept').count()).toBe(1)
 }, 60_000)
+
+test('with a clock that is ahead, what was edited during an absence shows on old messages too', async () => {
+  const { ahead, ...person } = people[3]!
+  const conversation_id: string = await good(eve.db.rpc('open_dm', { p_other: person.id }))
+  await server.limit('messages', 1000)
+  const rows = Array.from({ length: 90 }, (_, n) => ({ conversation_id, body: `Message ${n}` }))
+  const [first] = await good(person.db.from('messages').insert(rows).select('id, body').order('created_at'))
+  const page = await open(person, ahead, conversation_id)
+  await words(page, 'Message 89').waitFor()
+  const old = words(page, first!.body)
+  await page.mouse.move(800, 400)
+  while (!(await old.isVisible())) await page.mouse.wheel(0, -300)
+  await page.context().setOffline(true)
+  server.cutSockets()
+  await page.waitForTimeout(1000)
+  await good(person.db.rpc('edit_message', { p_message: first!.id, p_body: 'Edited meanwhile' }).select())
+  await page.context().setOffline(false)
+  await words(page, 'Edited meanwhile').waitFor()
+}, 60_000)

@@ -83,7 +83,7 @@ test('a film whose link runs out goes on where it was, and gives up after three 
   await server.close()
 })
 
-test('of five GIFs four play, one sounds, and all rest while something is recorded', async () => {
+test('of five GIFs four play, one sounds until something opens, and all rest while something is recorded', async () => {
   const page = await openApp({ path: '/workspace?panel=films', height: 1600 })
   const clips = page.locator('article video, [class*=video] video')
   const running = () =>
@@ -97,6 +97,9 @@ test('of five GIFs four play, one sounds, and all rest while something is record
   await sound.nth(0).click()
   await sound.nth(1).click()
   expect([await running(), await heard()]).toEqual([4, 1])
+  await page.getByText('A film that can’t be played').click()
+  await expect.poll(heard).toBe(0)
+  await page.keyboard.press('Escape')
   await page.getByText('Record for 3 seconds').click()
   await expect.poll(running).toBe(0)
   await expect.poll(running).toBe(4)

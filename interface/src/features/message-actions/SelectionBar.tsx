@@ -22,7 +22,7 @@ export function SelectionBar() {
   const { barPad, composerEdge: edge } = useComposerInsets(body.embedded)
   const selection = body.use(now => now.selection)
   const messages = body.use(({ session }) => session.messages)
-  const guarded = body.use(({ privacy }) => privacy?.protected ?? false)
+  const guarded = body.use(now => now.guarded)
   const selected = selectedIn(body)
   const gone = selection !== null && selected.length < selection.size
   // biome-ignore lint/correctness/useExhaustiveDependencies: with other messages some of the selected may have gone

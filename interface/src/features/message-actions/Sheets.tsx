@@ -20,7 +20,7 @@ export function Sheets() {
   const forwarded = useStore(forwards, ([first]) => (first?.from === body ? first.messages : undefined))
   // What others delete keeps its place here, or the comment would be lost with it.
   useCloseWhenGone(forwarded?.filter(({ expiresAt }) => expiresAt) ?? [], dropForward)
-  const guarded = body.use(({ privacy }) => privacy?.protected ?? false)
+  const guarded = body.use(now => now.guarded)
   useEffect(() => {
     if (guarded && forwarded) dropForward()
   }, [guarded, forwarded])

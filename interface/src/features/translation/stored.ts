@@ -80,13 +80,14 @@ export function createStored() {
   function plan() {
     stopTimer()
     const next = Math.min(...[...waiting.values()].map(({ since, tries }) => since + POLLS_MS[tries]!))
-    stopTimer = reader && Number.isFinite(next) ? later(Math.max(0, next - Date.now()), poll) : () => {}
+    stopTimer =
+      reader && Number.isFinite(next) ? later(Math.max(0, next - performance.now()), poll) : () => {}
   }
 
   async function poll() {
     const { api, language } = reader!
     const stillMine = accountScope(api)
-    const due = [...waiting].filter(([, { since, tries }]) => since + POLLS_MS[tries]! <= Date.now())
+    const due = [...waiting].filter(([, { since, tries }]) => since + POLLS_MS[tries]! <= performance.now())
     for (const [id, entry] of due) {
       entry.tries += 1
       if (entry.tries === POLLS_MS.length) waiting.delete(id)
@@ -124,7 +125,8 @@ export function createStored() {
     }
     const missing = news.filter(message => !(keyOf(message) in known))
     for (const message of missing) {
-      if (mayCome(message)) waiting.set(message.id, { key: keyOf(message), since: Date.now(), tries: 0 })
+      if (mayCome(message))
+        waiting.set(message.id, { key: keyOf(message), since: performance.now(), tries: 0 })
     }
     void ask(missing)
   }

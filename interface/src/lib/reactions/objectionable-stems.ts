@@ -11,7 +11,7 @@ export const STEMS: readonly string[] = [
   'ебу[нчт].*',
   'ебн.*',
   // In Tajik "to find" begins so, with endings of its own.
-  'ёб(?!(?:ам|ад|ем|ед|анд|анда|ӣ)$).*',
+  'ёб(?!(?:(?:[ае][мд]|анд)(?:а.*)?|ӣ)$).*',
   'ъеб.*',
   'у[её]б.*',
   'долбо[её]б.*',
@@ -42,5 +42,5 @@ export const STEMS: readonly string[] = [
 /** The same, with the doubled letters that alone tell them from harmless words. */
 export const DOUBLED: readonly string[] = ['f+a+gg+o+t+s*']
 
-/** Words that look like one of these once their doubled letters are written once. */
-export const HARMLESS: readonly string[] = ['суукка']
+/** Words that look like one of these once their letters are read as Cyrillic, doubled ones written once. */
+export const HARMLESS: readonly string[] = ['суукка', 'kottaki.*', 'kotaku']

@@ -22,7 +22,8 @@ it('leaves harmless words alone', () => {
   const tricky =
     'перебить перебежать перебор бляха бляшка педикюр мандарин мудрость сукно худой хулиган гондола ' +
     'Nigar Сукиасян Сукин Суканов Shital Shitov Блягоз Пидоренко XY310 ' +
-    'ёбам ёбад ёбем Ёбед ёбанд ёбанда ёбӣ суукка Суукка Fagott fagot fagots ' +
+    'ёбам ёбад ёбем Ёбед ёбанд ёбанда ёбӣ ёбандагон ёбандаи наёбед ёбемаш суукка Суукка ' +
+    'Fagott fagot fagots kottaki Kottakiler Kotaku ' +
     'shiitake Nigeria Niger fagotto Scunthorpe cocktail небо хлеб колебать потребитель застрахуй'
   expect(tricky.split(' ').filter(hasObjectionable)).toEqual([])
 })

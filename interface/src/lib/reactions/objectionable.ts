@@ -30,10 +30,11 @@ export function createWordFilter(
   const pattern = new RegExp(`^(?:(?:${PREFIXES.join('|')})?(?:${stems.join('|')})|${joined.join('|')})$`)
 
   const asWritten = new RegExp(`^(?:${doubled.join('|')})$`)
+  const letThrough = new RegExp(`^(?:${harmless.join('|')})$`)
 
   function isMeant(word: string): boolean {
     const small = word.toLowerCase()
-    if (harmless.includes(small)) return false
+    if (letThrough.test(small)) return false
     if (asWritten.test(small)) return true
     const plain = single(small)
     if ([...plain].length < 3) return false

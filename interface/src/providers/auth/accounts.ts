@@ -83,6 +83,15 @@ function leaveDemo() {
   if (!isLocked()) resetAppLock()
 }
 
+/** Of an account that was deleted. Whoever has come in its place by then stays. */
+export async function leaveDeleted(userId: string | undefined) {
+  const here = readStoredSession()?.user.id
+  if (!userId || !here || here === userId) return logout()
+  await boundedWait(forgetSecret(userId, Promise.resolve(null)))
+  await forgetAccount(userId)
+  await reloadAccounts()
+}
+
 /** Signs out of the account that is shown. The next saved one whose keys still work takes its place. */
 export async function logout() {
   const db = backendClient

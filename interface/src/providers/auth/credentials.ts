@@ -8,7 +8,7 @@ import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
 import { boundedWait } from '@/lib/timers'
 import { resetLocalState } from '@/providers/messenger/local/core/saved-state'
-import { logout } from './accounts'
+import { leaveDeleted } from './accounts'
 import { endAdding } from './adding'
 import { signInDemo } from './demo'
 import { callFunction, coded, type FunctionAnswer, reauthError, refusalText } from './functions'
@@ -28,15 +28,19 @@ const isWrong = ({ code, message }: Failure) =>
   code === 'invalid_credentials' || /invalid login credentials/i.test(message)
 const isHurried = ({ code, status }: Failure) => status === 429 || code === 'over_request_rate_limit'
 
-/** Tries the code in each of its readings until one isn't wrong, and answers what became of the last. */
+/**
+ * Tries the code in each of its readings until one isn't wrong, and answers what became of the last. None is tried on an
+ * account that has come in between.
+ */
 async function tryReadings<T>(
   typed: string,
   ask: (password: string) => Promise<T>,
   isWrong: (answer: T) => boolean,
 ): Promise<T> {
+  const person = personHere()
   const [first, ...others] = readingsOf(typed)
   let answer = await ask(first!)
-  for (const password of others) if (isWrong(answer)) answer = await ask(password)
+  for (const password of others) if (isWrong(answer) && personHere() === person) answer = await ask(password)
   return answer
 }
 
@@ -114,12 +118,13 @@ async function confirmed(
 }
 
 export async function deleteAccount(password?: string) {
+  const person = personHere()
   if (backendClient) {
     const { refusal } = await confirmed(backendClient, 'delete-account', {}, password)
     const { deleteFailed } = currentText().settings
     if (refusal) throw new Error(refusal.status === 401 ? deleteFailed : refusalText(refusal, deleteFailed))
   } else resetLocalState()
-  await logout()
+  await leaveDeleted(person)
 }
 
 /** An empty phrase: the account has one, which nobody can be shown again. */

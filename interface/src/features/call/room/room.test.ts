@@ -67,6 +67,23 @@ it('tells whoever comes later that it gave encryption up, and again when that wa
   vi.useRealTimers()
 })
 
+it('a device that seals only after it has told the others that it can’t stops at once', async () => {
+  const attributes = { e2ee: 'f1' }
+  const room = Object.assign(new EventEmitter(), {
+    state: 'connected',
+    isE2EEEnabled: false,
+    remoteParticipants: new Map([['bob', peer('f1')]]),
+    localParticipant: { attributes, setAttributes: async (said: object) => Object.assign(attributes, said) },
+    setE2EEEnabled: async (on: boolean) => void Object.assign(room, { isE2EEEnabled: on }),
+  })
+  const stop = guardSecurity(room as never, secret, () => {})
+  room.emit(RoomEvent.ParticipantAttributesChanged)
+  room.isE2EEEnabled = true
+  room.emit(RoomEvent.ParticipantEncryptionStatusChanged)
+  expect([room.isE2EEEnabled, attributes.e2ee]).toEqual([false, 'off'])
+  stop()
+})
+
 it('tries three times, but not where it isn’t wanted', async () => {
   vi.useFakeTimers()
   const tries = async (error: Error, isWanted = () => true) => {

@@ -66,7 +66,6 @@ export function guardSecurity(
   function giveUp() {
     forcedPlain = true
     word ??= 'plain'
-    void room.setE2EEEnabled(false).catch(() => {})
   }
 
   function check() {
@@ -80,6 +79,7 @@ export function guardSecurity(
     if (wanted && !room.isE2EEEnabled && !forcedPlain) word = 'off'
     const security = securityOf(secret, peers, forcedPlain || !room.isE2EEEnabled)
     if (security.state === 'plain' && room.isE2EEEnabled && !forcedPlain) giveUp()
+    if (forcedPlain && room.isE2EEEnabled) void room.setE2EEEnabled(false).catch(() => {})
     void announce()
     const reason = security.reason ? ` (${security.reason})` : ''
     const known = JSON.stringify(peers.map(({ attributes }) => attributes.e2ee ?? '-'))
@@ -103,6 +103,8 @@ export function guardSecurity(
     RoomEvent.ParticipantConnected,
     RoomEvent.ParticipantDisconnected,
     RoomEvent.ParticipantAttributesChanged,
+    // A slow worker may seal only now.
+    RoomEvent.ParticipantEncryptionStatusChanged,
     // Nobody may have kept what was told before.
     RoomEvent.Reconnected,
   ] as const

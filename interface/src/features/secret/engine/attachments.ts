@@ -3,7 +3,7 @@ import { openAside } from './files'
 import type { Held } from './held'
 import { liesIn } from './payload'
 import type { HeldFile, SecretMessage } from './records'
-import { sealMessage, without } from './sending'
+import { sealMessage, withOne, without } from './sending'
 import type { SecretTransport } from './transport'
 import { fileReference, type SecretVault } from './vault'
 
@@ -20,13 +20,26 @@ export function createAttachments({ held, vault, transport }: Options) {
   const lanes: Promise<void>[] = Array.from({ length: AT_ONCE }, () => Promise.resolve())
   let turn = 0
 
+  /** Takes off the server what nobody fetches any more; what fails is tried again with the next sync. */
+  async function clear(chatId: string) {
+    try {
+      for (const path of held.chats.get(chatId)?.unneeded ?? []) {
+        await transport.removeFile(path)
+        await held.change(chatId, ({ unneeded }) => ({ chat: { unneeded: without(unneeded, path) } }))
+      }
+    } catch {}
+  }
+
   async function download(wanted: SecretMessage) {
     const message = await vault.message(wanted.id)
     const file = message?.file
     if (!message || !file || file.local) return
     const keep = (fields: Partial<HeldFile>, data?: Uint8Array<ArrayBuffer>) =>
       held.changeMessage(message, (now, chat) => ({
-        chat: { underway: without(chat.underway, now.id) },
+        chat: {
+          underway: without(chat.underway, now.id),
+          unneeded: data ? withOne(chat.unneeded, file.path) : chat.unneeded,
+        },
         messages: [{ ...now, file: { ...now.file!, ...fields } }],
         files: data ? [[now.id, data]] : [],
       }))
@@ -36,7 +49,7 @@ export function createAttachments({ held, vault, transport }: Options) {
       // What can't be opened is not worth keeping.
       await openAside(data, file.key, file.nonce)
       await keep({ local: fileReference(message.id), failed: false }, data)
-      await transport.removeFile(file.path)
+      await clear(message.chat)
     } catch {
       await keep({ failed: true })
     }
@@ -50,10 +63,7 @@ export function createAttachments({ held, vault, transport }: Options) {
       return lanes[turn]!
     },
 
-    /** Takes the sealed files of deleted messages off the server: nobody fetches them any more. */
-    drop(messages: readonly Pick<SecretMessage, 'file'>[]) {
-      for (const { file } of messages) if (file?.path) void transport.removeFile(file.path)
-    },
+    clear,
 
     /** Brings the sealed file to the server and seals the message that names it; false when that failed. */
     async upload(message: SecretMessage): Promise<boolean> {
@@ -69,7 +79,7 @@ export function createAttachments({ held, vault, transport }: Options) {
       await name.catch(() => {
         used = false
       })
-      if (!used) await transport.removeFile(path)
+      if (!used) await transport.removeFile(path).catch(() => {})
       return used
     },
   }

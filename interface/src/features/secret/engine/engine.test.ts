@@ -256,6 +256,21 @@ test.each<[string, (ann: Device, bob: Device) => unknown]>([
   expect(await bob.messages(chat)).toEqual([])
 })
 
+test('a file whose message never left goes from the server too, however late the line is back', async () => {
+  const { ann, chat } = await openChat()
+  const stored = () =>
+    server.own(query => query("select from app.stored_files where path like $1 || '/%'", [chat]))
+  ann.line.send = offline
+  await ann.engine.sendFile(chat, { bytes: new Uint8Array(1000), kind: 'file', mime: 'text/plain' })
+  expect(await stored()).toHaveLength(1)
+  ann.line.removeFile = offline
+  await ann.engine.deleteMessages(chat, [(await ann.messages(chat))[0]!.id])
+  await ann.quit()
+  ann.line = {}
+  await ann.open()
+  await until(async () => !(await stored()).length)
+})
+
 test('deletions that the server refuses for now are told later', async () => {
   const { ann, bob, chat } = await openChat()
   for (let n = 0; n < 6; n++) await ann.engine.sendText(chat, `Gone ${n}`)

@@ -75,9 +75,9 @@ export async function createEngine({ vault, transport, lead: queue, receipts = (
 
   /** The server forgets only what is stored here. */
   async function take(chat: string, bodies: readonly SecretBody[]) {
-    const { wanted, dropped } = await receive({ held, vault, looks, receipts }, chat, bodies)
+    const wanted = await receive({ held, vault, looks, receipts }, chat, bodies)
     for (const message of wanted) void attachments.fetch(message)
-    attachments.drop(dropped)
+    void attachments.clear(chat)
     await transport.ack(bodies.map(({ id }) => id))
   }
 
@@ -100,7 +100,10 @@ export async function createEngine({ vault, transport, lead: queue, receipts = (
   async function syncOnce() {
     await chats.sync()
     await takeInbox()
-    for (const id of held.chats.keys()) void post.sendMarks(id)
+    for (const id of held.chats.keys()) {
+      void post.sendMarks(id)
+      void attachments.clear(id)
+    }
   }
 
   let syncing: Promise<void> | null = null

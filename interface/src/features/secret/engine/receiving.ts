@@ -19,6 +19,12 @@ const timeOf = (at: number) => {
 
 const counts = (message: SecretMessage) => !message.mine && !message.seen && message.kind !== 'screenshot'
 
+/** With the sealed files of messages that were deleted. */
+export const withUnneeded = (
+  { unneeded = [] }: SecretChat,
+  messages: readonly Pick<SecretMessage, 'file'>[],
+) => [...new Set([...unneeded, ...messages.flatMap(({ file }) => file?.path || [])])]
+
 export const withDeleted = (chat: SecretChat, ids: readonly string[]) =>
   [...new Set([...(chat.deleted ?? []), ...ids])].slice(-DELETED_KEPT)
 
@@ -129,12 +135,10 @@ function draftOf({ held, vault, looks, receipts }: Options, before: SecretChat) 
 
 /**
  * Opens what has arrived for one chat, in its order, and stores all that comes of it at once: the messages with the
- * ratchet that opened them. Until then the server keeps the bodies. Answers whose files are to be fetched, and whose
- * nobody needs any more.
+ * ratchet that opened them. Until then the server keeps the bodies. Answers whose files are to be fetched.
  */
 export async function receive(options: Options, chatId: string, bodies: readonly SecretBody[]) {
   let stored: readonly SecretMessage[] = []
-  let dropped: ReturnType<typeof draftOf>['dropped'] = []
   await options.held.change(chatId, async chat => {
     if (!chat.ratchet) return null
     const { ratchet, payloads } = await openAll(chatId, chat.ratchet, bodies)
@@ -142,8 +146,7 @@ export async function receive(options: Options, chatId: string, bodies: readonly
     for (const payload of payloads) await (isMark(payload) ? draft.mark(payload) : draft.add(payload))
     const step = await draft.done()
     stored = step.messages ?? []
-    dropped = draft.dropped
-    return { ...step, chat: { ...step.chat, ratchet } }
+    return { ...step, chat: { ...step.chat, ratchet, unneeded: withUnneeded(chat, draft.dropped) } }
   })
-  return { wanted: stored.filter(({ mine, file }) => !mine && file?.path && !file.local), dropped }
+  return stored.filter(({ mine, file }) => !mine && file?.path && !file.local)
 }

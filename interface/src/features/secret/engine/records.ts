@@ -31,6 +31,8 @@ export type SecretChat = {
   unheard?: number
   /** The latest deleted messages, which may still arrive once more. */
   deleted?: string[]
+  /** Sealed files that nobody fetches any more, until the server has let go of them. */
+  unneeded?: string[]
 }
 
 /**

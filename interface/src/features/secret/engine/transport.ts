@@ -107,10 +107,10 @@ export function makeTransport(db: BackendClient, me: string) {
       if (!answer.ok) throw new Error(`download ${answer.status}`)
       return new Uint8Array(await answer.arrayBuffer())
     },
+    /** Fails when nobody has answered. */
     async removeFile(path: string) {
-      await bucket()
-        .remove([path])
-        .catch(() => {})
+      const { error } = await bucket().remove([path])
+      if (error && !(Number(error.status) < 500)) throw error
     },
     /** Calls after every change at the server, and now and then in case one was lost. */
     watch(heard: () => void): () => void {

@@ -6,7 +6,7 @@ import type { Held } from './held'
 import { SecretUnavailable } from './lead'
 import { type MessageKind, TEXT_LIMIT } from './payload'
 import { newMessageId } from './protocol'
-import { AHEAD_MS, countAnew, withDeleted } from './receiving'
+import { AHEAD_MS, countAnew, withDeleted, withUnneeded } from './receiving'
 import type { SecretChat, SecretMessage } from './records'
 import { type Post, sealMessage, withOne } from './sending'
 import { fileReference } from './vault'
@@ -101,16 +101,19 @@ export function createWriting({ held, post, attachments }: Options) {
     },
 
     async deleteMessages(chatId: string, ids: readonly string[]) {
-      let dropped: readonly SecretMessage[] = []
       await held.change(chatId, async chat => {
-        dropped = (await held.read(chatId)).filter(({ id }) => ids.includes(id))
+        const dropped = (await held.read(chatId)).filter(({ id }) => ids.includes(id))
         const { read = [], deleted = [] } = chat.untold ?? {}
         const counted = await countAnew(held, chatId, { gone: ids })
         const underway = chat.underway?.filter(id => !ids.includes(id))
         const untold = { read, deleted: [...deleted, ...ids] }
-        return { gone: ids, chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids) } }
+        const unneeded = withUnneeded(chat, dropped)
+        return {
+          gone: ids,
+          chat: { ...counted, underway, untold, deleted: withDeleted(chat, ids), unneeded },
+        }
       })
-      attachments.drop(dropped)
+      void attachments.clear(chatId)
       await post.sendMarks(chatId)
     },
   }

@@ -119,7 +119,7 @@ export function operationsFor(world: World, me: string) {
       world.change(own(messageId), { body, editedAt: now() })
     },
     async deleteMessage(messageId) {
-      world.change(own(messageId), { deleted: true })
+      world.change(own(messageId), { deleted: true, body: '' })
     },
     async toggleReaction(messageId, emoji, on, sticker = null) {
       const message = messageOf(messageId)

@@ -44,7 +44,7 @@ export function outboxOf(chatKey: string) {
     replace(draft: MessageView, sent: MessageView, api: MessengerApi, isTimed = false) {
       const place = placeOf(draft.id)
       releaseDraftMedia(latest(draft), sent)
-      if (isWithdrawn(draft.id, sent.id))
+      if (isWithdrawn(draft.id))
         return void takeBack({ draftId: draft.id, chatKey: place, messageId: sent.id, at: Date.now() }, api)
       // It may have come by itself before the answer: a row of the list can't take another one's name.
       if (isShown(place, draft.id, sent.id)) forgetUnsent(draft.id)

@@ -2,11 +2,11 @@ import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS, FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS, draftOfSent, FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
-import { stopSending, takeBack } from './withdrawals'
+import { takeBack, withdraw } from './withdrawals'
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
@@ -30,10 +30,14 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     return found
   }
 
+  /** What an earlier page had sent may stand there twice for a moment, as sent and as not sent. */
+  const hasArrived = (draftId: string) =>
+    room.now().messages.some(message => !isDraft(message.id) && draftOfSent(message) === draftId)
+
   async function retry(messageId: string) {
     const message = find(messageId)
     if (!message || !canRetry(message)) return
-    const isGone = await isUnsentMediaGone(messageId)
+    const isGone = hasArrived(messageId) || (await isUnsentMediaGone(messageId))
     // The second of two quick presses.
     if (!find(messageId)) return
     if (isGone) return void takeOut(message)
@@ -57,10 +61,11 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
   function discard(draftId: string) {
     const message = room.now().messages.find(({ id }) => id === draftId && isDraft(id))
     if (!message) return
+    if (hasArrived(draftId)) return void takeOut(message)
     const chatKey = outbox.placeOf(draftId)
     const isRefused = REFUSALS.has(draftId)
     const file = FILES_IN_USE.get(draftId)
-    stopSending(draftId)
+    withdraw(draftId)
     const { clientId } = takeOut(message)
     releaseDraftMedia(message)
     const known = file ? { file } : clientId && !isRefused && { messageId: clientId }

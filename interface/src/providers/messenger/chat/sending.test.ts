@@ -184,6 +184,52 @@ describe('a text', () => {
     expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
   })
 
+  it('of an earlier start stays when it is sent again while it is looked for', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    void chat.send('Yes')
+    await pass(10)
+    now.page.end()
+    await pass(7_200_000)
+    now.server.link.fateOf = ({ operation }) => (operation === 'messagesByIds' ? { back: 2000 } : {})
+    now.page = await startPage(now.server, 'ann')
+    const again = now.page.open('c')
+    await again.retry(again.now().messages[0]!.id)
+    await pass(60_000)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(['Yes'])
+    expect(texts(again)).toEqual(['Yes sent'])
+  })
+
+  it.each([0, 100])('that was deleted before the power went stays away, known %i ms late', async ms => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage')
+    await chat.send('No')
+    const { id } = chat.now().messages[0]!
+    const [key, text] = Object.entries({ ...localStorage }).find(([key]) => key.endsWith(id))!
+    await chat.remove(id)
+    now.page.end()
+    const back = Object.entries({ ...localStorage }).find(([key]) => key.includes('.back.'))!
+    // The browser had not written the deletion to the disk; its copy comes a moment later.
+    localStorage.clear()
+    localStorage.setItem(key, text)
+    await pass(120_000)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { there: 500 } : {})
+    if (!ms) localStorage.setItem(...back)
+    now.page = await startPage(now.server, 'ann')
+    const again = now.page.open('c')
+    await pass(ms)
+    localStorage.removeItem(key)
+    localStorage.setItem(...back)
+    const { followTexts } = await import('./texts')
+    followTexts(now.page.api)
+    await pass(120_000)
+    expect([now.server.messagesOf('c', 'bob'), texts(again)]).toEqual([[], []])
+    expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
+  })
+
   it('of an earlier start that is deleted there is deleted with the other person, too', async () => {
     const chat = now.page.open('c')
     await pass(10)
@@ -204,6 +250,20 @@ describe('a text', () => {
     now.page = await startPage(now.server, 'ann')
     await pass(10)
     expect(now.server.messagesOf('c', 'bob')).toEqual([])
+  })
+
+  it('whose answer was lost stays away once another device has deleted it', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    await chat.send('No')
+    await now.server.connect('ann').deleteMessage(now.server.messagesOf('c', 'ann')[0]!.id)
+    heal()
+    window.dispatchEvent(new Event('online'))
+    await pass(1000)
+    expect(texts(chat)).toEqual([])
+    expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
   })
 
   it('never goes out for another account, and waits for its own', async () => {
@@ -594,6 +654,25 @@ describe('media', () => {
     await pass(100)
     await done
     expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])
+  })
+
+  it('that arrived stay when their copy that seems not sent is deleted', async () => {
+    now.server.write('c', 'ann', '', {
+      id: 'm1',
+      attachment: { kind: 'file', url: 'at/f', mime: '', objectId: '1' },
+    })
+    const chat = now.page.open('c')
+    await pass(10)
+    const { outboxOf } = await import('./outbox')
+    const { FILES_IN_USE } = await import('@/lib/messenger/send-queue')
+    now.page.api.messageWithFile = async () => 'm1'
+    // As a page that was closed meanwhile left it.
+    outboxOf('c').takeUp({ ...chat.now().messages[0]!, id: 'draft-left', status: 'failed' })
+    FILES_IN_USE.set('draft-left', 'srv/1')
+    chat.discard('draft-left')
+    await pass(1000)
+    expect(texts(chat)).toEqual([' sent'])
+    expect(now.server.messagesOf('c', 'bob')).toHaveLength(1)
   })
 
   it('that are still missing are asked for again, while somebody looks', async () => {

@@ -4,7 +4,7 @@ import type { PollDraft, PollUpdate } from '@/lib/messenger/areas/polls'
 import { changeMessage } from '@/lib/messenger/chat-merge'
 import { newUuid } from '@/lib/messenger/ids'
 import type { Poll } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS, UNSENT } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
 import { playSent } from '@/lib/sounds'
 import { refreshConversation } from './conversation'
@@ -14,7 +14,7 @@ import { tellTooMany } from './send-errors'
 import type { ChatOperations } from './session'
 import { sendText } from './texts'
 import { askInTurn, heldApi } from './turns'
-import { gotLost, isWithdrawn } from './withdrawals'
+import { gotLost } from './withdrawals'
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
@@ -59,14 +59,14 @@ export function createTextSending(room: Room, outbox: Outbox) {
       outbox.replace(
         draft,
         await askInTurn(room, chatId, async api => {
-          if (isWithdrawn(draft.id)) throw new Error('withdrawn')
+          if (!UNSENT.has(draft.id)) throw new Error('withdrawn')
           return api.sendSticker(chatId, stickerId, replyToId, outbox.topicOf(draft), clientId)
         }),
         room.around.api,
       )
     } catch (error) {
       // Or it has come by another way than the answer.
-      const isGone = isWithdrawn(draft.id)
+      const isGone = !UNSENT.has(draft.id)
       outbox.drop(draft.id)
       if (!isGone) throw error
     } finally {

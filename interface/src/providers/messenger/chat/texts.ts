@@ -63,7 +63,9 @@ async function sendNow(draftId: string, api: MessengerApi) {
     )
     if (!stillMine()) return
     if (effect) markEffectSeen([sent.id])
-    outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api, true)
+    // Only deleted texts are empty: it had arrived before, and somebody has deleted it since.
+    if (sent.body) outbox.replace(message, { ...sent, effect: sent.effect ?? effect }, api, true)
+    else outbox.drop(draftId)
     DRAFT_SEND_IDS.delete(draftId)
   } catch (error) {
     if (!stillMine()) return
@@ -74,7 +76,7 @@ async function sendNow(draftId: string, api: MessengerApi) {
       return
     }
     // What arrived all the same is deleted by whoever took it back.
-    if (isWithdrawn(draftId)) return
+    if (!UNSENT.has(draftId)) return
     if (gotLost(error)) lost.add(draftId)
     outbox.fail(message, error)
     throw error
@@ -126,12 +128,16 @@ export function followTexts(api: MessengerApi): () => void {
   async function findSent(chatKey: string, clientId: string, message: MessageView) {
     const { conversationId } = readChatKey(chatKey)
     const [sent] = await api.messagesByIds(conversationId, [clientId]).catch(() => [])
-    if (sent && stillMine()) outboxOf(chatKey).replace(message, sent, api, true)
+    // Sent anew meanwhile, it waits as another draft.
+    const isMeant = UNSENT.has(message.id) || isWithdrawn(message.id)
+    if (sent && stillMine() && isMeant) outboxOf(chatKey).replace(message, sent, api, true)
   }
   const takeUpAll = () => {
     if (!stillMine()) return
     for (const text of readUnsentTexts()) takeUp(text)
     takeBackLeft(api)
+    for (const [draftId, { chatKey }] of [...UNSENT])
+      if (isWithdrawn(draftId)) outboxOf(chatKey).drop(draftId)
   }
 
   /** Those that were refused have few tries, and a list comes each minute. */

@@ -13,7 +13,7 @@ import {
 } from '@/lib/messenger/open-chats'
 import type { Attachment, MessageView } from '@/lib/messenger/records/message'
 import type { PhotoToSend, UploadHooks } from '@/lib/messenger/records/outgoing'
-import { FILES_IN_USE } from '@/lib/messenger/send-queue'
+import { FILES_IN_USE, UNSENT } from '@/lib/messenger/send-queue'
 import { attachmentOfVideo } from '@/lib/messenger/sent-media'
 import { playSent } from '@/lib/sounds'
 import { pause } from '@/lib/timers'
@@ -75,7 +75,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     if (room.around.api.mode === 'online')
       keepUnsentMedia({ chatKey: outbox.placeOf(draft.id), message: draft, upload })
     const onMaking = (file: string) => {
-      if (isWithdrawn(draft.id)) return
+      if (!UNSENT.has(draft.id)) return
       FILES_IN_USE.set(draft.id, file)
       changeUnsentMedia(draft.id, { file })
     }
@@ -83,11 +83,11 @@ export function createUploads(room: Room, outbox: Outbox) {
     try {
       const sent = await whileWanted(draft.id, signal => ask(api, { signal, onMaking, onProgress }))
       if (!stillMine()) return
-      const isWanted = !isWithdrawn(draft.id, sent.id)
+      const isWanted = !isWithdrawn(draft.id)
       outbox.replace(draft, sent, api())
       if (isWanted) done(sent)
     } catch (error) {
-      if (!stillMine() || isWithdrawn(draft.id)) return
+      if (!stillMine() || !UNSENT.has(draft.id)) return
       tellWhy(error, room.around, upload)
       keepFailed(draft.id, upload)
       restUnsentMedia(draft.id)

@@ -3,7 +3,6 @@ import { isNetworkError } from '@/lib/errors/errors'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { withoutMessages } from '@/lib/messenger/chat-merge'
-import { entryId, UNSENT } from '@/lib/messenger/send-queue'
 import { pauseOrNetwork } from '@/lib/net-wake'
 import { passedSince } from '@/lib/timers'
 import { changeSent } from './room'
@@ -16,9 +15,9 @@ const SOON_MS = 3000
 export const gotLost = (error: unknown) =>
   isNetworkError(error) || [502, 503, 504].includes((error as { status?: number })?.status ?? 0)
 
-/** Whether the person has deleted it while it was on its way. `sentId`: under which id it has arrived. */
-export const isWithdrawn = (draftId: string, sentId?: string) =>
-  !UNSENT.has(draftId) && (sentId === undefined || entryId(sentId) !== draftId)
+/** Drafts that the person has deleted. One that no longer waits may as well have arrived, or be sent anew as another. */
+const withdrawn = new Set<string>()
+export const isWithdrawn = (draftId: string) => withdrawn.has(draftId)
 
 /** By draft id. The screen that takes something back may not be the one that sends it. */
 const underWay = new Map<string, AbortController>()
@@ -34,13 +33,17 @@ export async function whileWanted<T>(draftId: string, send: (signal: AbortSignal
   }
 }
 
-export const stopSending = (draftId: string) => underWay.get(draftId)?.abort()
+export function withdraw(draftId: string) {
+  withdrawn.add(draftId)
+  underWay.get(draftId)?.abort()
+}
 
 /** By draft id. */
 const takenBack = new Map<string, TakenBack>()
 
 onAccountLeft(() => {
   for (const sending of underWay.values()) sending.abort()
+  withdrawn.clear()
   takenBack.clear()
 })
 
@@ -81,5 +84,10 @@ async function remove(taken: TakenBack, api: MessengerApi): Promise<string | nul
 
 /** Goes on with what an earlier start has not seen deleted. */
 export function takeBackLeft(api: MessengerApi) {
-  for (const taken of readTakenBack()) void takeBack(taken, api)
+  for (const taken of readTakenBack()) {
+    // After a power cut it may have gone out once more before this was known.
+    const isUnderWay = underWay.has(taken.draftId)
+    withdraw(taken.draftId)
+    void takeBack(isUnderWay ? { ...taken, at: Date.now() } : taken, api)
+  }
 }

@@ -111,6 +111,7 @@ it('stores a message once, whatever becomes of the answers', async () => {
   server.fail({ on: 'rpc/delete_message', loseAnswer: true })
   await ann.api.deleteMessage(again.id)
   expect(bodies(await bob.api.listMessages(chat))).toEqual(['2', '3', '4', '5'])
+  expect((await ann.api.sendMessage(chat, '1', null, null, null, null, again.id)).body).toBe('')
 })
 
 it('sends without what an older backend lacks, and asks it only once', async () => {
