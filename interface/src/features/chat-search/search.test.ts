@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type MessagePosition, SEARCH_IN_CHAT_PAGE } from '@/lib/messenger/areas/messages'
-import { wholeTimes } from '@/lib/messenger/order'
+import { wholeTimes } from '@/lib/messenger/message-order'
 import { type ChatSearch, createSearch } from './search'
 
 type Request = {

@@ -1,6 +1,6 @@
 import { haptics } from '@/lib/haptics'
 import { isDraft } from '@/lib/messenger/ids'
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import type { ChatBody } from '@/ui/chat/chat-body'

@@ -5,8 +5,8 @@ import { wakeRequestEnd, wakeRequestStart } from '@/lib/net/wake-report'
 import { askNetworkReset, networkBackAt, noteRequestFailed, noteRequestOk } from '@/lib/net-wake'
 import { cleanNamesInJson } from '@/lib/text/safety'
 import { pause } from '@/lib/timers'
-import { DEFAULT_MS, isReadFunction, isRefresh, LIMIT_HEADER, limitOf, ownLimit } from './limits'
 import { timeAnswer } from './server-clock'
+import { DEFAULT_MS, isReadFunction, isRefresh, LIMIT_HEADER, limitOf, ownLimit } from './time-limits'
 
 type Fetch = (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>
 

@@ -1,6 +1,6 @@
 import { accountHere } from '@/lib/messenger/account-scope'
 import { passTime } from '@/lib/messenger/clock'
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage } from '@/lib/storage/storage'

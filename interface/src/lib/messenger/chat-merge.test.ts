@@ -12,7 +12,7 @@ import {
 } from './chat-merge'
 import { isDraft } from './ids'
 import { applyReaction } from './message-list'
-import { compareMessages, wholeTimes } from './order'
+import { compareMessages, wholeTimes } from './message-order'
 import type { MessageView } from './records/message'
 
 type List = readonly MessageView[]

@@ -4,7 +4,7 @@ import { serverNow } from '@/lib/server-time'
 import type { MessageChange, MessagePatch } from './areas/messages'
 import { isDraft } from './ids'
 import { insertByTime, olderToKeep } from './message-list'
-import { compareMessages } from './order'
+import { compareMessages } from './message-order'
 import type { MessageView } from './records/message'
 
 // Whatever changes a chat's messages on the screen goes through these few steps. What didn't change stays the very

@@ -1,5 +1,5 @@
 import type { QuickPreview } from './areas/conversations'
-import { laterOf, microsOf } from './order'
+import { laterOf, microsOf } from './message-order'
 import type { ConversationRow } from './records/conversation'
 
 /**

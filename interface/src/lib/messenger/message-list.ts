@@ -1,5 +1,5 @@
 import { isDraft } from './ids'
-import { compareMessages, microsOf } from './order'
+import { compareMessages, microsOf } from './message-order'
 import type { MessageView, Reaction } from './records/message'
 
 const unsent = ({ status }: MessageView) => status === 'pending' || status === 'failed'

@@ -11,6 +11,7 @@ import { router, useFocused, useParams } from '@/router/router'
 import { lazySheet, lazyView } from '@/ui/kit/lazy-view'
 import { SearchField } from '@/ui/kit/SearchField'
 import { focusLatestStop } from '@/ui/kit/TabStop'
+import { useSteady } from '@/ui/kit/useSteady'
 import { ChatSkeleton } from './ChatRow'
 import type { ListSheet } from './ChatSheets'
 import { EntryList, type RowActions } from './EntryList'
@@ -25,7 +26,6 @@ import type { ChatsSlots } from './slots'
 import { useListModel } from './useListModel'
 import { useResultKeys } from './useResultKeys'
 import { useSelection } from './useSelection'
-import { useSteady } from './useSteady'
 
 export const ChatSheets = lazySheet(
   async () => (await import('./ChatSheets')).ChatSheets,

@@ -8,13 +8,13 @@ import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
 import { retryPanes } from '@/ui/crash/boundaries'
 import type { EmptyState } from '@/ui/kit/EmptyState'
+import { useSteady } from '@/ui/kit/useSteady'
 import { closeChat, openAt, openPreview, openRow, openTrack } from './pane'
 import { RightPane } from './RightPane'
 import css from './SplitTab.module.css'
 import type { PaneSlots } from './slots'
 import { useArrival } from './useArrival'
 import { usePane } from './usePane'
-import { useSteady } from './useSteady'
 
 type List = ReturnType<typeof useConversations>
 

@@ -1,4 +1,4 @@
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { entryId } from '@/lib/messenger/send-queue'
 import type { ChatBody } from './chat-body'

@@ -5,14 +5,14 @@ import { EmptyState } from '@/ui/kit/EmptyState'
 import { DeskContext } from '../desk'
 import css from '../parts.module.css'
 import { ReportCard } from './ReportCard'
-import { useSteady } from './useSteady'
+import { useStillList } from './useStillList'
 
 /** What people have reported, the oldest first. */
 export function Reports() {
   const { state } = useContext(DeskContext)!
   const cards = useStore(state, now => now.cards)
   const { mod } = useI18n().text
-  const list = useSteady<HTMLDivElement>()
+  const list = useStillList<HTMLDivElement>()
   return (
     <div ref={list} className={css.column}>
       {cards.length ? (

@@ -13,7 +13,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useWayOut } from './AboutActions'
 import { splitDescription } from './description'
-import { RowSign } from './ProfileScreen'
+import { RowSign } from './ProfileFrame'
 
 type Props = { conversation: ConversationView; actions: ConversationActions; space: boolean }
 

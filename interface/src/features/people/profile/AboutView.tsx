@@ -19,7 +19,7 @@ import { AboutActions } from './AboutActions'
 import { AboutRows } from './AboutRows'
 import { PersonView } from './PersonView'
 import { ProfileAvatar } from './ProfileAvatar'
-import { ProfileHead, ProfileScreen } from './ProfileScreen'
+import { ProfileFrame, ProfileHead } from './ProfileFrame'
 
 type Props = { paneId?: string; onClose?: () => void }
 
@@ -42,7 +42,7 @@ export function AboutView({ paneId, onClose }: Props) {
   const lost = !conversation && error !== null
   const title = { dm: '', group: channels.groupAction, channel: channels.newAction }[known?.kind ?? 'dm']
   return (
-    <ProfileScreen title={title} orbit={gone || lost ? null : orbitForConversation(known)} onClose={onClose}>
+    <ProfileFrame title={title} orbit={gone || lost ? null : orbitForConversation(known)} onClose={onClose}>
       {gone ? (
         <EmptyState icon="chatbubbles-outline" title={about.missing} copy={about.missingCopy} />
       ) : conversation ? (
@@ -52,7 +52,7 @@ export function AboutView({ paneId, onClose }: Props) {
       ) : (
         <Loading />
       )}
-    </ProfileScreen>
+    </ProfileFrame>
   )
 }
 

@@ -13,7 +13,7 @@ import { router } from '@/router/router'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD } from '@/ui/kit/list-metrics'
-import { RowSign } from './ProfileScreen'
+import { RowSign } from './ProfileFrame'
 import type { Shown } from './usePerson'
 
 /** What a bot says of itself in a few words. */

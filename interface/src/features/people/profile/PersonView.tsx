@@ -21,7 +21,7 @@ import { Txt } from '@/ui/kit/Txt'
 import { PersonActions } from './PersonActions'
 import { PersonRows } from './PersonRows'
 import { ProfileAvatar } from './ProfileAvatar'
-import { ProfileHead, ProfileScreen } from './ProfileScreen'
+import { ProfileFrame, ProfileHead } from './ProfileFrame'
 import { StarMark } from './StarMark'
 import { type PersonSheet, usePerson } from './usePerson'
 
@@ -34,7 +34,7 @@ export function PersonView({ paneId, onClose }: Props) {
   const texts = useI18n().text.person
   const { person, missing, error, reload } = usePerson(id)
   return (
-    <ProfileScreen title={texts.title} orbit={findOrbit(person?.decoration)?.id} onClose={onClose}>
+    <ProfileFrame title={texts.title} orbit={findOrbit(person?.decoration)?.id} onClose={onClose}>
       {person ? (
         <Profile key={id} person={person} from={paneId ? '' : textOf(params.from)} onClose={onClose} />
       ) : missing ? (
@@ -44,7 +44,7 @@ export function PersonView({ paneId, onClose }: Props) {
       ) : (
         <Loading />
       )}
-    </ProfileScreen>
+    </ProfileFrame>
   )
 }
 

@@ -1,6 +1,6 @@
 import type { HistoryQuery, MessagePatch, ReactionEvent } from '@/lib/messenger/areas/messages'
 import { applyReaction } from '@/lib/messenger/message-list'
-import { compareMessages, wholeTimes } from '@/lib/messenger/order'
+import { compareMessages, wholeTimes } from '@/lib/messenger/message-order'
 import type { ConversationKind, ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView, Reaction } from '@/lib/messenger/records/message'
 import type { Person } from '@/lib/messenger/records/person'

@@ -6,7 +6,7 @@ import {
   writeConversations,
 } from '@/lib/messenger/cache/lists'
 import { isUntouchedDm } from '@/lib/messenger/chat-title'
-import { laterOf } from '@/lib/messenger/order'
+import { laterOf } from '@/lib/messenger/message-order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
 import { serverNow } from '@/lib/server-time'

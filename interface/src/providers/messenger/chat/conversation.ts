@@ -1,5 +1,5 @@
 import { accountScope } from '@/lib/messenger/account-scope'
-import { laterOf } from '@/lib/messenger/order'
+import { laterOf } from '@/lib/messenger/message-order'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
 import type { Person } from '@/lib/messenger/records/person'

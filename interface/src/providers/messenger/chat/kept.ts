@@ -1,8 +1,8 @@
 import { readChat } from '@/lib/messenger/cache/chats'
 import { isUnsent, withoutExpired } from '@/lib/messenger/chat-merge'
 import { chatKey } from '@/lib/messenger/ids'
+import { laterOf } from '@/lib/messenger/message-order'
 import { CHAT_CACHE } from '@/lib/messenger/open-chats'
-import { laterOf } from '@/lib/messenger/order'
 import { unsentOf } from '@/lib/messenger/send-queue'
 
 /** The newest messages as they were shown last, with all that still waits to be sent. */

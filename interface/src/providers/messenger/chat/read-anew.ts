@@ -1,6 +1,6 @@
 import { accountScope } from '@/lib/messenger/account-scope'
 import { addMessages, isUnsent } from '@/lib/messenger/chat-merge'
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { later } from '@/lib/timers'

@@ -1,6 +1,6 @@
 import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
 import { olderToKeep } from '@/lib/messenger/message-list'
-import { compareMessages, laterOf } from '@/lib/messenger/order'
+import { compareMessages, laterOf } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { readKept } from './kept'

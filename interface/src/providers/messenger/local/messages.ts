@@ -8,7 +8,7 @@ import {
 } from '@/lib/messenger/areas/messages'
 import { inFolder } from '@/lib/messenger/chat-filter'
 import { uniqueNow } from '@/lib/messenger/clock'
-import { compareMessages, wholeTimes } from '@/lib/messenger/order'
+import { compareMessages, wholeTimes } from '@/lib/messenger/message-order'
 import { messageForm } from '@/lib/text/message-form'
 import { createImportEar } from '@/providers/messenger/after-import'
 import { colorForId } from '@/theme/tokens'

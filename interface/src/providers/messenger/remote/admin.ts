@@ -1,4 +1,4 @@
-import { LIMIT_HEADER } from '@/lib/backend/limits'
+import { LIMIT_HEADER } from '@/lib/backend/time-limits'
 import type { AdminApi, BannedMember, Member } from '@/lib/messenger/areas/admin'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'

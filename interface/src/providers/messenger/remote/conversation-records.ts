@@ -1,6 +1,6 @@
 import type { BackendClient } from '@/lib/backend/client'
 import { initialsOf } from '@/lib/media-kinds/people'
-import { laterOf } from '@/lib/messenger/order'
+import { laterOf } from '@/lib/messenger/message-order'
 import type { ConversationRow, ConversationView } from '@/lib/messenger/records/conversation'
 import { may } from '@/lib/messenger/rights'
 import { listOf } from '@/lib/messenger/untrusted'

@@ -1,5 +1,5 @@
 import type { ChangeCheck, QuickPreview } from '@/lib/messenger/areas/conversations'
-import { microsOf } from '@/lib/messenger/order'
+import { microsOf } from '@/lib/messenger/message-order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { asText } from '@/lib/messenger/untrusted'
 import type { Row } from './core/live'

@@ -1,5 +1,5 @@
 import type { ChannelFeedState, ChannelsApi, FeedPost } from '@/lib/messenger/areas/channels'
-import { compareMessages } from '@/lib/messenger/order'
+import { compareMessages } from '@/lib/messenger/message-order'
 import type { Attachment } from '@/lib/messenger/records/message'
 import { reviveMedia } from '@/providers/messenger/local/core/kept-media'
 import { type DemoConversation, ME, type StoredMessage } from '@/providers/messenger/local/core/records'

@@ -1,5 +1,5 @@
 import type { BackendClient } from '@/lib/backend/client'
-import { LIMIT_HEADER } from '@/lib/backend/limits'
+import { LIMIT_HEADER } from '@/lib/backend/time-limits'
 import { slowLink } from '@/lib/net/link-quality'
 import { pause } from '@/lib/timers'
 import type { Row } from './live'

@@ -15,7 +15,7 @@ type Props = {
 }
 
 /** The frame of both profiles, as a screen or as a pane. */
-export const ProfileScreen = ({ title, orbit, onClose, children }: Props) => (
+export const ProfileFrame = ({ title, orbit, onClose, children }: Props) => (
   <Screen
     title={title}
     tint={orbit ? SPACE_INK.text : undefined}

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { limitOf, ownLimit } from './limits'
+import { limitOf, ownLimit } from './time-limits'
 
 const host = 'https://velmo.example/sb'
 

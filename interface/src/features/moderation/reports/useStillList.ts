@@ -8,7 +8,7 @@ type Held = { element: Element; at: number }
  * What the pointer is on stays under it while the list above grows or shrinks: the next press must not hit the button
  * of somebody else.
  */
-export function useSteady<List extends HTMLElement>() {
+export function useStillList<List extends HTMLElement>() {
   const list = useRef<List>(null)
   const scroller = useContext(ScrollerContext)
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { compareMessages, microsOf } from './order'
+import { compareMessages, microsOf } from './message-order'
 
 /** The same numbers on every run. */
 function randomFrom(seed: number) {
