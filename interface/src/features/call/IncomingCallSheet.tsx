@@ -6,7 +6,7 @@ import { haptics } from '@/lib/haptics'
 import { createStore, useStore } from '@/lib/store'
 import { allowCall } from '@/providers/messenger/call-intent'
 import { useMessenger } from '@/providers/messenger/context'
-import { type IncomingCall, useIncomingCall } from '@/providers/messenger/incoming-call'
+import { type IncomingCall, missCall, useIncomingCall } from '@/providers/messenger/incoming-call'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
 import type { IconName } from '@/ui/kit/glyphs'
@@ -36,7 +36,7 @@ export function IncomingCallSheet() {
   const { call, dismiss } = useIncomingCall()
   const running = useRunningCall()
   const meeting = useMeeting(call)
-  const miss = (ring: IncomingCall) => void api.finishCall(ring.id, 0, true).catch(() => {})
+  const miss = (ring: IncomingCall) => void missCall(api, ring).catch(() => {})
 
   const decide = useEffectEvent(() => {
     if (!call || meeting === 'wait') return
@@ -57,7 +57,7 @@ export function IncomingCallSheet() {
 
   function decline() {
     haptics.tap()
-    if (!call!.group) miss(call!)
+    miss(call!)
     dismiss()
   }
   function accept() {
@@ -79,7 +79,7 @@ export function IncomingCallSheet() {
           <span className={css.kind}>{call.video ? calls.incomingVideo : calls.incomingTitle}</span>
           <div className={css.who}>
             <span className={css.portrait}>
-              <Avatar size={128} label={call.initials} color={call.color} group={call.group} />
+              <Avatar size={128} label={call.initials} color={call.color} group={call.group ?? false} />
             </span>
             <span className={css.title}>{call.title}</span>
             <span className={css.app}>Velmo</span>

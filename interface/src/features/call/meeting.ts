@@ -1,4 +1,4 @@
-type Ring = { id: string; conversationId: string; group: boolean }
+type Ring = { id: string; conversationId: string; group: boolean | null }
 type Held = { conversationId: string; id: string | null; isRinging: boolean }
 
 /**

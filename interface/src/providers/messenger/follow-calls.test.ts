@@ -1,8 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { serverClock } from '@/lib/server-time'
 import { good, until } from '../../../../server/testing'
 import { followCalls } from './follow-calls'
-import { incomingCall } from './incoming-call'
+import { incomingCall, missCall } from './incoming-call'
 import { twoPeople } from './remote/core/testing'
 
 const here = twoPeople()
@@ -56,6 +57,24 @@ it('gives up after 45 seconds and says that the call was missed', async () => {
   expect(finishCall).toHaveBeenCalledWith(id, 0, true)
   expect(incomingCall()).toBeNull()
 })
+
+it.each([
+  ['group', 0],
+  ['dm', 1],
+])(
+  'a call that rang while nobody could say who calls ends for all only in a chat of two: %s',
+  async (kind, times) => {
+    const { bob } = here
+    const finishCall = vi.fn(async () => {})
+    const getConversation = vi.fn(async () => ({ kind }) as ConversationView)
+    getConversation.mockRejectedValueOnce(new Error('offline'))
+    const api = { ...bob.api, finishCall, getConversation }
+    stop = followCalls(bob, api)
+    await rings(await call())
+    await missCall(api, incomingCall()!)
+    expect(finishCall).toHaveBeenCalledTimes(times)
+  },
+)
 
 it('falls silent after a break in the line or a sleep in which the caller gave up', async () => {
   const { bob, server } = here

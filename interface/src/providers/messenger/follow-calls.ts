@@ -7,7 +7,7 @@ import { serverNow } from '@/lib/server-time'
 import { createAlarms } from '@/lib/timers'
 import { withConversationName } from './contact-names'
 import { activeCallConversation } from './held-calls'
-import { endRing, incomingCall, isOver, ring, watchIncomingCall } from './incoming-call'
+import { endRing, incomingCall, isOver, missCall, ring, watchIncomingCall } from './incoming-call'
 import { openLive, type Row } from './remote/core/live'
 import type { Remote } from './remote/core/remote'
 
@@ -41,7 +41,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
       title: chat?.title ?? '',
       initials: chat?.initials ?? '?',
       color: chat?.avatarColor ?? '#1B6EF3',
-      group: chat?.kind === 'group',
+      group: chat && chat.kind !== 'dm',
     })
   }
 
@@ -77,7 +77,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   const probe = () => alarms.set('probe', Math.max(0, probedAt + PROBE_EVERY_MS - performance.now()), ask)
 
   let rang = { id: '', since: 0, at: 0 }
-  /** Nobody has answered in time. A group's call goes on without me. */
+  /** Nobody has answered in time. */
   function limitRing() {
     alarms.stop('limit')
     const call = incomingCall()
@@ -88,7 +88,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     const passed = Math.max(serverNow() - call.startedAt, now - rang.since, Date.now() - rang.at)
     const left = RINGS_MS - passed
     if (left > 0) return alarms.set('limit', Math.min(left, LOOK_MS), limitRing)
-    if (!call.group) void api.finishCall(call.id, 0, true).catch(() => {})
+    void missCall(api, call).catch(() => {})
     endRing(call.id)
   }
 

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { MessengerApi } from '@/lib/messenger/api'
 import { createStore, useStore } from '@/lib/store'
 
 /** A call that rings on this device. */
@@ -11,7 +12,8 @@ export type IncomingCall = {
   color: string
   /** Milliseconds since 1970. */
   startedAt: number
-  group: boolean
+  /** Null: nobody could say. */
+  group: boolean | null
 }
 
 const ringing = createStore<IncomingCall | null>(null)
@@ -27,6 +29,13 @@ export const isOver = (callId: string) => over.has(callId)
 export function endRing(callId: string) {
   over.add(callId)
   if (ringing.get()?.id === callId) ringing.set(null)
+}
+
+/** Tells the caller that nobody answers here. A group's call goes on without me. */
+export async function missCall(api: MessengerApi, { id, conversationId, group }: IncomingCall) {
+  const isOfTwo =
+    group === null ? (await api.getConversation(conversationId, { strict: true }))?.kind === 'dm' : !group
+  if (isOfTwo) await api.finishCall(id, 0, true)
 }
 
 function dismiss() {

@@ -202,6 +202,34 @@ describe('a text', () => {
     expect(texts(again)).toEqual(['Yes sent'])
   })
 
+  it.each([0, 100])('that was deleted before the power went stays away, known %i ms late', async ms => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage')
+    await chat.send('No')
+    const { id } = chat.now().messages[0]!
+    const [key, text] = Object.entries({ ...localStorage }).find(([key]) => key.endsWith(id))!
+    await chat.remove(id)
+    now.page.end()
+    const back = Object.entries({ ...localStorage }).find(([key]) => key.includes('.back.'))!
+    // The browser had not written the deletion to the disk; its copy comes a moment later.
+    localStorage.clear()
+    localStorage.setItem(key, text)
+    await pass(120_000)
+    now.server.link.fateOf = ({ operation }) => (operation === 'sendMessage' ? { there: 500 } : {})
+    if (!ms) localStorage.setItem(...back)
+    now.page = await startPage(now.server, 'ann')
+    const again = now.page.open('c')
+    await pass(ms)
+    localStorage.removeItem(key)
+    localStorage.setItem(...back)
+    const { followTexts } = await import('./texts')
+    followTexts(now.page.api)
+    await pass(120_000)
+    expect([now.server.messagesOf('c', 'bob'), texts(again)]).toEqual([[], []])
+    expect(Object.keys({ ...localStorage }).filter(key => key.startsWith('velmo.unsent.'))).toEqual([])
+  })
+
   it('of an earlier start that is deleted there is deleted with the other person, too', async () => {
     const chat = now.page.open('c')
     await pass(10)

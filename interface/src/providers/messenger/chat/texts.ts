@@ -136,6 +136,8 @@ export function followTexts(api: MessengerApi): () => void {
     if (!stillMine()) return
     for (const text of readUnsentTexts()) takeUp(text)
     takeBackLeft(api)
+    for (const [draftId, { chatKey }] of [...UNSENT])
+      if (isWithdrawn(draftId)) outboxOf(chatKey).drop(draftId)
   }
 
   /** Those that were refused have few tries, and a list comes each minute. */

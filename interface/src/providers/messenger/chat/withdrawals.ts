@@ -84,5 +84,10 @@ async function remove(taken: TakenBack, api: MessengerApi): Promise<string | nul
 
 /** Goes on with what an earlier start has not seen deleted. */
 export function takeBackLeft(api: MessengerApi) {
-  for (const taken of readTakenBack()) void takeBack(taken, api)
+  for (const taken of readTakenBack()) {
+    // After a power cut it may have gone out once more before this was known.
+    const isUnderWay = underWay.has(taken.draftId)
+    withdraw(taken.draftId)
+    void takeBack(isUnderWay ? { ...taken, at: Date.now() } : taken, api)
+  }
 }
