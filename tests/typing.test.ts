@@ -179,3 +179,35 @@ test.each(['Persian', 'Russian'])(
     expect(await lines()).toEqual([''])
   },
 )
+
+test('a letter that takes AltGr is written, not taken for a command', async () => {
+  const page = await openApp({ path: '/space' })
+  const taken = async () => {
+    const results: boolean[] = []
+    for (const [key, code] of [
+      ['ą', 'KeyA'],
+      ['ż', 'KeyZ'],
+      ['@', 'KeyV'],
+    ]) {
+      results.push(
+        await page.evaluate(
+          ([key, code]) => {
+            const altGr = { ctrlKey: true, altKey: true, modifierAltGraph: true }
+            const init = { key, code, ...altGr, bubbles: true, cancelable: true }
+            return !document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', init))
+          },
+          [key, code],
+        ),
+      )
+    }
+    return results
+  }
+  await button(page, 'New note')
+  await page.getByLabel('Note text').click()
+  expect(await taken()).toEqual([false, false, false])
+  await page.goto(new URL('/space', page.url()).href)
+  await button(page, 'New sheet')
+  await page.getByRole('application').click()
+  expect(await taken()).toEqual([false, false, false])
+  expect(await page.evaluate(() => document.activeElement!.matches('input, textarea'))).toBe(true)
+})

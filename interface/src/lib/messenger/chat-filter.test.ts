@@ -51,6 +51,7 @@ it.each<[string, Partial<Parameters<typeof filterChats>[0]>, string]>([
   ['the archive', { archive: true }, 'old'],
   ['a folder', { folder, shownTab: 'chats' }, 'ann news'],
   ['a search, which finds archived ones', { query: ' sTATION ' }, 'ann old'],
+  ['a sign that nobody wrote, which begins a quote elsewhere', { query: '>' }, ''],
   ['by the person’s id', { query: 'ann_l' }, 'ann'],
   ['by a title that only the list gives', { query: 'deleted' }, 'gone'],
   ['by one’s own chat’s title', { query: 'saved' }, 'own'],

@@ -12,6 +12,7 @@ describe('what can be pressed in a text', () => {
     ['#Қазақстан #Өмүр #Ҳаёт', ['tag #Қазақстан', 'tag #Өмүр', 'tag #Ҳаёт']],
     ['#مَرحبا #کتاب‌ها #۱۴۰۳', ['tag #مَرحبا', 'tag #کتاب‌ها', 'tag #۱۴۰۳']],
     ['#O’zbekiston #Oʻzbekiston #Velmo’s', ['tag #O’zbekiston', 'tag #Oʻzbekiston', 'tag #Velmo']],
+    ["#To’g’ri #o‘g‘il #O'zbekiston '#go'", ['tag #To’g’ri', 'tag #o‘g‘il', "tag #O'zbekiston", 'tag #go']],
     ['#️⃣ #! C# #e\u0301te', ['tag #e\u0301te']],
     ['see example.com.', ['link example.com']],
     ['readme.md', []],

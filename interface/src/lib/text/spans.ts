@@ -15,8 +15,9 @@ const IN_LINK = '[^\\s<>"\'`|]'
 const PREFIXED = `(?:https?://|www\\.|${config.webHost.replaceAll('.', '\\.')}/)${IN_LINK}+`
 const BARE = `(?:[a-z\\d](?:[a-z\\d-]*[a-z\\d])?\\.)+(?:${TOP_DOMAINS})(?![a-z\\d-])(?:[/?#]${IN_LINK}*)?`
 
-// In Uzbek ’ stands for a letter sign behind o and g; elsewhere it ends the word. Persian words have half-spaces.
-const IN_TAG = '[\\p{L}\\p{M}\\p{Nd}_]|(?<=[og])’(?=\\p{L}{2})|\\u200C(?=\\p{L})'
+// In Uzbek a quotation mark stands for a letter sign behind o and g, as in to’g’ri; elsewhere it ends the word. Persian
+// words have half-spaces.
+const IN_TAG = "[\\p{L}\\p{M}\\p{Nd}_]|(?<=[og])['‘’](?=\\p{L}{2}|g['‘’]\\p{L})|\\u200C(?=\\p{L})"
 
 const WRITTEN = new RegExp(
   `(?<!\\w)@[a-z]\\w{3,19}|#[\\p{L}\\p{Nd}_](?:${IN_TAG})*|${PREFIXED}|(?<![@\\w.-])${BARE}`,
