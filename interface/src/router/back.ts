@@ -55,14 +55,12 @@ export function useEscapeSteps(
 
 /** For menus that are no `AppModal`, while they are open. */
 export function useCloseOnBack(open: boolean, close: () => void) {
-  const latest = useEffectEvent(close)
-  useEffect(() => {
-    if (!open) return
-    return catchBack(() => {
-      latest()
-      return true
-    })
-  }, [open])
+  const focused = useFocused()
+  const step = useEffectEvent(() => {
+    if (focused) close()
+    return focused
+  })
+  useEffect(() => (open ? catchBack(() => step()) : undefined), [open])
 }
 
 /** The back button of a phone would walk these steps; no window of ours has one. */

@@ -3,7 +3,7 @@ import { act, useCallback, useRef } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { setAppMotionOff } from '@/theme/motion'
-import { type BackStep, goBack, useEscapeSteps } from './back'
+import { type BackStep, goBack, useCloseOnBack, useEscapeSteps } from './back'
 import { startScreens } from './cards'
 import {
   BesideContext,
@@ -44,6 +44,7 @@ function Screen() {
     }, [id]),
   )
   useEscapeSteps(steps, true, zone)
+  useCloseOnBack(id === 'menu', () => log.push('menu closed'))
   useTabPress(event => keepsTab && event.preventDefault())
   return (
     <div ref={zone}>
@@ -204,6 +205,25 @@ test('Back closes what lies over the page, and nothing else', async () => {
   await move(() => history.back())
   await arrive('/chats (tabs) chats')
   stop()
+})
+
+test('Back reaches no menu that something lies over: another screen, or the lock', async () => {
+  await move(() => router.push('/chat/menu'))
+  await move(() => router.push('/chat/1'))
+  taken()
+  await move(() => history.back())
+  await arrive('/chat/menu chat [id]')
+  expect(taken()).not.toContain('menu closed')
+
+  const lock = vi.fn(() => true)
+  const unlock = catchBack(lock)
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(lock).toHaveBeenCalled()))
+  expect(taken()).toEqual([])
+  unlock()
+  await move(() => history.back())
+  await act(() => vi.waitFor(() => expect(taken()).toEqual(['menu closed'])))
+  await arrive('/chat/menu chat [id]')
 })
 
 const pressEscape = (target: Element | null, more = {}) => {

@@ -89,8 +89,8 @@ export function leaveChatOf(tab: Card, leave: () => void) {
 const layers = new Set<() => boolean>()
 
 /**
- * Gives Back to what lies over the page, until the answer is called; `step` answers whether something did. Who came
- * first is asked first: dialogs, which lie above the menus.
+ * Gives Back to what lies over the page, until the answer is called; `step` answers whether something did. Whoever
+ * came last is asked first.
  */
 export function catchBack(step: () => boolean): () => void {
   layers.add(step)
@@ -100,7 +100,7 @@ export function catchBack(step: () => boolean): () => void {
 /** The browser's own Back and Forward. */
 function travel(next: Stack): boolean {
   turnFromTyping()
-  if ([...layers].some(step => step())) return false
+  if ([...layers].reverse().some(step => step())) return false
   const asked = guardsOfLost(next)
   // Asked once the browser is on its way back to where it was.
   if (asked.length) queueMicrotask(() => ask(asked, () => settle(next, 'back')))

@@ -108,8 +108,8 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
         }
       >
         <TabStop className={css.list}>
-          {post && (
-            <ProtectedTexts on={guarded}>
+          <ProtectedTexts on={guarded}>
+            {post && (
               <PostCard
                 post={post}
                 count={count}
@@ -123,19 +123,19 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
                     : undefined
                 }
               />
-            </ProtectedTexts>
-          )}
-          {comments?.map(comment => (
-            <CommentRow
-              key={keyOf(comment)}
-              comment={comment}
-              answered={byId.get(comment.replyTo ?? '')}
-              postMine={post?.mine ?? false}
-              postBody={post?.body ?? ''}
-              picked={picked === comment.id}
-              on={on}
-            />
-          ))}
+            )}
+            {comments?.map(comment => (
+              <CommentRow
+                key={keyOf(comment)}
+                comment={comment}
+                answered={byId.get(comment.replyTo ?? '')}
+                postMine={post?.mine ?? false}
+                postBody={post?.body ?? ''}
+                picked={picked === comment.id}
+                on={on}
+              />
+            ))}
+          </ProtectedTexts>
           {loading && <Loading />}
           {!comments && error !== null && <Unread error={error} onRetry={reload} />}
           {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}

@@ -84,7 +84,7 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
     const all: (SheetAction | false | null | undefined)[] = [
       { key: 'reply', label: words.reply, icon: 'arrow-undo-outline', onPress: () => onReply(id) },
       Boolean(body.trim()) && !guarded && quotes(comment),
-      Boolean(body.trim()) && copies(comment),
+      Boolean(body.trim()) && !guarded && copies(comment),
       offer && {
         key: 'translate',
         label: translate[offer],
@@ -124,7 +124,7 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         visible={opened !== null}
         title={comment ? shownAuthor(comment, profile.noName) : undefined}
         copy={comment && isMyText(comment) && isEditable(comment) ? words.editHint : undefined}
-        actions={comment ? commentActions(comment) : post ? [quotes(post), copies(post)] : []}
+        actions={comment ? commentActions(comment) : post && !guarded ? [quotes(post), copies(post)] : []}
         onClose={onClose}
       />
       <QuotePicker message={quoting} onClose={() => quote(null)} onQuote={takeQuote} />

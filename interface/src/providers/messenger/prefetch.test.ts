@@ -93,6 +93,22 @@ it('reads a chat again whose last messages were deleted, and keeps nothing of on
   expect(['c3', 'c4', 'c5'].map(id => memory.CHAT_CACHE.has(id))).toEqual([true, true, false])
 })
 
+it('leaves out what is deleted while it is read, and has it again once staff put it back', async () => {
+  const { id } = server.messagesOf('c11', 'me')[0]!
+  server.link.fateOf = ({ operation }) => (operation === 'listMessages' ? { back: 1000 } : {})
+  await warm()
+  await pass(5500)
+  prefetch.takeFromKept('c11', id)
+  await pass(10_000)
+  expect(memory.CHAT_CACHE.get('c11')?.messages).toEqual([])
+  server.link.fateOf = () => ({})
+  server.write('c11', 'p11', 'News')
+  await pass(30_000)
+  await warm()
+  await pass(6000)
+  expect(memory.CHAT_CACHE.get('c11')?.messages).toMatchObject([{ id }, { body: 'News' }])
+})
+
 it('gives way to the person: to a chat they open, before and after its answer', async () => {
   await warm()
   await pass(4000)
@@ -130,6 +146,8 @@ it('asks for the translations of a channel’s posts, once', async () => {
   expect(asked.map(ids => ids.length)).toEqual([1, 1])
   const keys = asked.flat().map(id => `en:${id}:`)
   expect(readTranslations(keys)).toEqual({ [keys[0]!]: 'Translated', [keys[1]!]: 'Translated' })
+  prefetch.takeFromKept('news', asked[0]![0]!)
+  expect(readTranslations(keys)).toEqual({ [keys[1]!]: 'Translated' })
 })
 
 it('keeps nothing of an account that was left meanwhile', async () => {

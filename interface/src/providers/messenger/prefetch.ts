@@ -12,7 +12,12 @@ import {
   writeChat,
 } from '@/lib/messenger/cache/chats'
 import { keepPrivacy } from '@/lib/messenger/cache/privacies'
-import { readTranslations, translationKey, writeTranslations } from '@/lib/messenger/cache/translations'
+import {
+  dropTranslations,
+  readTranslations,
+  translationKey,
+  writeTranslations,
+} from '@/lib/messenger/cache/translations'
 import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
 import { readChatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
@@ -90,20 +95,19 @@ function dropLeft(rows: readonly ConversationRow[]) {
 /** Takes out what has run out. */
 export const sweepKept = () => dropExpired(messages => withoutExpired(messages))
 
-/** Deleted lately: an answer that was on its way may still have them. */
+/** Deleted while chats were being read, whose answers may still have them. What staff put back later shows again. */
 const taken = new Set<string>()
-const TAKEN = 1000
 
 /** Somebody has deleted or hidden the message: its copies go, also where the chat isn't open. */
 export function takeFromKept(chatId: string, messageId: string) {
-  taken.add(messageId)
-  if (taken.size > TAKEN) taken.delete([...taken][0]!)
+  if (running) taken.add(messageId)
   for (const [key, entry] of CHAT_CACHE) {
     if (readChatKey(key).conversationId !== chatId) continue
     const messages = withoutMessages(entry.messages, [messageId])
     if (messages !== entry.messages) CHAT_CACHE.set(key, { ...entry, messages })
   }
   dropMessage(chatId, messageId)
+  dropTranslations(messageId)
 }
 
 /** Reads the chats that changed since they were last seen, a few at a time, so that they open at once. */
@@ -172,6 +176,7 @@ function pump() {
     running += 1
     void run(queue.shift()!).finally(() => {
       running -= 1
+      if (!running) taken.clear()
       pump()
     })
   }

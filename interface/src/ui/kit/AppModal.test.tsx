@@ -4,7 +4,8 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { publishLock, resetAppLock } from '@/lib/lock/lock'
 import { keepPasscode } from '@/lib/lock/records'
-import { FocusContext } from '@/router/router'
+import { useCloseOnBack } from '@/router/back'
+import { FocusContext, router } from '@/router/router'
 import { AppModal } from './AppModal'
 
 vi.mock('@/ui/lock/LockCover', () => ({ LockCover: () => ' cover' }))
@@ -101,4 +102,28 @@ it('asks above an editor that is just coming back', async () => {
   )
   for (const step of [screen(true), screen(false), screen(true, true)]) await draw(step)
   expect(seen()).toEqual(['editor', 'question'])
+})
+
+function Menu({ onClose }: { onClose: () => void }) {
+  useCloseOnBack(true, onClose)
+  return null
+}
+
+it('gives Back to what opened last, be it a modal or a menu in one', async () => {
+  const closed: string[] = []
+  const view = (at: number) => (
+    <>
+      {at > 0 && <Menu onClose={() => closed.push('menu beneath')} />}
+      {at > 1 && <AppModal onRequestClose={() => closed.push('modal')} />}
+      {at > 2 && <Menu onClose={() => closed.push('menu above')} />}
+    </>
+  )
+  await act(async () => router.push('/devices'))
+  for (const at of [1, 2, 3, 2, 1]) {
+    await draw(view(at))
+    const before = closed.length
+    history.back()
+    await act(() => vi.waitFor(() => expect(closed.length).toBeGreaterThan(before)))
+  }
+  expect(closed).toEqual(['menu beneath', 'modal', 'menu above', 'modal', 'menu beneath'])
 })

@@ -21,12 +21,6 @@ export function useUncovered(): boolean {
   return useStore(topModal, top => top === (own?.current ?? null))
 }
 
-catchBack(() => {
-  const top = stack.at(-1)
-  top?.close()
-  return top !== undefined
-})
-
 function onKeyDown(event: KeyboardEvent) {
   // A field inside may have used the key, or an input method may need it.
   if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
@@ -35,13 +29,18 @@ function onKeyDown(event: KeyboardEvent) {
   if (!event.repeat) stack.at(-1)?.close()
 }
 
-/** Gives Escape to a modal until it steps down. */
+/** Gives Escape and Back to a modal until it steps down. */
 export function standOnTop(node: HTMLElement, close: () => void): () => void {
   if (!stack.length) window.addEventListener('keydown', onKeyDown)
   const mine = { node, close }
   stack.push(mine)
   topModal.set(node)
+  const stopBack = catchBack(() => {
+    close()
+    return true
+  })
   return () => {
+    stopBack()
     stack.splice(stack.indexOf(mine), 1)
     topModal.set(stack.at(-1)?.node ?? null)
     if (!stack.length) window.removeEventListener('keydown', onKeyDown)

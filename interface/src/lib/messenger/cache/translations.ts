@@ -30,7 +30,17 @@ export function writeTranslations(texts: Record<string, string>) {
   const known = readTable()
   for (const [key, text] of Object.entries(texts)) known.set(key, text)
   dropOldest(known.size - LIMIT)
-  writeSoon(KEY, () => void storage.setJson(KEY, Object.fromEntries(readTable())))
+  storeSoon()
+}
+
+const storeSoon = () => writeSoon(KEY, () => void storage.setJson(KEY, Object.fromEntries(readTable())))
+
+/** The message was deleted. */
+export function dropTranslations(messageId: string) {
+  const known = readTable()
+  const gone = [...known.keys()].filter(key => key.split(':')[1] === messageId)
+  for (const key of gone) known.delete(key)
+  if (gone.length) storeSoon()
 }
 
 function dropOldest(count: number) {
