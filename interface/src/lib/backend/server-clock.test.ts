@@ -60,6 +60,14 @@ it('learns the time from quick answers only, and knows it at the next start', as
   expect(wrongBy()).toBe(0)
 })
 
+it('learns nothing from a page that a gateway gives in the server’s place', async () => {
+  await ask()
+  const take = clock.timeAnswer()
+  const date = new Date(START + 2 * HOUR).toUTCString()
+  take(new Response('<h1>Bad gateway</h1>', { status: 502, headers: { date, 'content-type': 'text/html' } }))
+  expect(wrongBy()).toBe(0)
+})
+
 it('stays right when the device’s clock is turned, and takes a jump without a line for sleep', async () => {
   await ask()
   for (const ms of [HOUR, -2 * HOUR]) {

@@ -42,6 +42,8 @@ function learn(start: number) {
 export function timeAnswer(): (answer: Response) => void {
   const [sentAt, turnedThen] = [performance.now(), turned()]
   return ({ headers }) => {
+    // A gateway's own page, or that of a network which wants a sign-in: their clocks are anybody's.
+    if (headers.get('content-type')?.includes('text/html')) return
     const date = Date.parse(headers.get('date') ?? '')
     const now = performance.now()
     // It may have waited in a device that slept.

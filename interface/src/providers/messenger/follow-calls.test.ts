@@ -102,3 +102,16 @@ it('falls silent after a break in the line or a sleep in which the caller gave u
   clock.mockRestore()
   serverClock.set(() => Date.now())
 })
+
+it('a call that comes right after a sleep rings on when the server’s time is learned', async () => {
+  const { bob } = here
+  const finishCall = vi.fn(async () => {})
+  serverClock.set(() => Date.now() - 3_600_000)
+  stop = followCalls(bob, { ...bob.api, finishCall, activeCall: async () => null })
+  await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))
+  const id = await call()
+  await rings(id)
+  serverClock.set(() => Date.now())
+  await new Promise(done => setTimeout(done, 1500))
+  expect([incomingCall()?.id, finishCall.mock.calls]).toEqual([id, []])
+})

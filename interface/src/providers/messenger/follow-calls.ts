@@ -76,16 +76,18 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   /** A call may have begun while nobody listened. */
   const probe = () => alarms.set('probe', Math.max(0, probedAt + PROBE_EVERY_MS - performance.now()), ask)
 
-  let rang = { id: '', since: 0, at: 0 }
+  let rang = { id: '', before: 0, since: 0, at: 0 }
   /** Nobody has answered in time. */
   function limitRing() {
     alarms.stop('limit')
     const call = incomingCall()
     if (!call) return
     const now = performance.now()
-    if (rang.id !== call.id) rang = { id: call.id, since: now, at: Date.now() }
-    // Also by this device's clock, which can be set back: the others may sleep with the device.
-    const passed = Math.max(serverNow() - call.startedAt, now - rang.since, Date.now() - rang.at)
+    // Only once: after a sleep the server's time may jump while a new call rings.
+    const before = Math.max(0, serverNow() - call.startedAt)
+    if (rang.id !== call.id) rang = { id: call.id, before, since: now, at: Date.now() }
+    // Also by this device's clock, which can be set back: the other may sleep with the device.
+    const passed = rang.before + Math.max(now - rang.since, Date.now() - rang.at)
     const left = RINGS_MS - passed
     if (left > 0) return alarms.set('limit', Math.min(left, LOOK_MS), limitRing)
     void missCall(api, call).catch(() => {})

@@ -8,6 +8,7 @@ import { notReady } from '@/lib/messenger/not-ready'
 import { OPEN } from '@/lib/messenger/open-chats'
 import { holdRead } from '@/lib/messenger/read-holds'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
+import { serverClock } from '@/lib/server-time'
 import { followMessenger } from './follow'
 import { createShownList, mutedInList, type ShownList } from './shown-list'
 
@@ -61,6 +62,19 @@ const fail = () => {
 const heal = () => {
   server.link.fateOf = () => ({})
 }
+
+it('takes such words away in time when the server’s time is learned only after they came', async () => {
+  const previewEndsAt = new Date(Date.now() + 60_000).toISOString()
+  writeConversations((await api.listConversations()).map(row => ({ ...row, previewEndsAt })))
+  await pass(1000)
+  serverClock.set(() => Date.now() - 3_600_000)
+  fail()
+  await start()
+  serverClock.set(() => Date.now())
+  expect(list.rowOf('bob')?.preview).toBe('First')
+  await pass(60_000)
+  expect(list.rowOf('bob')?.preview).toBe('')
+})
 
 it('shows and keeps no words of a message that has deleted itself, also without a line', async () => {
   const previewEndsAt = new Date(Date.now() + 300_000).toISOString()

@@ -9,7 +9,7 @@ import { isUntouchedDm } from '@/lib/messenger/chat-title'
 import { laterOf } from '@/lib/messenger/message-order'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { keepSame, sameFields } from '@/lib/messenger/same-fields'
-import { serverNow } from '@/lib/server-time'
+import { serverClock, serverNow } from '@/lib/server-time'
 import { createStore, type Readable } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { withConversationNames } from '@/providers/messenger/contact-names'
@@ -102,6 +102,7 @@ export function createShownList() {
     show(keepSame(rows, stored))
   }
   readStored()
+  serverClock.subscribe(() => show(rows))
 
   function tell(change: Partial<ListStatus>) {
     const next = { ...status.get(), ...change }

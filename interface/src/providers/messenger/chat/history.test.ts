@@ -55,6 +55,24 @@ describe('history', () => {
     expect([focused.now().loading, texts(focused)]).toEqual([true, []])
   })
 
+  it('brings back what a wrong time took away', async () => {
+    await write(3)
+    const { serverClock } = await import('@/lib/server-time')
+    const { api } = now.page
+    const { listMessages } = api
+    const expiresAt = new Date(Date.now() + 300_000).toISOString()
+    api.listMessages = async (...asked) =>
+      (await listMessages(...asked)).map(message => ({ ...message, expiresAt }))
+    const chat = now.page.open('c')
+    await pass(10)
+    serverClock.set(() => Date.now() + 3_600_000)
+    await pass(100)
+    expect(texts(chat)).toEqual([])
+    serverClock.set(() => Date.now())
+    await pass(100)
+    expect(texts(chat)).toEqual(['b0', 'b1', 'b2'])
+  })
+
   it.each([
     [59, false],
     [60, true],

@@ -1,4 +1,5 @@
 import { isDraft } from '@/lib/messenger/ids'
+import { serverClock, serverNow } from '@/lib/server-time'
 import { createCatchUp } from './catch-up'
 import { createChanges } from './changes'
 import { refreshConversation } from './conversation'
@@ -52,8 +53,21 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
     loadNewer: history.loadNewer,
   }
 
+  function bringBackUnended() {
+    if (room.endedAt <= serverNow()) return
+    room.endedAt = 0
+    history.reload()
+  }
+
   function watch(): () => void {
-    const stops = [room.open(), reads.watch(), returns.watch(), followMissingMedia(room), stopTyping]
+    const stops = [
+      room.open(),
+      reads.watch(),
+      returns.watch(),
+      serverClock.subscribe(bringBackUnended),
+      followMissingMedia(room),
+      stopTyping,
+    ]
     return () => {
       for (const stop of stops.reverse()) stop()
     }

@@ -123,6 +123,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     below: new Set<string>(),
     /** When I last reacted here, by the message: what is heard of it then is only the echo. */
     reactedAt: new Map<string, number>(),
+    /** When the last of those ended that were taken out as over. Later than now: the time was wrong. */
+    endedAt: 0,
     /** Taken away here. The server may still have told of them before it knew. */
     gone: new Set<string>(),
     /** How far the others have read since the conversation was asked for. */
@@ -207,7 +209,9 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     if (next === Number.POSITIVE_INFINITY) return
     const wait = Math.max(0, next - serverNow()) + 50
     stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {
-      room.change(shown => withoutExpired(shown))
+      const now = serverNow()
+      room.endedAt = Math.max(room.endedAt, ...ends.filter(end => end <= now))
+      room.change(shown => withoutExpired(shown, now))
       armExpiry()
     })
   }
