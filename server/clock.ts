@@ -7,7 +7,9 @@ export async function databaseClock({ own }: Database) {
     const before = Date.now()
     const sql = 'select extract(epoch from app.now())::float * 1000 as now'
     const [row] = await own(query => query(sql))
-    ahead = row!.now - (before + Date.now()) / 2
+    // A busy database answers late, which is no other time.
+    const [least, most] = [row!.now - Date.now(), row!.now - before]
+    if (ahead < least || ahead > most) ahead = (least + most) / 2
   }
   await look()
   return { now: () => new Date(Date.now() + ahead), look }
