@@ -160,6 +160,26 @@ it('stays locked while the code can’t be read, and falls when there is none', 
   expect([await page.check('9999'), page.now().enabled]).toEqual(['ok', false])
 })
 
+it('locks a page that began open because the disk had lost the code, whichever tab finds it', async () => {
+  await (await openPage()).set('1234')
+  closePages()
+  const lost = { ...localStorage }
+  localStorage.clear()
+  let resolve = (_: boolean) => {}
+  const restored = new Promise<boolean>(done => {
+    resolve = done
+  })
+  const lastWrites = '@/lib/drafts/last-writes'
+  vi.doMock(lastWrites, async original => ({ ...(await original<object>()), restored }))
+  const page = await openPage()
+  vi.doUnmock(lastWrites)
+  expect(page.now().enabled).toBe(false)
+  Object.assign(localStorage, lost)
+  resolve(false)
+  await restored
+  expect(page.now()).toMatchObject({ enabled: true, locked: true })
+})
+
 it('follows what another tab sets, changes and drops', async () => {
   const [here, there] = [await openPage(), await openPage()]
   const seen = []

@@ -208,11 +208,12 @@ export function setAutoLock(autoLock: AutoLock) {
   publishLock()
 }
 
-// The browser may have been killed before the disk had the code: then this page has begun open.
-void restored.then(found => {
-  if (!found || starts) return
+// The browser may have been killed before the disk had the code: then this page has begun open. Another tab may have
+// been the one that found it.
+void restored.then(() => {
+  if (starts) return
   readRecords()
-  publishLock({ locked: true })
+  if (lockRecords().config) publishLock({ locked: true })
 })
 
 // While away the gate closes by itself once the delay is over, before the return locks.
