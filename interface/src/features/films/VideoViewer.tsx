@@ -66,6 +66,8 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     controls.show()
     const { key, target } = event
+    // With these they are the browser's: Back, or the next window.
+    if (event.altKey || event.ctrlKey || event.metaKey) return
     const step = STEPS[key]
     const pauses = key === ' ' && (target as Element).matches('input')
     if (!step && !pauses) return

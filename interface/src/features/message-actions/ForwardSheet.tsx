@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from '@/lib/store'
 import { useFocused } from '@/router/router'
 import { ForwardPicker } from './ForwardPicker'
-import { dropForward, forwards, forwardTo, hosts } from './forwarding'
+import { dropForward, dropUntried, forwards, forwardTo, hosts } from './forwarding'
 
 type Props = {
   /** Told when the picker opens, and how to close it; the answer is called once it is closed. */
@@ -17,7 +17,13 @@ export function ForwardSheet({ onOpen }: Props) {
     const others = hosts.get().filter(other => other !== host)
     hosts.set(focused ? [...others, host] : [host, ...others])
   }, [host, focused])
-  useEffect(() => () => hosts.set(hosts.get().filter(other => other !== host)), [host])
+  useEffect(
+    () => () => {
+      if (hosts.get().at(-1) === host) dropUntried()
+      hosts.set(hosts.get().filter(other => other !== host))
+    },
+    [host],
+  )
   const asks = useStore(hosts, all => all.at(-1) === host)
   const forward = useStore(forwards, ([first]) => (asks ? first : undefined))
   const isOpen = forward !== undefined

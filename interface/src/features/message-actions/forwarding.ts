@@ -48,6 +48,8 @@ let turns = 0
 const add = (forward: Omit<Forward, 'turn'>) =>
   forwards.set([...forwards.get(), { ...forward, turn: ++turns }])
 export const dropForward = () => forwards.set(forwards.get().slice(1))
+/** The view that asks goes: only what has failed is asked about elsewhere. */
+export const dropUntried = () => forwards.set(forwards.get().filter(({ begun }) => begun))
 
 /** Messages of an open chat. */
 export function startForward(body: ChatBody, asked: readonly MessageView[]) {
