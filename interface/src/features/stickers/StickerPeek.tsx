@@ -2,11 +2,13 @@ import { type CSSProperties, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useWindowSize } from '@/lib/layout'
 import { Glass } from '@/ui/backdrop/Glass'
+import { ProtectedTexts } from '@/ui/chat/Protected'
 import { AppModal } from '@/ui/kit/AppModal'
 import { Pressable } from '@/ui/kit/Pressable'
 import { SheetBackdrop } from '@/ui/kit/sheet'
 import { TabStop } from '@/ui/kit/TabStop'
 import { StickerImage } from '@/ui/stickers/StickerImage'
+import { useGuardedTexts } from '@/ui/text/guarded'
 import { RichText } from '@/ui/text/RichText'
 import { hasPack } from './packs'
 import css from './stickers.module.css'
@@ -22,6 +24,7 @@ type Props = {
 /** The stickers of a message one by one, and its text. */
 export function StickerPeek({ stickers, body, onClose, onOpenPack }: Props) {
   const { chat } = useI18n().text
+  const guarded = useGuardedTexts()
   return (
     <AppModal
       visible={Boolean(stickers?.length)}
@@ -34,7 +37,11 @@ export function StickerPeek({ stickers, body, onClose, onOpenPack }: Props) {
       {stickers && (
         <Glass strong className={css.peek} contentClassName={css.peekContent}>
           <Pages stickers={stickers} onOpenPack={onOpenPack} />
-          {body.trim() && <RichText className={css.peekText} body={body} />}
+          {body.trim() && (
+            <ProtectedTexts on={guarded}>
+              <RichText className={css.peekText} body={body} />
+            </ProtectedTexts>
+          )}
         </Glass>
       )}
     </AppModal>
