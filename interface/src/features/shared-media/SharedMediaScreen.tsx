@@ -4,6 +4,7 @@ import { useWindowSize } from '@/lib/layout'
 import { useErrorText } from '@/providers/messenger/answers'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
+import { ScreenGuard } from '@/ui/chat/Guard'
 import { ConversationGate } from '@/ui/gate/ConversationGate'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { LongGroup } from '@/ui/kit/LongGroup'
@@ -16,7 +17,7 @@ import { Spinner } from '@/ui/kit/Spinner'
 import { MEDIA_TABS, type MediaTab, type SharedMediaItem } from './items'
 import { MediaRow } from './MediaRow'
 import { MediaTile } from './MediaTile'
-import { useTiles } from './opening'
+import { useKnownProtected, useTiles } from './opening'
 import { useSharedMedia } from './reading'
 import css from './shared-media.module.css'
 
@@ -58,9 +59,12 @@ export function SharedMediaScreen() {
   const id = textOf(useParams().id)
   const { media } = useI18n().text
   return (
-    <ConversationGate id={id} need="member" title={media.title}>
-      <SharedMedia chatId={id} />
-    </ConversationGate>
+    <>
+      <ConversationGate id={id} need="member" title={media.title}>
+        <SharedMedia chatId={id} />
+      </ConversationGate>
+      <ScreenGuard on={useKnownProtected(id)} />
+    </>
   )
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { useScreenGuard } from '@/lib/screen-guard/screen-guard'
 import { useErrorText } from '@/providers/messenger/answers'
 import { router } from '@/router/router'
 import { ListGroup, ListSeparator, type ListTone } from '@/ui/kit/ListGroup'
@@ -11,7 +12,7 @@ import { TabStop } from '@/ui/kit/TabStop'
 import { MEDIA_TABS, type MediaTab, type SharedMediaItem } from './items'
 import { MediaRow } from './MediaRow'
 import { MediaTile } from './MediaTile'
-import { useTiles } from './opening'
+import { useKnownProtected, useTiles } from './opening'
 import { useSharedMedia } from './reading'
 import css from './shared-media.module.css'
 
@@ -27,6 +28,7 @@ export function SharedMediaSection({ conversationId: chatId, tone }: SectionProp
   const [tab, choose] = useState<MediaTab>('photos')
   const { found, busy, done, error, dig } = useSharedMedia(chatId, PAGES)
   const { open, viewer } = useTiles(chatId, found)
+  const { veiled } = useScreenGuard(useKnownProtected(chatId))
   const items = found.filter(({ kind }) => kind === tab)
   const few = items.slice(0, tab === 'photos' ? TILES : ROWS)
   const failed = error !== null && !few.length
@@ -34,7 +36,7 @@ export function SharedMediaSection({ conversationId: chatId, tone }: SectionProp
   return (
     <>
       <ListGroup tone={tone}>
-        <div>
+        <div style={{ visibility: veiled ? 'hidden' : undefined }}>
           <TabStop role="tablist" className={css.tabs}>
             {MEDIA_TABS.map(key => (
               <Pressable

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { PhotoViewer } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
-import { isGuarded } from '@/lib/messenger/cache/privacies'
+import { isGuarded, keptPrivacy } from '@/lib/messenger/cache/privacies'
 import { focusInPane } from '@/lib/pane-host'
 import { router } from '@/router/router'
+import { ScreenGuard } from '@/ui/chat/Guard'
 import { usePrivacy } from '@/ui/chat/usePrivacy'
 import type { PopoverItem } from '@/ui/kit/popover-item'
 import { type PhotoAlbum, photoAlbumOf, type SharedMediaItem } from './items'
@@ -13,6 +14,10 @@ export function openFound(chatId: string, messageId: string) {
   if (focusInPane(chatId, messageId)) return
   router.push({ pathname: '/chat/[id]', params: { id: chatId, focus: messageId } })
 }
+
+/** Whether the chat is protected, as far as this device knows: then its pictures are here as well. */
+export const useKnownProtected = (chatId: string) =>
+  useState(() => keptPrivacy(chatId)?.protected ?? false)[0]
 
 type Props = { chatId: string; album: PhotoAlbum | null; onClose: () => void }
 
@@ -30,7 +35,13 @@ function Photos({ chatId, album, onClose }: Props) {
       },
     },
   ]
-  return <PhotoViewer album={album} locked={isGuarded(privacy)} onClose={onClose} menuFor={menuFor} />
+  const guarded = isGuarded(privacy)
+  return (
+    <>
+      <PhotoViewer album={album} locked={guarded} onClose={onClose} menuFor={menuFor} />
+      <ScreenGuard on={guarded && album !== null} />
+    </>
+  )
 }
 
 /** What a press on a tile does: photos open over the window, among all that were found, films in their chat. */

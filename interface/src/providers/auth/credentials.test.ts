@@ -1,4 +1,6 @@
+import type { Session } from '@supabase/supabase-js'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { serverClock } from '@/lib/server-time'
 import { password, type Somebody, startTestServer, type TestServer } from '../../../../server/testing'
 import {
   changePassword,
@@ -20,6 +22,11 @@ vi.mock('@/lib/backend/client', () => ({
     return ann?.db ?? null
   },
   createSideClient: () => server.client(),
+}))
+const stored = vi.hoisted(() => ({ session: null as Session | null }))
+vi.mock('@/lib/backend/session', async load => ({
+  ...(await load<typeof import('@/lib/backend/session')>()),
+  readStoredSession: () => stored.session,
 }))
 vi.mock('@/i18n/i18n', async () => {
   const { en } = await import('@/i18n/en')
@@ -68,6 +75,24 @@ test('blanks around a copied code are left out; an older code that was stored wi
   await login(older.velmoId, older.password)
   await register(older.velmoId, older.password, 'Old')
 })
+
+test.each([-60, 0, 10])(
+  'an account is new when it was just made, with a clock %i min ahead',
+  async minutes => {
+    const ahead = minutes * 60_000
+    serverClock.set(() => Date.now() - ahead)
+    const velmoId = `just${ann.velmoId.slice(3)}`
+    const isNew = async (madeAgo: number) => {
+      const { data } = await ann.db.auth.getSession()
+      const created_at = new Date(Date.now() - ahead - madeAgo).toISOString()
+      const expires_at = Math.round(Date.now() / 1000) + data.session!.expires_in
+      stored.session = { ...data.session!, expires_at, user: { ...data.session!.user, created_at } }
+      return register(velmoId, password, 'New')
+    }
+    expect([await isNew(1000), await isNew(1_800_000)]).toEqual([true, false])
+    serverClock.set(() => Date.now())
+  },
+)
 
 test('a change whose answer was lost counts as done', async () => {
   await expect(changePassword('wrong horse', 'brand new horse')).rejects.toThrow(

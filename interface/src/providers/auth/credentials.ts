@@ -6,6 +6,7 @@ import { readStoredSession, velmoIdToEmail } from '@/lib/backend/session'
 import { errorText, isNetworkError } from '@/lib/errors/errors'
 import { reportSignup } from '@/lib/native/signup-report'
 import { ownPushTokens, reclaimPushTokens } from '@/lib/push/push'
+import { serverNow } from '@/lib/server-time'
 import { boundedWait } from '@/lib/timers'
 import { resetLocalState } from '@/providers/messenger/local/core/saved-state'
 import { leaveDeleted } from './accounts'
@@ -72,10 +73,9 @@ export async function login(typedId: string, password: string) {
 
 const JUST_MADE_MS = 120_000
 
-/** By the server's clock. That the ID was taken says little: a browser asks again by itself when an answer is lost. */
+/** That the ID was taken says little: a browser asks again by itself when an answer is lost. */
 function isAccountNew(): boolean {
-  const { user, expires_at = 0, expires_in = 0 } = readStoredSession() ?? {}
-  return (expires_at - expires_in) * 1000 - Date.parse(user?.created_at ?? '') < JUST_MADE_MS
+  return serverNow() - Date.parse(readStoredSession()?.user.created_at ?? '') < JUST_MADE_MS
 }
 
 /** Makes an account, or signs in to one's own of before; the answer tells whether it is new. */
