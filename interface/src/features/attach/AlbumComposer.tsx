@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { EffectRow } from '@/features/effects/entry'
 import { PhotoEditModal } from '@/features/photos/entry'
 import { useI18n } from '@/i18n/i18n'
@@ -17,7 +17,6 @@ import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import css from './AlbumComposer.module.css'
 import { AlbumTiles } from './AlbumTiles'
-import { Drops } from './Drops'
 import type { AlbumSendOptions } from './sending'
 
 type SheetProps = {
@@ -41,8 +40,14 @@ type SheetProps = {
   onSchedule?: (caption: string) => void
 }
 
+type Props = SheetProps & {
+  visible: boolean
+  /** What else works while it is open. */
+  children?: ReactNode
+}
+
 /** Where photos and films are looked over before they go. */
-export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boolean }) {
+export function AlbumComposer({ visible, children, ...sheet }: Props) {
   const { chat } = useI18n().text
   const [edited, edit] = useState<AlbumItem | null>(null)
   return (
@@ -54,7 +59,7 @@ export function AlbumComposer({ visible, ...sheet }: SheetProps & { visible: boo
         onClose={sheet.onClose}
         className={css.place}
       >
-        <Drops />
+        {children}
         <Glass strong contentClassName={css.card}>
           <Album {...sheet} editing={edited !== null} onEdit={edit} />
         </Glass>

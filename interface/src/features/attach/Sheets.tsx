@@ -131,7 +131,9 @@ function Album({ sheet }: { sheet: Sheet }) {
               }
             : undefined
         }
-      />
+      >
+        <Drops />
+      </AlbumComposer>
       <WhenPicker
         visible={sheet === 'time'}
         title={text.scheduled.pickTime}
