@@ -24,6 +24,7 @@ let page: Page
 beforeAll(async () => {
   server = await startRemote()
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
+  await server.limit('calls', 1000)
   chat = await ann.api.openDm(bob.id)
   await fill()
   const storage = { ...sessionOf(ann), ...lockedBy('1234', 0) }
@@ -107,6 +108,9 @@ const MODALS: Record<string, Row> = {
     of: 'features/stickers/ReactionPicker',
     async open() {
       await menu('')
+      await page.getByRole('menuitem').first().waitFor()
+      // Nobody is as quick as a test: a press while the menu still finds its place closes it.
+      await page.waitForTimeout(200)
       await button('More reactions').click()
     },
   },
