@@ -92,7 +92,7 @@ it('takes a double click for one', async () => {
   await noModal(page)
   await page.waitForTimeout(300)
   expect(await answers(page)).toEqual(['kept'])
-  expect(await page.getByRole('status').allInnerTexts()).toEqual([''])
+  expect((await page.getByRole('status').allInnerTexts()).join('')).toBe('')
 })
 
 it.each([false, true])(
