@@ -135,7 +135,8 @@ test('what could not be forwarded comes back with its own chats and comment', as
   await picker.getByLabel('Send · 1').click()
   await begin('No 38.', 'Bob Ray', 'For Bob')
   refuse()
-  await mine.waitForTimeout(1000)
+  // It comes back once the typing rests.
+  await mine.waitForTimeout(4000)
   await mine.unroute('**/rpc/forward_text')
   await picker.getByLabel('Send · 1').click()
   await mine.getByRole('dialog', { name: 'Forwarded' }).getByText('Done').click()

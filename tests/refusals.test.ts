@@ -52,7 +52,7 @@ async function signIn(page: Page) {
 
 /** Reads what the app says, and takes it away. */
 async function readNotice(page: Page, name: string) {
-  const notice = page.getByRole('dialog')
+  const notice = page.locator('dialog[open]:not([inert])')
   await notice.getByRole('button', { name: 'Done' }).waitFor()
   expect([name, await notice.innerText()]).toEqual([name, expect.stringContaining(NO_LINE)])
   await notice.getByRole('button', { name: 'Done' }).click()
