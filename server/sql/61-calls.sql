@@ -58,6 +58,20 @@ create index on app.call_seats (call_id);
 create index on app.call_seats (session_id);
 create index on app.call_seats (conversation_id, user_id);
 
+-- The device with which somebody has taken or refused a group's call.
+create table app.group_answers (
+  call_id uuid not null references call_sessions on delete cascade,
+  user_id uuid not null references app.people on delete cascade,
+  device text not null,
+  primary key (call_id, user_id)
+);
+
+-- Read in place of the column: in a group it still rings for the others, so each person sees a device of their own.
+create function answered_device(call call_sessions) returns text language sql stable security definer as $$
+  select coalesce(call.answered_device,
+    (select device from app.group_answers where call_id = call.id and user_id = app.me()))
+$$;
+
 -- Somebody is called there, or another device of anybody is in it.
 create function app.call_is_alive(call uuid) returns boolean language sql stable as $$
   select exists (select from app.call_times where call_id = call and talk_at is null and empty_at is null)
@@ -208,7 +222,7 @@ begin
   perform app.need(length(p_device) between 1 and 100, 'bad_device');
   if call.status <> 'active' or call.started_by = app.me() then return true; end if;
   if (select kind <> 'dm' from conversations where id = call.conversation_id) then
-    -- For the others it still rings.
+    insert into app.group_answers values (call.id, app.me(), p_device) on conflict do nothing;
     perform app.tell_me('call_sessions', to_jsonb(call) || jsonb_build_object('answered_device', p_device));
     return true;
   end if;

@@ -8,6 +8,7 @@ import { schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const RINGS_MS = 45_000
+const MOST_RINGING = 5
 
 const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ...row }: Row) => ({
   id,
@@ -27,17 +28,18 @@ export const calls = ({ db, me }: Remote) =>
     async activeCall() {
       const { data } = await db
         .from('call_sessions')
-        .select('id, conversation_id, video, created_at, started_by, status')
+        .select('id, conversation_id, video, created_at, started_by, status, answered_device')
         .eq('status', 'active')
         .is('answered_device', null)
         .neq('started_by', me.id)
         .order('created_at', { ascending: false })
-        .limit(1)
-        .maybeSingle()
-      const startedAt = Date.parse(data?.created_at)
+        .limit(MOST_RINGING)
+      // In a group only the answer says which device of mine has answered.
+      const call = data?.find(row => !row.answered_device)
+      const startedAt = Date.parse(call?.created_at)
       // Only now: at a start this may be the first answer, which tells the time.
-      if (!data || serverNow() - startedAt >= RINGS_MS) return null
-      return { id: data.id, conversationId: data.conversation_id, video: Boolean(data.video), startedAt }
+      if (!call || serverNow() - startedAt >= RINGS_MS) return null
+      return { id: call.id, conversationId: call.conversation_id, video: Boolean(call.video), startedAt }
     },
     async runningCall(conversationId) {
       const { data } = await db
