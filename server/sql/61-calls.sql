@@ -33,6 +33,8 @@ create trigger live after insert or update on call_sessions for each row execute
 
 create table app.call_times (
   call_id uuid primary key references call_sessions on delete cascade,
+  -- That of the device which calls.
+  session_id uuid default app.my_session(),
   -- When the second person joined.
   talk_at timestamptz,
   -- Since when anybody may come back who lost the line, and when the last one really went.
@@ -40,6 +42,7 @@ create table app.call_times (
   left_at timestamptz,
   ended_at timestamptz
 );
+create index on app.call_times (session_id) where talk_at is null;
 
 -- The last sign of life of a server with calls, in one row: it may end without a word.
 create table app.last_tick (at timestamptz not null);
@@ -99,6 +102,14 @@ create function app.start_times() returns trigger language plpgsql security defi
   return null;
 end $$;
 create trigger start_times after insert on call_sessions for each row execute function app.start_times();
+
+-- Whoever has signed out calls nobody any more.
+create function app.end_ring() returns trigger language plpgsql security definer as $$ begin
+  update call_sessions c set status = 'missed' from app.call_times t
+  where t.call_id = c.id and c.status = 'active' and t.session_id = old.id and t.talk_at is null;
+  return null;
+end $$;
+create trigger end_ring after delete on app.sessions for each row execute function app.end_ring();
 
 -- Rooms --------------------------------------------------------------------------------------------------
 

@@ -1,3 +1,5 @@
+import { findAccount } from '@/lib/accounts/saved'
+import { readStoredSession } from '@/lib/backend/session'
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
 import { serverNow } from '@/lib/server-time'
@@ -22,6 +24,10 @@ const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ..
   createdAt: row.created_at,
   durationSeconds: row.duration_seconds ?? 0,
 })
+
+/** The client speaks for whoever is signed in, and a call may still be starting when its account is left. */
+const keyOfLeft = async (id: string) =>
+  readStoredSession()?.user.id === id ? null : (await findAccount(id))?.accessToken
 
 export const calls = ({ db, me }: Remote) =>
   ({
@@ -68,7 +74,10 @@ export const calls = ({ db, me }: Remote) =>
       return answer.data?.id ?? null
     },
     async finishCall(callId, _seconds, missed) {
-      if (callId) await db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+      if (!callId) return
+      const request = db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+      const key = await keyOfLeft(me.id)
+      await (key ? request.setHeader('authorization', `Bearer ${key}`) : request)
     },
     async answerCall(callId, deviceId) {
       const { data } = await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
