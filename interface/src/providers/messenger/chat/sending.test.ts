@@ -675,6 +675,32 @@ describe('media', () => {
     expect(now.server.messagesOf('c', 'bob')).toHaveLength(1)
   })
 
+  it.each([
+    ['arrived', 'm1', []],
+    ['did not arrive', null, ['send']],
+  ])('that %s before a restart go out once when they are sent again at once', async (_, there, calls) => {
+    const { outboxOf } = await import('./outbox')
+    const { FILES_IN_USE } = await import('@/lib/messenger/send-queue')
+    const { keepFailed } = await import('@/lib/messenger/open-chats')
+    now.server.link.fateOf = ({ operation }) => (operation === 'listMessages' ? { back: 60_000 } : {})
+    const photo = { uri: 'blob:a', mime: 'image/jpeg' }
+    // As the page before left it; the chat has not loaded yet.
+    outboxOf('c').takeUp(sent({ id: 'draft-left', status: 'failed' }))
+    FILES_IN_USE.set('draft-left', 'c/1.jpg')
+    keepFailed('draft-left', { photo })
+    const send = vi.fn(async () => sent({ id: 'm2' }))
+    now.page.api.sendPhoto = send
+    now.page.api.messageWithFile = vi
+      .fn(async () => there)
+      .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    const chat = now.page.open('c')
+    await chat.retry('draft-left')
+    expect(texts(chat)).toEqual([' failed'])
+    await Promise.all([chat.retry('draft-left'), chat.retry('draft-left')])
+    expect(send.mock.calls.map(() => 'send')).toEqual(calls)
+    expect(chat.now().messages.map(({ id }) => id)).toEqual(calls.map(() => 'm2'))
+  })
+
   it('that are still missing are asked for again, while somebody looks', async () => {
     const attachment = { kind: 'image', url: 'at/a', mime: 'image/jpeg' } as const
     now.server.write('c', 'bob', '', { mediaMissing: true })
