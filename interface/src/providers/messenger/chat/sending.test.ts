@@ -252,6 +252,36 @@ describe('a text', () => {
     expect(now.server.messagesOf('c', 'bob')).toEqual([])
   })
 
+  it('that arrived late after it was deleted goes as soon as the server can delete it', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    await chat.send('No')
+    const { deleteMessage } = now.page.api
+    now.page.api.deleteMessage = () => Promise.reject({ code: '57014', message: 'canceling statement' })
+    await chat.remove(chat.now().messages[0]!.id)
+    await pass(120_000)
+    now.page.api.deleteMessage = deleteMessage
+    await pass(120_000)
+    expect(now.server.messagesOf('c', 'bob')).toEqual([])
+  })
+
+  it('is no draft any more when the app ends right after it was sent', async () => {
+    const { writeDraft, commitDrafts } = await import('@/lib/drafts/texts')
+    const chat = now.page.open('c')
+    writeDraft('c', 'Hello')
+    commitDrafts()
+    writeDraft('c', '')
+    void chat.send('Hello')
+    now.page.end()
+    now.page = await startPage(now.server, 'ann')
+    const { readDraft } = await import('@/lib/drafts/texts')
+    expect(readDraft('c')).toBe('')
+    await pass(100)
+    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(['Hello'])
+  })
+
   it('whose answer was lost stays away once another device has deleted it', async () => {
     const chat = now.page.open('c')
     await pass(10)
