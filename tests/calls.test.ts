@@ -127,6 +127,33 @@ test('whoever adds an account in a call is asked first', async () => {
 }, 120_000)
 
 test.each([
+  { way: 'switches accounts', press: 'Bob Ray', asked: true },
+  { way: 'signs out', press: 'Sign out', asked: false },
+])(
+  'a call that is still starting when its caller $way rings no longer',
+  async way => {
+    const [caller, other] = await Promise.all([server.signIn('annie'), server.signIn('bobby')])
+    const [mine, theirs] = await Promise.all([open(caller), open(bob)])
+    const { id, session } = other
+    const saved = { id, displayName: 'Bob Ray', refreshToken: session.refresh_token }
+    await mine.evaluate(text => localStorage.setItem('velmo.accounts.v1', text), JSON.stringify([saved]))
+    await mine.reload()
+    server.fail({ on: 'POST .*call_sessions', holdMs: 6000, times: 1 })
+    await press(mine, 'Voice call')
+    const accept = theirs.getByRole('button', { name: 'Accept' })
+    await accept.waitFor()
+    await press(mine, 'Minimise')
+    await press(mine, 'Back')
+    await mine.locator('[aria-label="Settings"]').first().click()
+    await mine.getByRole('button', { name: way.press }).click()
+    if (way.asked) await mine.getByRole('dialog').getByRole('button', { name: 'End call' }).click()
+    await accept.waitFor({ state: 'detached' })
+    expect(await lastStatus()).toBe('missed')
+  },
+  60_000,
+)
+
+test.each([
   { by: 'refusing it', press: 'Decline', hears: 'Call declined', status: 'declined' },
   { by: 'the caller', press: null, hears: null, status: 'missed' },
 ])('a call that nobody took is ended by $by, and nothing rings or listens any more', async end => {

@@ -212,7 +212,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       router.letLast(screen),
       keepScreenOn(),
       onHangUpRequest(id => {
-        if (id.toLowerCase() !== callId.current?.toLowerCase()) return false
+        if (id && id.toLowerCase() !== callId.current?.toLowerCase()) return false
         hangUp()
         return true
       }),
