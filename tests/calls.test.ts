@@ -12,6 +12,8 @@ let bob: Somebody
 let chat: string
 beforeAll(async () => {
   server = await startTestServer({ control: true })
+  // Nobody rings as often as a test.
+  await server.limit('calls', 1000)
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
 })
