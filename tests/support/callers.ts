@@ -60,9 +60,10 @@ export const press = (page: Page, name: string) => page.getByRole('button', { na
 export async function reveal(page: Page) {
   if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
 }
-export async function hangUp(page: Page) {
-  await reveal(page)
-  await press(page, 'End call')
-}
+/** Also while the controls hide. */
+export const hangUp = (page: Page) =>
+  page
+    .getByRole('button', { name: 'End call', includeHidden: true })
+    .evaluate((end: HTMLElement) => end.click())
 export const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
 export const talking = (page: Page) => says(page, /^\d:\d\d$/)
