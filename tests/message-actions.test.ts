@@ -89,6 +89,15 @@ test.each([
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Reply')
 })
 
+test('a press finds its reaction while they are still growing', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  await page.locator(list).waitFor()
+  await page.getByText('No 191.').click({ button: 'right' })
+  const { x, y, width, height } = (await page.getByRole('button', { name: 'More reactions' }).boundingBox())!
+  await page.mouse.click(x + width / 2, y + height / 2)
+  await page.getByRole('dialog', { name: 'Reaction' }).waitFor()
+})
+
 test('in a pane the last message’s menu stands over the composer, which stays where it is', async () => {
   const page = await openScripted(talk, { path: '/chats' })
   await page.getByText('Anna Petrova').first().click()
