@@ -79,6 +79,7 @@ const acts: Act[] = [
   ['a message for later', ['dm'], ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() })],
   ['a pinned chat', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
   ['an archived chat', [], ({ ann, channel }) => ann.api.archiveConversation(channel, true)],
+  ['a folder of chats', [], ({ ann, dm }) => ann.api.saveChatFolder({ title: 'Work', kinds: [], conversationIds: [dm] }), 'within a minute'],
   ['a missed call', ['calls'], ({ bob, dm }) => call(bob, dm, true)],
   ['a call of mine', ['calls'], ({ ann, group }) => call(ann, group, false)],
   ['a new group', [], ({ ann, bob }) => ann.api.createGroup('Ridge', [bob.id])],

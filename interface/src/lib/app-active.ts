@@ -1,4 +1,8 @@
 import { createStore, useStore } from './store'
+import { every, passedSince } from './timers'
+
+const AGAIN_EVERY_MS = 60_000
+const SPACING_MS = 5000
 
 const visible = () => typeof document === 'undefined' || document.visibilityState === 'visible'
 
@@ -9,3 +13,19 @@ if (typeof document !== 'undefined')
   document.addEventListener('visibilitychange', () => appActive.set(visible()))
 
 export const useAppActive = () => useStore(appActive)
+
+/** For what nobody tells of: asks again each minute while the page can be seen, and when somebody comes back to it. */
+export function askWhileSeen(ask: () => void): () => void {
+  let askedAt = Date.now()
+  const again = () => {
+    if (!appActive.get() || passedSince(askedAt) < SPACING_MS) return
+    askedAt = Date.now()
+    ask()
+  }
+  const stops = [appActive.subscribe(again), every(AGAIN_EVERY_MS, again)]
+  window.addEventListener('focus', again)
+  return () => {
+    for (const stop of stops) stop()
+    window.removeEventListener('focus', again)
+  }
+}

@@ -1,6 +1,6 @@
 import type { FeedOption } from '@/lib/feed/tabs'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
-import { readFeed } from '@/lib/messenger/cache/lists'
+import { readFeed } from '@/lib/messenger/cache/feed'
 import { createFollowed } from '@/providers/messenger/followed'
 
 /** What the feed shows: the posts of one language or of all, or of the channels that one follows. */
