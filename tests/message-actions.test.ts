@@ -170,6 +170,22 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
   expect(page.errors).toEqual([])
 })
 
+test('after a menu under the header the newest messages are seen whole again', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  await page.locator(list).waitFor()
+  const { y: composer } = await placeOf(page, 'textarea')
+  const end = async () => {
+    const { y, height } = (await page.locator('article').last().boundingBox())!
+    return y + height
+  }
+  await openMenu(page, 'first')
+  expect(await end()).toBeGreaterThan(composer)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => window.scripted.write('c', 'anna', 'Here I am'))
+  await page.getByText('Here I am').waitFor()
+  await expect.poll(end).toBeLessThan(composer)
+})
+
 test('by keyboard alone a message is answered, and several are selected and deleted', async () => {
   const page = await openScripted(talk, { path: '/chat/c', width: 420, height: 800 })
   await page.locator(list).waitFor()

@@ -51,6 +51,7 @@ it('starts, answers and ends a call, and tells a refusal from a line that failed
   const id = await ann.api.startCall(chat, true)
   expect(await bob.api.runningCall(chat)).toBe(id)
   await bob.api.answerCall(id!, 'desk')
+  server.fail({ on: 'finish_call', answer: { status: 503, json: {} }, times: 1 })
   await bob.api.finishCall(id, 5, false)
   expect(await bob.api.runningCall(chat)).not.toBe(id)
   const [last] = await bob.api.listCalls()

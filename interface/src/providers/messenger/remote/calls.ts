@@ -3,14 +3,16 @@ import { readStoredSession } from '@/lib/backend/session'
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
 import { serverNow } from '@/lib/server-time'
+import { pause } from '@/lib/timers'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
-import { schemaError } from './core/refusals'
+import { lostOnTheWay, schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const RINGS_MS = 45_000
 const MOST_RINGING = 5
+const AGAIN_MS = 2000
 
 const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ...row }: Row) => ({
   id,
@@ -75,9 +77,14 @@ export const calls = ({ db, me }: Remote) =>
     },
     async finishCall(callId, _seconds, missed) {
       if (!callId) return
-      const request = db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
-      const key = await keyOfLeft(me.id)
-      await (key ? request.setHeader('authorization', `Bearer ${key}`) : request)
+      const finish = async () => {
+        const request = db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+        const key = await keyOfLeft(me.id)
+        return key ? request.setHeader('authorization', `Bearer ${key}`) : request
+      }
+      const began = performance.now()
+      // Until the server knows, the others go on ringing.
+      while (lostOnTheWay(await finish()) && performance.now() - began < RINGS_MS) await pause(AGAIN_MS)
     },
     async answerCall(callId, deviceId) {
       const { data } = await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
