@@ -267,19 +267,23 @@ describe('a text', () => {
     expect(now.server.messagesOf('c', 'bob')).toEqual([])
   })
 
-  it('is no draft any more when the app ends right after it was sent', async () => {
+  it.each(['alone', 'under a photo'])('that was sent %s is no draft when the app ends then', async how => {
     const { writeDraft, commitDrafts } = await import('@/lib/drafts/texts')
     const chat = now.page.open('c')
     writeDraft('c', 'Hello')
     commitDrafts()
     writeDraft('c', '')
-    void chat.send('Hello')
+    const prepare = () => new Promise<never>(() => {})
+    if (how === 'alone') void chat.send('Hello')
+    else void chat.sendAlbumQuick([{ uri: 'a' }], 'Hello', null, prepare)
+    if (how !== 'alone') await pass(10)
     now.page.end()
     now.page = await startPage(now.server, 'ann')
     const { readDraft } = await import('@/lib/drafts/texts')
     expect(readDraft('c')).toBe('')
     await pass(100)
-    expect(now.server.messagesOf('c', 'bob').map(({ body }) => body)).toEqual(['Hello'])
+    const arrived = now.server.messagesOf('c', 'bob').map(({ body }) => body)
+    expect(arrived).toEqual(how === 'alone' ? ['Hello'] : [])
   })
 
   it('whose answer was lost stays away once another device has deleted it', async () => {
