@@ -101,6 +101,17 @@ test('without read receipts nobody learns that I have read', async () => {
   expect(members.every(({ last_read_at }) => last_read_at === null)).toBe(true)
 })
 
+test('the tick of a message turns for whoever joined after it, too', async () => {
+  const { id } = await group(ann, 'Rowers', [])
+  await say(ann, id, 'Is anybody coming?')
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) values ($1, $2)', [id, bob.id]),
+  )
+  expect([await rowOf(bob, id), await rowOf(ann, id)]).toMatchObject([{ unread: 0 }, { preview_read: false }])
+  await bob.db.rpc('mark_conversation_read', { p_conversation_id: id })
+  expect(await rowOf(ann, id)).toMatchObject({ preview_read: true })
+})
+
 test('five chats can be pinned, the last pinned on top; archiving unpins', async () => {
   const chats: string[] = []
   for (const title of ['P1', 'P2', 'P3', 'P4', 'P5', 'P6']) chats.push((await group(ann, title, [])).id)

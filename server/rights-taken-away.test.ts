@@ -220,7 +220,7 @@ const member: Reasons = {
     send_album_in_topic, send_attachment, send_attachment_in_topic, send_file, send_file_in_topic, start_game`,
   'changes what is theirs': `close_poll, edit_message, rename_topic, replace_message_photo, set_message_effect,
     set_post_comments`,
-  'takes part': 'insert message_reactions, retract_poll_vote, vote_poll',
+  'takes part': 'answer_call, insert message_reactions, retract_poll_vote, vote_poll',
   'ends a call that nobody else is in': 'finish_call',
 }
 const subscriber: Reasons = {

@@ -12,6 +12,8 @@ let bob: Somebody
 let chat: string
 beforeAll(async () => {
   server = await startTestServer({ control: true })
+  // Nobody rings as often as a test.
+  await server.limit('calls', 1000)
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
 })
@@ -41,29 +43,33 @@ const seats = async () =>
   (await server.own(query => query('select id from app.call_seats order by id'))).map(row => row.id)
 
 /** Whether the others' picture moves and their voices are heard, within a while. */
-async function arrives(page: Page) {
-  await page.locator('audio').first().waitFor({ state: 'attached' })
-  return page.evaluate(async () => {
-    const pause = () => new Promise(resolve => setTimeout(resolve, 100))
-    const remote = () =>
-      [...document.querySelectorAll('video')].find(({ clientWidth }) => clientWidth > 200) as HTMLVideoElement
-    const sound = document.querySelector('audio')!.srcObject as MediaStream
+const arrives = (page: Page) =>
+  page.evaluate(async () => {
     const context = new AudioContext()
     const meter = context.createAnalyser()
-    context.createMediaStreamSource(sound).connect(meter)
     const wave = new Float32Array(meter.fftSize)
-    const frames = () => remote()?.getVideoPlaybackQuality().totalVideoFrames ?? 0
-    const start = frames()
-    let loudest = 0
-    for (let tries = 0; tries < 200 && (loudest < 0.01 || frames() < start + 5); tries++) {
-      await pause()
+    let sound: MediaProvider | null = null
+    let picture: HTMLVideoElement | undefined
+    let firstFrame = 0
+    let [hears, sees] = [false, false]
+    const began = performance.now()
+    while (!(hears && sees) && performance.now() - began < 30_000) {
+      await new Promise(resolve => setTimeout(resolve, 100))
+      // Whatever is sent anew comes in another element.
+      const voice = document.querySelector('audio')?.srcObject ?? null
+      if (voice && voice !== sound) context.createMediaStreamSource(voice as MediaStream).connect(meter)
+      sound = voice
       meter.getFloatTimeDomainData(wave)
-      loudest = Math.max(loudest, ...wave.map(Math.abs))
+      hears ||= Math.max(...wave.map(Math.abs)) >= 0.01
+      const shown = [...document.querySelectorAll('video')].find(({ clientWidth }) => clientWidth > 200)
+      const frames = shown?.getVideoPlaybackQuality().totalVideoFrames ?? 0
+      if (shown !== picture) firstFrame = frames
+      picture = shown
+      sees ||= frames >= firstFrame + 5
     }
     await context.close()
-    return { hears: loudest >= 0.01, sees: frames() >= start + 5 }
+    return { hears, sees }
   })
-}
 
 test('two people see and hear each other, sealed; the call goes on while one of them reads elsewhere', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -125,6 +131,33 @@ test('whoever adds an account in a call is asked first', async () => {
   await says(theirs, 'Call ended')
   await Promise.all([mine, theirs].map(isFree))
 }, 120_000)
+
+test.each([
+  { way: 'switches accounts', press: 'Bob Ray', asked: true },
+  { way: 'signs out', press: 'Sign out', asked: false },
+])(
+  'a call that is still starting when its caller $way rings no longer',
+  async way => {
+    const [caller, other] = await Promise.all([server.signIn('annie'), server.signIn('bobby')])
+    const [mine, theirs] = await Promise.all([open(caller), open(bob)])
+    const { id, session } = other
+    const saved = { id, displayName: 'Bob Ray', refreshToken: session.refresh_token }
+    await mine.evaluate(text => localStorage.setItem('velmo.accounts.v1', text), JSON.stringify([saved]))
+    await mine.reload()
+    server.fail({ on: 'POST .*call_sessions', holdMs: 6000, times: 1 })
+    await press(mine, 'Voice call')
+    const accept = theirs.getByRole('button', { name: 'Accept' })
+    await accept.waitFor()
+    await press(mine, 'Minimise')
+    await press(mine, 'Back')
+    await mine.locator('[aria-label="Settings"]').first().click()
+    await mine.getByRole('button', { name: way.press }).click()
+    if (way.asked) await mine.getByRole('dialog').getByRole('button', { name: 'End call' }).click()
+    await accept.waitFor({ state: 'detached' })
+    expect(await lastStatus()).toBe('missed')
+  },
+  60_000,
+)
 
 test.each([
   { by: 'refusing it', press: 'Decline', hears: 'Call declined', status: 'declined' },
@@ -236,31 +269,54 @@ test('two devices that take a call at once: one talks, and the call goes on', as
   expect([(await seats()).length, await lastStatus()]).toEqual([2, 'active'])
 }, 60_000)
 
+/** As when a device is unplugged, or its use forbidden. */
+const takeAway = (page: Page, kind: string, error: string) =>
+  page.evaluate(
+    ([kind, error]) => {
+      const { mediaDevices } = navigator
+      const given = mediaDevices.getUserMedia
+      mediaDevices.getUserMedia = async () => {
+        throw new DOMException('Gone', error)
+      }
+      Object.assign(window, { giveBack: () => Object.assign(mediaDevices, { getUserMedia: given }) })
+      const track = window.taken.findLast(each => each.kind === kind)!
+      track.stop()
+      track.dispatchEvent(new Event('ended'))
+    },
+    [kind, error],
+  )
+const isOn = (page: Page, device: string, on: boolean) =>
+  expect
+    .poll(() => page.getByRole('button', { name: device, exact: true }).getAttribute('aria-pressed'))
+    .toBe(String(on))
+
 test('a camera that was unplugged shows as off, and one press brings it back', async () => {
   const page = await open(ann)
   await press(page, 'Video call')
-  const camera = page.getByRole('button', { name: 'Camera', exact: true })
-  const isOn = (on: boolean) => expect.poll(() => camera.getAttribute('aria-pressed')).toBe(String(on))
   const films = () =>
     page.evaluate(() => window.taken.some(track => track.kind === 'video' && track.readyState === 'live'))
   // Published, it shows in its own corner.
   await page.locator('video').waitFor()
-  await page.evaluate(() => {
-    const { mediaDevices } = navigator
-    const plugged = mediaDevices.getUserMedia
-    mediaDevices.getUserMedia = async () => {
-      throw new DOMException('Unplugged', 'NotFoundError')
-    }
-    Object.assign(window, { plugIn: () => Object.assign(mediaDevices, { getUserMedia: plugged }) })
-    const film = window.taken.findLast(({ kind }) => kind === 'video')!
-    film.stop()
-    film.dispatchEvent(new Event('ended'))
-  })
-  await isOn(false)
-  await page.evaluate('plugIn()')
-  await camera.click()
-  await isOn(true)
+  await takeAway(page, 'video', 'NotFoundError')
+  await isOn(page, 'Camera', false)
+  await page.evaluate('giveBack()')
+  await press(page, 'Camera')
+  await isOn(page, 'Camera', true)
   await expect.poll(films).toBe(true)
+})
+
+test('whose microphone is forbidden during a call reads that nobody hears them', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await takeAway(mine, 'audio', 'NotAllowedError')
+  await says(mine, 'No access to the microphone')
+  await press(mine, 'Done')
+  await mine.evaluate('giveBack()')
+  await press(mine, 'Unmute')
+  await isOn(mine, 'Microphone', true)
+  await theirs.getByText('microphone off').waitFor({ state: 'detached' })
 })
 
 test('whoever answers while the app is locked reads at once that nobody hears them', async () => {

@@ -75,6 +75,20 @@ test('removing several chats leaves one’s own, and an open channel can be had 
   expect(page.errors).toEqual([])
 })
 
+test('Escape ends the selecting first, and closes the chat beside it after that', async () => {
+  const page = await open()
+  await row(page, 'Данияр').click()
+  await page.waitForURL(/chat=/)
+  await choose(page, 'Product Crew', 'Select')
+  const boxes = list(page).getByRole('checkbox')
+  await boxes.first().waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => boxes.count()).toBe(0)
+  expect(page.url()).toContain('chat=')
+  await page.keyboard.press('Escape')
+  await page.waitForURL(/chats$/)
+})
+
 test('a row is pressed, held or swiped, and one never sets off another', async () => {
   const page = await open({ width: 420, height: 800, touch: true })
   const browser = await page.context().newCDPSession(page)

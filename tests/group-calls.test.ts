@@ -67,6 +67,17 @@ test('two who call at once are in one call, and a call that all have just left r
   expect(await running()).toBe(1)
 }, 120_000)
 
+test('a call that I refuse on one device rings on none of mine, and goes on for the others', async () => {
+  const [ann, bob, again, eve] = await Promise.all([open('ann'), open('bob'), open('bob'), open('eve')])
+  await press(ann, 'Voice call')
+  await Promise.all([bob, again, eve].map(page => rings(page).waitFor()))
+  await decline(bob)
+  await rings(again).waitFor({ state: 'detached' })
+  const late = await open('bob')
+  await late.waitForTimeout(1500)
+  expect(await Promise.all([bob, again, late, eve].map(page => rings(page).count()))).toEqual([0, 0, 0, 1])
+}, 60_000)
+
 test('whoever hangs up on a broken line ends a call that still rings, and never one in which others talk', async () => {
   const [ann, bob, eve] = await Promise.all([open('ann'), open('bob'), open('eve')])
   async function hangUpCutOff() {

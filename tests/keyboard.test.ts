@@ -44,7 +44,11 @@ function stepOf(part: string): [key: string, times?: number, place?: string] {
 async function press(page: Page, keys: string) {
   let presses = 0
   for (const [part, words] of keys.matchAll(/"([^"]*)"|\S+/g)) {
-    if (words !== undefined) await page.keyboard.type(words)
+    if (words !== undefined) {
+      // Else they are for the field of a chat, which takes a moment to open.
+      if (!(await page.locator('input:focus').count())) await writingIn(page).waitFor()
+      await page.keyboard.type(words)
+    }
     const [key = '', times = MOST_PRESSES, place] = words === undefined ? stepOf(part) : []
     for (let i = 0; key && i < times && !(place && (await isIn(page, place))); i++) {
       await page.keyboard.press(key)

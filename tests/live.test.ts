@@ -79,6 +79,7 @@ const acts: Act[] = [
   ['a message for later', ['dm'], ({ ann, dm }) => ann.api.scheduleMessage(dm, { body: 'Soon', sendAt: tomorrow() })],
   ['a pinned chat', [], ({ ann, dm }) => ann.api.pinConversation(dm, true)],
   ['an archived chat', [], ({ ann, channel }) => ann.api.archiveConversation(channel, true)],
+  ['a folder of chats', [], ({ ann, dm }) => ann.api.saveChatFolder({ title: 'Work', kinds: [], conversationIds: [dm] }), 'within a minute'],
   ['a missed call', ['calls'], ({ bob, dm }) => call(bob, dm, true)],
   ['a call of mine', ['calls'], ({ ann, group }) => call(ann, group, false)],
   ['a new group', [], ({ ann, bob }) => ann.api.createGroup('Ridge', [bob.id])],
@@ -238,7 +239,7 @@ test('each act shows on open screens as on those opened afterwards', async () =>
     )
     expect(found.filter(Boolean), name).toEqual([])
   }
-}, 240_000)
+}, 480_000)
 
 /** What would show only later is left out. */
 async function actAll(place: Place) {

@@ -6,8 +6,8 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { closePages } from './support/app'
-import { openOnline } from './support/online'
+import { closePages, newPerson } from './support/app'
+import { openOnline, sessionOf } from './support/online'
 
 beforeAll(async () => {
   await good(
@@ -216,6 +216,30 @@ test('a screen whose files hang says so, and shows once they come', async () => 
   await page.getByText('Appearance').first().waitFor()
   expect(await page.evaluate(() => 'isSame' in window)).toBe(true)
 }, 90_000)
+
+test('a text of the last start goes out, though its code didn’t load at first', async () => {
+  const body = 'From the tunnel'
+  const message = { id: 'draft-1', body, senderId: 'me', createdAt: new Date().toISOString(), mine: true }
+  const unsent = JSON.stringify({ chatKey: chat, clientId: crypto.randomUUID(), message })
+  const context = await newPerson({
+    storage: { ...sessionOf(bob), [`velmo.unsent.${bob.id}.draft-1`]: unsent },
+  })
+  const late = /assets\/(texts|outbox)-[^/]*\.js/
+  let missed = 0
+  await context.route(late, route => {
+    missed++
+    return route.abort()
+  })
+  const page = await openOnline(server, bob, { context, path: '/chats' })
+  await button(page, /Ann Lee/)
+    .first()
+    .waitFor()
+  await page.waitForTimeout(1000)
+  expect(missed).toBeGreaterThan(0)
+  await context.unroute(late)
+  const isThere = async () => (await ann.db.from('messages').select('body').eq('body', body)).data?.length
+  await expect.poll(isThere, patience).toBe(1)
+}, 60_000)
 
 test('a photo picked for the profile without a line takes nothing of what was typed', async () => {
   const page = await openOnline(server, bob, { path: '/profile' })

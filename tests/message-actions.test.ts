@@ -89,6 +89,15 @@ test.each([
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Reply')
 })
 
+test('a press finds its reaction while they are still growing', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  await page.locator(list).waitFor()
+  await page.getByText('No 191.').click({ button: 'right' })
+  const { x, y, width, height } = (await page.getByRole('button', { name: 'More reactions' }).boundingBox())!
+  await page.mouse.click(x + width / 2, y + height / 2)
+  await page.getByRole('dialog', { name: 'Reaction' }).waitFor()
+})
+
 test('in a pane the last message’s menu stands over the composer, which stays where it is', async () => {
   const page = await openScripted(talk, { path: '/chats' })
   await page.getByText('Anna Petrova').first().click()
@@ -141,8 +150,7 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
     await page.mouse.wheel(0, -100)
     await page.waitForTimeout(60)
   }
-  const scrolled = await places()
-  expect(scrolled.map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
+  await expect.poll(async () => (await places()).map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
   const drawn = await takeDrawnRows(page)
   const words = await page.evaluate(
     ids => window.scripted.messagesOf('c', 'anna').flatMap(m => (ids.includes(m.id) ? m.body : [])),
@@ -160,6 +168,22 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
       })
       .toBe(true)
   expect(page.errors).toEqual([])
+})
+
+test('after a menu under the header the newest messages are seen whole again', async () => {
+  const page = await openScripted(talk, { path: '/chat/c' })
+  await page.locator(list).waitFor()
+  const { y: composer } = await placeOf(page, 'textarea')
+  const end = async () => {
+    const { y, height } = (await page.locator('article').last().boundingBox())!
+    return y + height
+  }
+  await openMenu(page, 'first')
+  expect(await end()).toBeGreaterThan(composer)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => window.scripted.write('c', 'anna', 'Here I am'))
+  await page.getByText('Here I am').waitFor()
+  await expect.poll(end).toBeLessThan(composer)
 })
 
 test('by keyboard alone a message is answered, and several are selected and deleted', async () => {

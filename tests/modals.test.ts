@@ -108,9 +108,6 @@ const MODALS: Record<string, Row> = {
     of: 'features/stickers/ReactionPicker',
     async open() {
       await menu('')
-      await page.getByRole('menuitem').first().waitFor()
-      // Nobody is as quick as a test: a press while the menu still finds its place closes it.
-      await page.waitForTimeout(200)
       await button('More reactions').click()
     },
   },

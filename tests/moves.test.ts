@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { closeApp, newPerson, openApp } from './support/app'
+import { appUrl, closeApp, newPerson, openApp } from './support/app'
 import { front, goBack, inFront, openMoves } from './support/moves'
 
 afterAll(closeApp)
@@ -33,6 +33,12 @@ test('whoever works by keyboard comes back to the control they left from', async
   await inFront(page, '[data-open="sounds"]').press('Enter')
   await inFront(page, '[aria-label="Back"]').press('Enter')
   await inFront(page, '[data-open="sounds"]:focus').waitFor()
+  // Tabs are no screens of their own.
+  await page.goto(`${await appUrl()}/chats`)
+  await page.getByRole('button', { name: 'Find a person' }).press('Enter')
+  await page.waitForURL('**/people')
+  await page.goBack()
+  await page.locator('[aria-label="Find a person"]:focus').waitFor()
 })
 
 test('a reload keeps the way back', async () => {

@@ -47,6 +47,9 @@ const readable = (page: Page) =>
     })
   })
 
+const postOf = (page: Page, name: string) =>
+  page.locator('main article', { hasText: new RegExp(`${name}(?!\\d)`) })
+
 const views = async () =>
   (
     await server.own(query =>
@@ -61,13 +64,18 @@ test('a post counts as seen once somebody could read it, and the count rises for
   await countDraws(context)
   const page = await openOnline(server, bob, { path: `/chat/${channel}`, context })
   await page.getByText('Post 39').waitFor()
-  await page.waitForTimeout(1000)
   // Of an open channel the newest six count at once.
   const seen = new Set(Array.from({ length: 6 }, (_, n) => `Post ${39 - n}`))
-  await page.mouse.move(800, 400)
-  for (const by of [0, 700, 900, 500, 1100]) {
-    await page.mouse.wheel(0, -by)
-    await page.waitForTimeout(700)
+  const list = page.locator('main [data-settled]')
+  for (const up of [0, 700, 900, 500, 1100]) {
+    await list.evaluate((box, up) => box.scrollBy({ top: -up, behavior: 'instant' }), up)
+    await expect
+      .poll(async () => {
+        const told = await views()
+        const posts = await readable(page)
+        return posts.length > 0 && posts.every(post => told.includes(`${post}: 1`))
+      })
+      .toBe(true)
     for (const post of await readable(page)) seen.add(post)
   }
   expect(seen.size).toBeLessThan(40)
@@ -77,13 +85,11 @@ test('a post counts as seen once somebody could read it, and the count rises for
   const [post] = await good(
     eve.db.from('messages').select('id').like('body', `${first}%`).order('created_at').limit(1),
   )
-  // By the next refresh my own views are shown, or they would be drawn with the other's.
-  await page.waitForTimeout(16_000)
+  // My own views, or they would be drawn with the other's.
+  for (const own of await readable(page))
+    await postOf(page, own).getByText('1', { exact: true }).waitFor({ timeout: 40_000 })
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
-  await page
-    .locator('main article', { hasText: first })
-    .getByText('2', { exact: true })
-    .waitFor({ timeout: 20_000 })
+  await postOf(page, first!).getByText('2', { exact: true }).waitFor({ timeout: 20_000 })
   expect(await takeDrawnRows(page)).toEqual([post!.id])
 })

@@ -61,3 +61,34 @@ test('orbits rest while nobody touches the window, and go on with the first move
   await page.mouse.move(410, 400)
   expect(await page.evaluate(turning)).toBe(true)
 })
+
+test('of what was open nothing stays behind, however long the day', async () => {
+  const page = await openApp({ path: '/chats' })
+  const devtools = await page.context().newCDPSession(page)
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+  const row = (name: RegExp) => page.getByRole('region', { name: 'Chats' }).getByRole('button', { name })
+  const close = async () => {
+    await page.keyboard.press('Escape')
+    await page.locator('[aria-modal="true"], [role="menu"]').first().waitFor({ state: 'detached' })
+  }
+  async function goRound() {
+    await row(/^Айгерим/).click()
+    await page.locator('article').last().click({ button: 'right' })
+    await close()
+    await button('More').click()
+    await close()
+    await row(/^Семья/).click()
+    await button(/^Семья ,/).click()
+    await button('Back').click()
+    await row(/^Айгерим/).click({ button: 'right' })
+    await close()
+  }
+  async function nodes() {
+    await devtools.send('HeapProfiler.collectGarbage')
+    return (await devtools.send('Memory.getDOMCounters')).nodes
+  }
+  for (let i = 0; i < 3; i++) await goRound()
+  const before = await nodes()
+  for (let i = 0; i < 6; i++) await goRound()
+  expect((await nodes()) - before).toBeLessThan(600)
+})

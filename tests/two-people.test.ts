@@ -88,6 +88,25 @@ test('the ticks turn when the other one has the chat in front', async () => {
   await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
 })
 
+test('what arrives behind a profile beside the list is read once Back has closed that', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob, '/chats')])
+  const row = theirs.getByRole('region', { name: 'Chats' }).getByRole('button', { name: /^Ann Lee/ })
+  await write(mine, 'Who am I?')
+  await row.click()
+  await theirs
+    .getByRole('main')
+    .getByRole('button', { name: /^Ann Lee/ })
+    .first()
+    .click()
+  await theirs.getByRole('heading', { name: 'Profile' }).waitFor()
+  await write(mine, 'Behind the profile')
+  await expect.poll(() => row.innerText()).toMatch(/Behind the profile\s+1$/)
+  expect(await isRead(mine, 'Behind the profile')).toBe(false)
+  await theirs.goBack()
+  await expect.poll(() => isRead(mine, 'Behind the profile')).toBe(true)
+  expect(await row.innerText()).toMatch(/Behind the profile$/)
+})
+
 test('a chat that is marked as unread while it stands open closes and keeps its mark', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob, `/chats?chat=${chat}`)])
   await write(mine, 'Look at this later')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
+import { good, type Somebody, startTestServer, type TestServer, until } from '../server/testing'
 import { closeApp, closePages, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 import { writingIn } from './support/open-chat'
@@ -17,7 +17,8 @@ beforeAll(async () => {
   const theirs = await open(bob, 1180)
   await sendPhoto(theirs)
   await good(bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body: 'Tea?' }))
-  await theirs.locator('article').nth(1).waitFor()
+  // A busy machine uploads the photo later than that.
+  await until(async () => (await good(ann.db.from('messages').select('id'))).length === 2)
   await theirs.context().close()
 }, 120_000)
 afterEach(closePages)
@@ -171,4 +172,14 @@ test('a chat moves when the last that was open over it has closed', async () => 
   await expect.poll(() => address(page)).toBe(besideList())
   expect(await page.locator('[data-pane]').getByPlaceholder('Message').inputValue()).toBe('Half a sen')
   expect(page.errors).toEqual([])
+})
+
+test('a channel found in a window of middle width can be followed beside the list', async () => {
+  await server.makeChannel('Boats', bob)
+  const page = await open(ann, 760)
+  await page.getByRole('textbox', { name: 'Search' }).fill('boats')
+  await page.getByRole('button', { name: /^Boats/ }).click()
+  // Over the tab bar, or the press would be the bar's.
+  await button(page, 'Subscribe').click()
+  await page.getByText('Read only').waitFor()
 })

@@ -82,27 +82,33 @@ test('an edit that the server refuses comes back with its words; so does a text 
       server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
       server.write('c', 'demo-user', 'Helo')
       server.link.fateOf = ({ operation }) =>
-        operation === 'editMessage' || operation === 'scheduleMessage' ? { there: 300, lost: 'there' } : {}
+        operation === 'editMessage' || operation === 'scheduleMessage' ? { lost: 'there' } : {}
     },
     { path: '/chat/c' },
   )
   const field = writingIn(page)
+  await page.getByRole('article').getByText('Helo').waitFor()
   await field.fill('draft')
   await reachIntoChat(page)
   await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
   await field.fill('Hello')
+  await page.evaluate(() => window.scripted.link.freeze())
   await field.press('Enter')
-  expect(await field.inputValue()).toBe('draft')
+  await expect.poll(() => field.inputValue()).toBe('draft')
+  await page.evaluate(() => window.scripted.link.thaw())
   await page.getByRole('dialog').getByRole('button').last().click()
-  expect(await field.inputValue()).toBe('Hello')
+  await expect.poll(() => field.inputValue()).toBe('Hello')
   await page.getByText('Editing message').waitFor()
   await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
-  expect(await field.inputValue()).toBe('draft')
+  await expect.poll(() => field.inputValue()).toBe('draft')
 
+  await page.evaluate(() => window.scripted.link.freeze())
   await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
   await page.getByRole('button', { name: 'Send later' }).click()
   await page.getByRole('button', { name: 'In an hour' }).click()
+  await expect.poll(() => field.inputValue()).toBe('')
   await field.fill('typed since')
+  await page.evaluate(() => window.scripted.link.thaw())
   await expect.poll(() => field.inputValue()).toBe('draft\ntyped since')
 })
 

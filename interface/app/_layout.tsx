@@ -9,6 +9,7 @@ import { SecretBoot } from '@/features/secret/entry'
 import { I18nProvider } from '@/i18n/start'
 import { noteRoute } from '@/lib/crash/crash-log'
 import { desktopBridge, protectDesktopWindow, setDesktopInCall } from '@/lib/desktop/desktop'
+import { untilLoaded } from '@/lib/late-code'
 import { lockPortrait } from '@/lib/orientation'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -54,8 +55,7 @@ provideChatParts(() => import('./chat-parts'))
 
 /** After the first screen has had the network to itself. */
 const warmSounds = () => void import('@/lib/sounds').then(sounds => sounds.warmSounds())
-/** Nobody asks for these, so nobody else would try again. */
-const watch = () => void import('./watches').catch(() => later(10_000, watch))
+const watch = () => void untilLoaded(() => import('./watches'))
 
 function warmStart() {
   void loadRoute('index')?.catch(() => {})

@@ -95,6 +95,15 @@ test('a group’s call that was taken on one device goes on ringing for the othe
   expect([devices(bobs), devices(eves)]).toEqual([['phone', 'desk', null], [null]])
 })
 
+test('a call that rings ends when its caller signs out, and goes on when another device of theirs does', async () => {
+  const [desk, phone] = await Promise.all([server.signIn('annie'), server.signIn('annie')])
+  const call = await ring(chat, desk)
+  await phone.db.auth.signOut({ scope: 'local' })
+  expect(await statusOf(call)).toBe('active')
+  await desk.db.auth.signOut({ scope: 'local' })
+  expect(await statusOf(call)).toBe('missed')
+})
+
 test('a pass is for the members of a running call, and each call has its own room', async () => {
   expect(await passFor(ann, chat)).toEqual({ refused: 409 })
   const [first, second] = [await ring(), await ring()]

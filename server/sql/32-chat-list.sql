@@ -124,13 +124,16 @@ end $$;
 
 -- The read position is mine; others get a copy of it while I send read receipts.
 create function mark_conversation_read(p_conversation_id uuid) returns void language plpgsql security definer as $$
-declare newest timestamptz := (app.my_chat(p_conversation_id)).updated_at;
+declare
+  newest constant timestamptz := (app.my_chat(p_conversation_id)).updated_at;
+  moves boolean;
 begin
   update app.member_state set read_at = newest, marked_unread = false
   where conversation_id = p_conversation_id and user_id = app.me() and (read_at < newest or marked_unread);
-  if not found then return; end if;
+  moves := found;
+  -- What was there before one joined is never unread, and others hear all the same that one has seen it.
   update conversation_members set last_read_at = newest
-  where conversation_id = p_conversation_id and user_id = app.me() and last_read_at is distinct from newest
+  where conversation_id = p_conversation_id and user_id = app.me() and coalesce(last_read_at < newest, true)
     and (select send_read_receipts from app.people where id = app.me());
   -- A tick says that somebody has read, not who. After two, everybody has heard it of somebody else.
   if found and 2 > (select count(*) from (
@@ -138,7 +141,7 @@ begin
     where conversation_id = p_conversation_id and user_id <> app.me() and last_read_at >= newest limit 2) others) then
     insert into app.changes (name, event, content) select 'conversation_members', 'UPDATE', to_jsonb(m)
     from conversation_members m where conversation_id = p_conversation_id and user_id = app.me();
-  else
+  elsif found or moves then
     perform app.tell_me(p_conversation_id);
   end if;
 end $$;

@@ -33,6 +33,8 @@ create trigger live after insert or update on call_sessions for each row execute
 
 create table app.call_times (
   call_id uuid primary key references call_sessions on delete cascade,
+  -- That of the device which calls.
+  session_id uuid default app.my_session(),
   -- When the second person joined.
   talk_at timestamptz,
   -- Since when anybody may come back who lost the line, and when the last one really went.
@@ -40,6 +42,7 @@ create table app.call_times (
   left_at timestamptz,
   ended_at timestamptz
 );
+create index on app.call_times (session_id) where talk_at is null;
 
 -- The last sign of life of a server with calls, in one row: it may end without a word.
 create table app.last_tick (at timestamptz not null);
@@ -57,6 +60,20 @@ create table app.call_seats (
 create index on app.call_seats (call_id);
 create index on app.call_seats (session_id);
 create index on app.call_seats (conversation_id, user_id);
+
+-- The device with which somebody has taken or refused a group's call.
+create table app.group_answers (
+  call_id uuid not null references call_sessions on delete cascade,
+  user_id uuid not null references app.people on delete cascade,
+  device text not null,
+  primary key (call_id, user_id)
+);
+
+-- Read in place of the column: in a group it still rings for the others, so each person sees a device of their own.
+create function answered_device(call call_sessions) returns text language sql stable security definer as $$
+  select coalesce(call.answered_device,
+    (select device from app.group_answers where call_id = call.id and user_id = app.me()))
+$$;
 
 -- Somebody is called there, or another device of anybody is in it.
 create function app.call_is_alive(call uuid) returns boolean language sql stable as $$
@@ -85,6 +102,14 @@ create function app.start_times() returns trigger language plpgsql security defi
   return null;
 end $$;
 create trigger start_times after insert on call_sessions for each row execute function app.start_times();
+
+-- Whoever has signed out calls nobody any more.
+create function app.end_ring() returns trigger language plpgsql security definer as $$ begin
+  update call_sessions c set status = 'missed' from app.call_times t
+  where t.call_id = c.id and c.status = 'active' and t.session_id = old.id and t.talk_at is null;
+  return null;
+end $$;
+create trigger end_ring after delete on app.sessions for each row execute function app.end_ring();
 
 -- Rooms --------------------------------------------------------------------------------------------------
 
@@ -208,7 +233,7 @@ begin
   perform app.need(length(p_device) between 1 and 100, 'bad_device');
   if call.status <> 'active' or call.started_by = app.me() then return true; end if;
   if (select kind <> 'dm' from conversations where id = call.conversation_id) then
-    -- For the others it still rings.
+    insert into app.group_answers values (call.id, app.me(), p_device) on conflict do nothing;
     perform app.tell_me('call_sessions', to_jsonb(call) || jsonb_build_object('answered_device', p_device));
     return true;
   end if;

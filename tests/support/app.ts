@@ -16,6 +16,22 @@ export type Look = {
   context?: BrowserContext
 }
 
+/** The last switch of this name counts, so it holds what the driver itself turns off for pages. */
+const WITHOUT = [
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'MediaRouter',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  // Two pages behind the address bar of each window, which cost as much as the app's own start.
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
+]
+
 let browser: Browser | undefined
 let server: Awaited<ReturnType<typeof serve>> | undefined
 
@@ -36,6 +52,7 @@ export async function openBrowser(switches: string[] = []): Promise<Browser> {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',
+      `--disable-features=${WITHOUT}`,
       // A camera and a microphone, for whoever may use them.
       '--use-fake-device-for-media-stream',
       ...switches,

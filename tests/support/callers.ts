@@ -43,12 +43,15 @@ export async function openCaller(server: TestServer, person: Somebody, chat: str
       }
     }
   })
-  const keys = () => server.own(query => query('select id from device_keys where user_id = $1', [person.id]))
-  const known = await keys()
+  const newest = async () => {
+    const sql = 'select id from device_keys where user_id = $1 order by added_at desc limit 1'
+    return (await server.own(query => query(sql, [person.id])))[0]?.id
+  }
+  const known = await newest()
   const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
   await page.getByRole('button', { name: 'Voice call' }).waitFor()
   // Calls are sealed for the devices that are known by then.
-  if (hasKey) await expect.poll(async () => (await keys()).length).toBeGreaterThan(known.length)
+  if (hasKey) await expect.poll(newest).not.toBe(known)
   return page
 }
 
@@ -57,9 +60,10 @@ export const press = (page: Page, name: string) => page.getByRole('button', { na
 export async function reveal(page: Page) {
   if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
 }
-export async function hangUp(page: Page) {
-  await reveal(page)
-  await press(page, 'End call')
-}
+/** Also while the controls hide. */
+export const hangUp = (page: Page) =>
+  page
+    .getByRole('button', { name: 'End call', includeHidden: true })
+    .evaluate((end: HTMLElement) => end.click())
 export const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
 export const talking = (page: Page) => says(page, /^\d:\d\d$/)

@@ -477,6 +477,7 @@ export const ar: UiDictionary = {
     picture_unreadable: 'تعذّرت قراءة هذه الصورة. اختر صورة أخرى',
     copy_gone: 'لم يعد هذا الملف موجودًا على هذا الجهاز',
     no_room_for_session: 'لا توجد مساحة على هذا الجهاز لحفظ تسجيل دخولك. وفّر بعض المساحة وحاول مجددًا.',
+    http_413: 'الحجم أكبر مما يقبله الخادم — جرّب حجمًا أصغر',
   },
   tabs: {
     chats: 'الدردشات',
@@ -1467,6 +1468,7 @@ export const ar: UiDictionary = {
       media: 'مرفق',
       forwarded: 'معاد توجيهها من {name}',
     },
+    photosLeftServer: 'صور لم تُستورد: {count} — خادم الملفات ممتلئ. أعد الاستيراد لاحقًا: ستُضاف الصور فقط.',
   },
   scheduled: {
     sendLater: 'إرسال لاحقًا',

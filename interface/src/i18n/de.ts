@@ -492,6 +492,7 @@ export const de: UiDictionary = {
     copy_gone: 'Diese Datei ist nicht mehr auf diesem Gerät',
     no_room_for_session:
       'Auf diesem Gerät ist kein Platz, um deine Anmeldung zu speichern. Gib etwas Speicher frei und versuche es erneut.',
+    http_413: 'Zu groß für den Server – versuch es mit etwas Kleinerem',
   },
   tabs: {
     chats: 'Chats',
@@ -1518,6 +1519,8 @@ export const de: UiDictionary = {
       media: 'Anhang',
       forwarded: 'Weitergeleitet von {name}',
     },
+    photosLeftServer:
+      'Nicht importierte Fotos: {count} – der Dateiserver ist voll. Starte den Import später noch einmal: Dann kommen nur die Fotos dazu.',
   },
   scheduled: {
     sendLater: 'Später senden',

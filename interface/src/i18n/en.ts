@@ -481,6 +481,7 @@ export const en: UiDictionary = {
     copy_gone: 'This file is no longer on this device',
     no_room_for_session:
       'This device has no room to remember your sign-in. Free up some space and try again.',
+    http_413: 'Too large for the server — try a smaller one',
   },
   tabs: {
     chats: 'Chats',
@@ -1482,6 +1483,8 @@ export const en: UiDictionary = {
       media: 'attachment',
       forwarded: 'Forwarded from {name}',
     },
+    photosLeftServer:
+      'Photos not imported: {count} — the file server is full. Run the import again later: only the photos will be added.',
   },
   scheduled: {
     sendLater: 'Send later',

@@ -494,6 +494,7 @@ export const fr: UiDictionary = {
     copy_gone: 'Ce fichier n’est plus sur cet appareil',
     no_room_for_session:
       'Cet appareil n’a plus de place pour mémoriser votre connexion. Libérez un peu d’espace et réessayez.',
+    http_413: 'Trop volumineux pour le serveur — essayez avec moins',
   },
   tabs: {
     chats: 'Discussions',
@@ -1521,6 +1522,8 @@ export const fr: UiDictionary = {
       media: 'pièce jointe',
       forwarded: 'Transféré de : {name}',
     },
+    photosLeftServer:
+      'Photos non importées : {count} — le serveur de fichiers est plein. Relancez l’import plus tard : seules les photos seront ajoutées.',
   },
   scheduled: {
     sendLater: 'Envoyer plus tard',

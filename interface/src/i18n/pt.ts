@@ -482,6 +482,7 @@ export const pt: UiDictionary = {
     copy_gone: 'Este arquivo não está mais neste dispositivo',
     no_room_for_session:
       'Este dispositivo não tem espaço para lembrar seu login. Libere um pouco de espaço e tente de novo.',
+    http_413: 'Grande demais para o servidor — tente algo menor',
   },
   tabs: {
     chats: 'Conversas',
@@ -1490,6 +1491,8 @@ export const pt: UiDictionary = {
       media: 'anexo',
       forwarded: 'Encaminhada de {name}',
     },
+    photosLeftServer:
+      'Fotos não importadas: {count} — o servidor de arquivos está cheio. Importe de novo mais tarde: só as fotos serão adicionadas.',
   },
   scheduled: {
     sendLater: 'Enviar mais tarde',

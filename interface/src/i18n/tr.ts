@@ -481,6 +481,7 @@ export const tr: UiDictionary = {
     picture_unreadable: 'Bu resim okunamıyor. Başka birini seçin',
     copy_gone: 'Bu dosya artık bu cihazda yok',
     no_room_for_session: 'Bu cihazda oturumunuzu hatırlayacak yer yok. Biraz yer açıp yeniden deneyin.',
+    http_413: 'Sunucu için çok büyük — daha küçüğünü deneyin',
   },
   tabs: {
     chats: 'Sohbetler',
@@ -1487,6 +1488,8 @@ export const tr: UiDictionary = {
       media: 'ek',
       forwarded: 'Şuradan iletildi: {name}',
     },
+    photosLeftServer:
+      'Aktarılamayan fotoğraflar: {count} — dosya sunucusu dolu. Aktarmayı daha sonra tekrarlayın: yalnızca fotoğraflar eklenir.',
   },
   scheduled: {
     sendLater: 'Sonra gönder',

@@ -484,6 +484,7 @@ export const uz: UiDictionary = {
     copy_gone: 'Bu fayl endi qurilmada yoʻq',
     no_room_for_session:
       'Qurilmada kirishni eslab qolish uchun joy yoʻq. Biroz joy boʻshatib, qayta urinib koʻring.',
+    http_413: 'Server uchun juda katta — kichikrogʻini yuborib koʻring',
   },
   tabs: {
     chats: 'Chatlar',
@@ -1492,6 +1493,8 @@ export const uz: UiDictionary = {
       media: 'biriktirma',
       forwarded: '{name}dan uzatilgan',
     },
+    photosLeftServer:
+      'Koʻchirilmagan rasmlar: {count} — fayllar serveri toʻlib qolgan. Keyinroq qayta koʻchiring: faqat rasmlar qoʻshiladi.',
   },
   scheduled: {
     sendLater: 'Keyinroq yuborish',

@@ -1,4 +1,8 @@
 import { createStore, useStore } from './store'
+import { every, passedSince } from './timers'
+
+const AGAIN_EVERY_MS = 60_000
+const SPACING_MS = 5000
 
 const visible = () => typeof document === 'undefined' || document.visibilityState === 'visible'
 
@@ -9,3 +13,22 @@ if (typeof document !== 'undefined')
   document.addEventListener('visibilitychange', () => appActive.set(visible()))
 
 export const useAppActive = () => useStore(appActive)
+
+/** Asks again when somebody comes back to the page, unless it was asked less than `spacingMs` ago. */
+export function askOnReturn(ask: () => void, spacingMs: number, everyMs?: number): () => void {
+  let askedAt = Date.now()
+  const again = () => {
+    if (!appActive.get() || passedSince(askedAt) < spacingMs) return
+    askedAt = Date.now()
+    ask()
+  }
+  const stops = [appActive.subscribe(again), everyMs ? every(everyMs, again) : () => {}]
+  window.addEventListener('focus', again)
+  return () => {
+    for (const stop of stops) stop()
+    window.removeEventListener('focus', again)
+  }
+}
+
+/** For what nobody tells of: asks again each minute while the page can be seen, too. */
+export const askWhileSeen = (ask: () => void) => askOnReturn(ask, SPACING_MS, AGAIN_EVERY_MS)

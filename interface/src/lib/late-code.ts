@@ -1,7 +1,7 @@
 import { attempt } from '@/lib/attempt'
 import { isNetworkError } from '@/lib/errors/errors'
 import { request } from '@/lib/net/request'
-import { onNetworkBack } from '@/lib/net-wake'
+import { onNetworkBack, pauseOrNetwork } from '@/lib/net-wake'
 import { boundedWait, later } from '@/lib/timers'
 
 type Load = () => Promise<unknown>
@@ -32,6 +32,15 @@ export const patiently = <T>(coming: Promise<T>) =>
   new Promise<T>((done, refuse) => {
     const stop = later(PATIENCE_MS, () => refuse(new SlowCode(coming)))
     coming.then(done, refuse).finally(stop)
+  })
+
+const AGAIN_MS = 10_000
+
+/** For what nobody asks for: whoever does would try again by themselves. */
+export const untilLoaded = <Module>(load: () => Promise<Module>): Promise<Module> =>
+  load().catch(async () => {
+    await pauseOrNetwork(AGAIN_MS)
+    return untilLoaded(load)
   })
 
 /** For a press that needs more code than a view: without a line the person is told so, and nothing else happens. */

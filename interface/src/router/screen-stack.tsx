@@ -1,30 +1,13 @@
-import { memo, useLayoutEffect, useRef } from 'react'
+import { memo, useLayoutEffect } from 'react'
 import { useStore } from '@/lib/store'
 import { type Card, cards, frontOf, groundOf } from './cards'
+import { useFocusReturn } from './focus-return'
 import { isTab, lookOf } from './routes'
 import css from './screen-stack.module.css'
 import { ScreenView } from './screen-view'
 import { TAB_SHELL } from './screens'
 
 type Props = Card & { focused: boolean; covered: boolean }
-
-/** Whoever works by keyboard comes back to the control they left from. */
-function useFocusReturn(focused: boolean) {
-  const section = useRef<HTMLElement>(null)
-  const left = useRef<HTMLElement | null>(null)
-  useLayoutEffect(() => {
-    if (!focused) return
-    const { activeElement } = document
-    const isFree = activeElement === document.body || activeElement?.closest('[inert]')
-    // On a phone a focused field would bring up the keyboard.
-    if (isFree && matchMedia('(hover: hover)').matches) left.current?.focus({ preventScroll: true })
-    return () => {
-      const active = document.activeElement as HTMLElement | null
-      left.current = section.current?.contains(active) ? active : null
-    }
-  }, [focused])
-  return section
-}
 
 const CardView = memo(function CardView({ screen, phase, level, focused, covered }: Props) {
   return (

@@ -1,4 +1,5 @@
 import { use, useMemo, useState } from 'react'
+import { useFocusReturn } from './focus-return'
 import { PlaceContext, useFocused } from './router'
 import type { TabRoute } from './routes'
 import css from './screen-stack.module.css'
@@ -12,7 +13,12 @@ function TabView({ shell, route, front, focused }: Props) {
   const params = shell.tabs?.[route]
   const place = useMemo(() => ({ key, route, params: params ?? {} }), [key, route, params])
   return (
-    <section className={css.card} data-covered={!front || undefined} inert={!front}>
+    <section
+      ref={useFocusReturn(front)}
+      className={css.card}
+      data-covered={!front || undefined}
+      inert={!front}
+    >
       <ScreenView place={place} focused={focused} />
     </section>
   )

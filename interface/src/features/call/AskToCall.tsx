@@ -12,6 +12,7 @@ export function AskToCall({ call }: { call: Call }) {
   const { text, fill } = useI18n()
   const { calls, common } = text
   const title = useStore(call.now, now => now.conversation?.title ?? '')
+  const question = title ? fill(calls.callTo, { name: title }) : calls.titleFallback
   const joining = useStore(call.now, now => now.joining)
   const video = useStore(call.now, now => now.camera)
   const agree = () => {
@@ -24,7 +25,7 @@ export function AskToCall({ call }: { call: Call }) {
   return (
     <div className={css.ask}>
       <Icon name={video ? 'videocam' : 'call'} size={44} />
-      <h1 className={css.title}>{joining ? calls.askJoin : fill(calls.callTo, { name: title })}</h1>
+      <h1 className={css.title}>{joining ? calls.askJoin : question}</h1>
       <p className={css.copy}>{calls.askCopy}</p>
       <Pressable className={css.agree} onPress={agree}>
         {joining ? calls.accept : video ? calls.video : calls.audio}

@@ -120,7 +120,7 @@ function Running({ call }: { call: Call }) {
     >
       <RemoteWatcher onState={call.setRemote} />
       <CallStats onStats={call.link.set} />
-      <MicGuard enabled={!muted} />
+      <MicGuard enabled={!muted} onRefused={() => refuse('audio')} />
       <BatteryBeacon />
       <PeerBattery onBattery={call.setBattery} />
       <CameraController onReady={next => setFlip(() => next)} />

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { useAppActive } from '@/lib/app-active'
 import { showDesktopWindow } from '@/lib/desktop/desktop'
+import { deviceId } from '@/lib/device-id'
 import { haptics } from '@/lib/haptics'
 import { createStore, useStore } from '@/lib/store'
 import { allowCall } from '@/providers/messenger/call-intent'
@@ -57,7 +58,9 @@ export function IncomingCallSheet() {
 
   function decline() {
     haptics.tap()
-    miss(call!)
+    // A group's call goes on, but rings on none of my devices any more.
+    if (call!.group) void api.answerCall(call!.id, deviceId()).catch(() => {})
+    else miss(call!)
     dismiss()
   }
   function accept() {

@@ -176,6 +176,28 @@ it('a call that is hung up before it has an id ends as soon as it has one', asyn
   on.call.close()
 })
 
+it.each([
+  ['dm', 1],
+  ['group', 0],
+])(
+  'a call that is taken and hung up before its chat was read ends only in a chat of two: %s',
+  async (kind, times) => {
+    const on = await begin({ joining: true, callId: 'theirs' })
+    let answer = (_: ConversationView) => {}
+    on.getConversation.mockReturnValue(
+      new Promise(resolve => {
+        answer = resolve
+      }),
+    )
+    await on.start()
+    on.call.hangUp()
+    on.call.close()
+    answer({ id: 'chat', kind } as ConversationView)
+    await pass(0)
+    expect(on.finishCall).toHaveBeenCalledTimes(times)
+  },
+)
+
 it('joins the call that runs in a group, and leaves it to the others', async () => {
   const on = await begin({}, { kind: 'group', running: 'theirs' })
   await on.start()

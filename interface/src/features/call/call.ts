@@ -127,6 +127,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   let starting: Promise<string | null> = Promise.resolve(wish.callId)
   /** The group's call that ran when I called, until I have met somebody there. */
   let found: string | null = null
+  /** Learned also after the screen has gone. */
+  let kind: ConversationView['kind'] | null = null
   let finished = false
   let closed = false
   /** Rises when another call takes the place of this one: what was asked for before no longer counts. */
@@ -142,7 +144,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   }
 
   /** False also while nobody can say: such a call never ends for others. */
-  const isOfTwo = () => now.get().conversation?.kind === 'dm'
+  const isOfTwo = () => kind === 'dm'
   const isOver = () => finished || closed || now.get().outcome !== null
   const isTalking = () => now.get().state === 'live' && now.get().remote.count > 0 && !isOver()
 
@@ -212,7 +214,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       router.letLast(screen),
       keepScreenOn(),
       onHangUpRequest(id => {
-        if (id.toLowerCase() !== callId.current?.toLowerCase()) return false
+        if (id && id.toLowerCase() !== callId.current?.toLowerCase()) return false
         hangUp()
         return true
       }),
@@ -239,10 +241,17 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const alone = remote.count === 0
     // While the line is broken others whom I have seen may still be there.
     const isEmpty = alone && (remote.connected || !peerSeen)
-    // The others in a group go on.
-    if (!isOfTwo() && !(isEmpty && (!joining || peerSeen))) return
+    const isLast = isEmpty && (!joining || peerSeen)
     const [spoken, missed] = [seconds.get(), alone && seconds.get() < 1]
-    void starting.then(started => api.finishCall(id.get() ?? started, spoken, missed)).catch(() => {})
+    const tell = async () => {
+      // Whoever takes a call by mistake is quicker than a slow line.
+      if (!isLast && !kind) await loaded
+      // The others in a group go on.
+      if (!isLast && !isOfTwo()) return
+      const started = await starting
+      await api.finishCall(id.get() ?? started, spoken, missed)
+    }
+    void tell().catch(() => {})
   }
 
   function hangUp() {
@@ -350,6 +359,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   async function load() {
     try {
       const conversation = await api.getConversation(conversationId, { strict: true })
+      kind = conversation?.kind ?? null
       if (conversation && !closed) change({ conversation: withConversationName(conversation) })
     } catch {
       if (!closed) alarms.set('read again', READ_AGAIN_MS, load)

@@ -178,7 +178,7 @@ type DoneProps = Extract<ImportStep, { at: 'done' }> & { on: On; onOpenChat: () 
 function Done({ progress, stopped, on, onOpenChat }: DoneProps) {
   const { text, fill } = useI18n()
   const { chatImport } = text
-  const { inserted, existed, photos, photosLeft } = progress
+  const { inserted, existed, photos, photosLeft, serverFull } = progress
   return (
     <>
       <ListGroup
@@ -202,7 +202,9 @@ function Done({ progress, stopped, on, onOpenChat }: DoneProps) {
           <ListRow
             icon="time"
             tint={TILE_COLOR.orange}
-            title={fill(chatImport.photosLeft, { count: photosLeft })}
+            title={fill(serverFull ? chatImport.photosLeftServer : chatImport.photosLeft, {
+              count: photosLeft,
+            })}
             titleLines={0}
           />
         )}

@@ -26,7 +26,7 @@ function watchAttention(changed: () => void) {
 function useLooked(body: ChatBody) {
   const focused = useFocused()
   const attentive = useSyncExternalStore(watchAttention, isAttentive)
-  const open = body.use(({ covered, view }) => !covered && view === 'messages')
+  const open = body.use(({ view }) => view === 'messages')
   const uncovered = useStore(topModal) === null
   return focused && attentive && open && uncovered
 }

@@ -4,6 +4,7 @@ import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { isNetworkError } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
+import { useComposerInsets } from '@/lib/layout'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
 import { useToday } from '@/lib/today'
 import { useMessenger } from '@/providers/messenger/context'
@@ -85,7 +86,7 @@ export function ChannelPreview({
       ) : (
         <EmptyState icon="megaphone-outline" title={channels.notFound} copy={channels.notFoundCopy} />
       )}
-      {card && <Join card={card} onSubscribed={onSubscribed} />}
+      {card && <Join {...{ card, embedded, onSubscribed }} />}
     </Element>
   )
 }
@@ -217,10 +218,13 @@ function Intro({ card }: { card: ChannelCard }) {
   )
 }
 
-function Join({ card, onSubscribed }: Pick<PreviewProps, 'onSubscribed'> & { card: ChannelCard }) {
+type JoinProps = Pick<PreviewProps, 'embedded' | 'onSubscribed'> & { card: ChannelCard }
+
+function Join({ card, embedded = false, onSubscribed }: JoinProps) {
   const api = useMessenger()
   const { channels } = useI18n().text
   const { attempt, busy } = useAttempt()
+  const { barPad } = useComposerInsets(embedded)
   const way = card.kind === 'group' ? channels.join : channels.subscribe
   async function enter() {
     const id = card.joined ? card.id : await api.subscribeChannel(card.handle)
@@ -228,7 +232,7 @@ function Join({ card, onSubscribed }: Pick<PreviewProps, 'onSubscribed'> & { car
     onSubscribed(id)
   }
   return (
-    <div className={css.foot}>
+    <div className={css.foot} style={{ paddingBottom: barPad }}>
       <PrimaryButton
         label={card.joined ? channels.openChannel : way}
         loading={busy !== null}

@@ -15,7 +15,7 @@ it('asks only where something was forwarded from; what failed follows the person
   const page = document.createElement('div')
   const root = createRoot(page)
   const open = (view: string) => act(async () => root.render(<ForwardSheet key={view} />))
-  const refuse = () => Promise.reject(new Error('not_allowed'))
+  const refuse = () => Promise.reject(new Error('cannot_post'))
   const from = { api: () => ({ sendMessage: refuse }), text: () => ({ chat: {}, common: {} }) }
   const start = () =>
     act(async () =>

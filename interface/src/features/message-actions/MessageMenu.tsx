@@ -29,8 +29,7 @@ export function MessageMenu() {
   if (menu && menu !== last) keep(menu)
   const isOpen = menu !== null
   const close = () => closeMenu(body)
-  const covered = body.use(now => now.covered)
-  const inFront = useFocused() && !covered
+  const inFront = useFocused()
   useCloseOnLock(isOpen, close)
   useCloseOnBack(isOpen, close)
   useCloseWhenGone([menu?.message], close)

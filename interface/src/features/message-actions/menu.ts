@@ -59,9 +59,29 @@ function leavesReactions(body: ChatBody, { options }: Subject) {
   return fitMenu({ main: shown, danger: danger.length, ...room }).height <= room.roomy
 }
 
+/** How far the newest end is since the list made room for the menu; null when it wasn't in view. */
+const farIn = perChat<{ far: number | null }>(() => ({ far: null }))
+
+function makeRoom(body: ChatBody, missing: number) {
+  const list = body.list.current
+  if (!list || missing <= 0) return
+  const wasNewest = list.offset() < HEADER_OFFSET
+  list.by(missing)
+  farIn(body).far = wasNewest ? list.offset() : null
+}
+
+/** Else whatever arrives next would stay half hidden below, unless the person has scrolled. */
+function returnToNewest(body: ChatBody) {
+  const made = farIn(body)
+  const list = body.list.current
+  if (list && made.far !== null && Math.abs(list.offset() - made.far) < 1) list.toNewest(true)
+  made.far = null
+}
+
 export function closeMenu(body: ChatBody) {
   menuIn(body).set(null)
   body.set({ picked: null })
+  returnToNewest(body)
 }
 
 function openSheet(body: ChatBody, id: string) {
@@ -98,8 +118,7 @@ export const menuActions = (body: ChatBody): ChatActions => ({
       return openSheet(body, id)
     const subject = subjectOf(body, message)
     if (top !== undefined && !leavesReactions(body, subject)) return sheetIn(body).set(subject)
-    const missing = body.now().space.ceiling + HEADER_OFFSET - (top ?? Number.POSITIVE_INFINITY)
-    if (missing > 0) body.list.current?.by(missing)
+    makeRoom(body, body.now().space.ceiling + HEADER_OFFSET - (top ?? Number.POSITIVE_INFINITY))
     menuIn(body).set({ ...subject, bubble: null, reactions: null })
     body.set({ picked: id })
   },

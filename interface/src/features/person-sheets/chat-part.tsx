@@ -22,9 +22,7 @@ function leave(body: ChatBody) {
 
 /** When they are blocked in their profile, the chat beneath closes with it. */
 function useBlockedAbove(body: ChatBody) {
-  const focused = useFocused()
-  const covered = body.use(now => now.covered)
-  const inFront = focused && !covered
+  const inFront = useFocused()
   const peerId = body.use(peerOf)
   const closes = useRef(false)
   useEffect(

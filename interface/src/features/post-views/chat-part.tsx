@@ -15,8 +15,8 @@ const isCounted = (chat: ConversationView | null) =>
 
 function Counter() {
   const body = useBody()
-  const { counts, messages } = body.use(({ conversation, covered, session }) => ({
-    counts: isCounted(conversation) && !covered,
+  const { counts, messages } = body.use(({ conversation, session }) => ({
+    counts: isCounted(conversation),
     messages: session.messages,
   }))
   const rows = useStore(body.inView)

@@ -154,7 +154,9 @@ async function refusalOfData(answer: Response): Promise<Response> {
   const mayBeAway = status >= 502 && status <= 504
   if (mayBeAway && (isPage || (await answer.clone().text()).includes(DATABASE_AWAY)))
     throw new TypeError(FAILED)
-  return !isPage ? answer : Response.json({ code: `http_${status}`, message: 'unknown_failed' }, { status })
+  if (!isPage) return answer
+  const message = status === 413 ? 'http_413' : 'unknown_failed'
+  return Response.json({ code: `http_${status}`, message }, { status })
 }
 
 const retryLater = () => Response.json({ message: 'retry later' }, { status: 503 })

@@ -72,8 +72,10 @@ export type ImportProgress = {
   inserted: number
   existed: number
   photos: number
-  /** Left out because the quota for photos ran out. */
+  /** Left out because there is no more room for photos. */
   photosLeft: number
+  /** Not the person's own quota ran out. */
+  serverFull?: boolean
   /** Set when the run has ended. */
   cancelled?: boolean
 }

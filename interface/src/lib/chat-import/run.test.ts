@@ -19,12 +19,14 @@ let times: Map<string, string>
 let calls: string[]
 let cancelled: boolean
 let photosAllowed: number
+let refusal: { code?: string; message: string }
 beforeEach(() => {
   stored = new Map()
   times = new Map()
   calls = []
   cancelled = false
   photosAllowed = Number.POSITIVE_INFINITY
+  refusal = { code: 'VE001', message: 'VE001' }
 })
 
 const api: ChatImportApi = {
@@ -43,7 +45,7 @@ const api: ChatImportApi = {
   },
   async importPhoto(_, _source, { key, at }, photo) {
     calls.push(`photo ${key}`)
-    if (photosAllowed-- <= 0) throw { code: 'VE001', message: 'VE001' }
+    if (photosAllowed-- <= 0) throw refusal
     if (stored.has(key)) return false
     stored.set(key, photo)
     times.set(key, at)
@@ -125,6 +127,9 @@ test('Photos that have no room are left for the next run, and texts go on', asyn
   const readPhoto = vi.fn(async (path: string) => files[path]!)
   expect(await run(rows, { readPhoto })).toMatchObject({ done: 10, inserted: 8, photos: 3, photosLeft: 2 })
   expect(readPhoto).toHaveBeenCalledTimes(4)
+  photosAllowed = 0
+  refusal = { message: 'VE007' }
+  expect(await run(rows)).toMatchObject({ photosLeft: 2, serverFull: true })
   photosAllowed = 5
   calls = []
   expect(await run(rows)).toMatchObject({ inserted: 2, existed: 8, photos: 2, photosLeft: 0 })

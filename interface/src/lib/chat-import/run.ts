@@ -1,3 +1,4 @@
+import { hasDbCode } from '@/lib/errors/errors'
 import { imageSize, isTooLarge } from '@/lib/media/image-size'
 import type { ChatImportApi } from '@/lib/messenger/areas/chatImport'
 import { photoMime, stepsOf } from './plan'
@@ -24,12 +25,13 @@ export const PHOTO_MAX_BYTES = 20 * 1024 * 1024
 const KEYS_AT_ONCE = 1000
 const BATCH = 200
 
-const QUOTA = ['import_photo_quota', 'import_daily_limit', 'VE001', 'VE002']
+const SERVER_FULL = 'VE007'
+const QUOTA = ['import_photo_quota', 'import_daily_limit', 'VE001', 'VE002', SERVER_FULL]
 
 /** There is no more room for photos, for now. */
 export function isPhotoQuota(error: unknown): boolean {
   const { code, message = error } = (error ?? {}) as { code?: unknown; message?: unknown }
-  return /^VE00[12]$/.test(String(code)) || QUOTA.some(word => String(message).includes(word))
+  return /^VE00[127]$/.test(String(code)) || QUOTA.some(word => String(message).includes(word))
 }
 
 const asText = ({ photo: _, ...row }: ImportRow, stub: string): ImportRow => ({
@@ -56,7 +58,8 @@ const isKnown = ({ key, knownBy }: ImportRow, known: Set<string>) =>
 /** Stores what the conversation doesn't hold yet, one call at a time. Another run goes on where this one ended. */
 export async function runImport(options: ImportRunOptions): Promise<ImportProgress> {
   const { api, conversationId, source, rows, cancelled, onProgress } = options
-  const progress = { done: 0, total: rows.length, inserted: 0, existed: 0, photos: 0, photosLeft: 0 }
+  const taken = { inserted: 0, existed: 0, photos: 0, photosLeft: 0 }
+  const progress: ImportProgress = { done: 0, total: rows.length, ...taken }
   let isFull = false
 
   const known = new Set<string>()
@@ -95,6 +98,7 @@ export async function runImport(options: ImportRunOptions): Promise<ImportProgre
       } catch (error) {
         if (!isPhotoQuota(error)) throw error
         isFull = true
+        progress.serverFull = hasDbCode(error, SERVER_FULL)
         progress.photosLeft += 1
       }
     }

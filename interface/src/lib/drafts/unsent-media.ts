@@ -4,6 +4,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
 import { askBeforeClosing } from '@/lib/page-guard'
 import { areaOf, copies, inArea, run } from './media-copies'
+import { commitDrafts } from './texts'
 
 /** Photos, recordings and files that the server doesn't have yet. */
 type UnsentMedia = {
@@ -62,7 +63,10 @@ export function keepUnsentMedia(media: UnsentMedia) {
     letOthers()
     letPageGo()
   }
-  copies.set(id, { key, written: write(key, media).catch(() => false), rest })
+  const written = write(key, media).catch(() => false)
+  copies.set(id, { key, written, rest })
+  // Its caption is stored with it from now on.
+  void written.then(commitDrafts)
 }
 
 export function changeUnsentMedia(draftId: string, fields: Partial<Pick<UnsentMedia, 'chatKey' | 'file'>>) {

@@ -10,6 +10,8 @@ let chats: Record<string, string[]>
 let links: string[]
 let laidBy: Record<string, string>
 let fails: (operation: string, chat: string, what: string) => boolean
+/** Of whose copy only the answer gets lost. */
+let unheard: string | null
 
 function connect(canLayBy: boolean) {
   const may = (operation: string, chat: string, what: string) => {
@@ -31,15 +33,20 @@ function connect(canLayBy: boolean) {
       if (laidBy[chat]) chats[chat]!.push(laidBy[chat])
       laidBy[chat] = ''
       chats[chat]!.push(author ? `${id} by ${author}` : id)
+      if (unheard === id) throw new TypeError('Failed to fetch')
       return { id: `${chat} ${id}` } as MessageView
     },
+    listMessages: async chat =>
+      chats[chat]!.map(body => ({ id: `${chat} ${body}`, mine: true, body }) as MessageView),
     async setForwardLink(copy) {
       links.push(copy)
     },
   } as Partial<MessengerApi> as MessengerApi
 }
 
-const messages = ['1', '2', '3'].map(id => ({ id, forwardedFrom: id === '3' ? 'anna' : null }) as MessageView)
+const messages = ['1', '2', '3'].map(
+  id => ({ id, body: id, forwardedFrom: id === '3' ? 'anna' : null }) as MessageView,
+)
 const order = (part: Partial<Forwarding> = {}): Forwarding => ({
   messages,
   targets: [{ id: 'a' }, { id: 'b' }, { id: 'c' }],
@@ -61,6 +68,7 @@ beforeEach(() => {
   links = []
   laidBy = {}
   fails = () => false
+  unheard = null
 })
 
 it.each([true, false])(
@@ -79,6 +87,19 @@ it.each([true, false])(
     }
   },
 )
+
+it.each(['1', '2', '3'])('copies no text twice when only the answer to %s was lost', async id => {
+  const reached: Forwarding['reached'] = new Map()
+  const api = connect(true)
+  unheard = id
+  await expect(forwardMany(api, order({ reached }))).rejects.toThrow()
+  unheard = null
+  await forwardMany(api, order({ reached }))
+  expect([chats, laidBy]).toEqual([
+    { a: whole, b: whole, c: whole },
+    { a: '', b: '', c: '' },
+  ])
+})
 
 it('sends no comment with something else that could not be withdrawn', async () => {
   const api = connect(true)

@@ -1,3 +1,5 @@
+import { isNetworkError } from '@/lib/errors/errors'
+import { serverNow } from '@/lib/server-time'
 import { accountScope, onAccountLeft } from './account-scope'
 import type { MessengerApi } from './api'
 import { newUuid } from './ids'
@@ -6,8 +8,11 @@ import { sendInTime } from './send-in-time'
 
 /** What has reached a chat: another try sends the rest. */
 type Reached = {
-  copies: Set<string>
+  /** Message id → its copy's. */
+  copies: Map<string, string>
   comment?: string
+  /** A text whose answer was lost, with its comment: the copy may be there. */
+  lost?: { message: MessageView; after: string; comment?: string }
   /** A comment that goes by itself: sent again under its id it is there once. */
   sending?: { text: string; id: string }
 }
@@ -43,6 +48,23 @@ async function layBy(api: MessengerApi, chatId: string, comment: string) {
   return done
 }
 
+/** The server's time is only guessed here. */
+const SPREAD_MS = 2000
+
+async function findLost(api: MessengerApi, chatId: string, reached: Reached) {
+  const { lost, copies } = reached
+  if (!lost) return
+  const { message, after, comment } = lost
+  const known = new Set(copies.values())
+  const copy = (await api.listMessages(chatId, { after })).find(
+    ({ id, mine, body }) => mine && body === message.body && !known.has(id),
+  )
+  reached.lost = undefined
+  if (!copy) return
+  copies.set(message.id, copy.id)
+  if (comment) reached.comment = comment
+}
+
 function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, reached: Reached) {
   const { comment, hideAuthor, sourceOf, fromChannel } = order
   const missing = order.messages.filter(({ id }) => !reached.copies.has(id))
@@ -56,9 +78,16 @@ function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, re
     }
   }
   async function forward(message: MessageView) {
-    const copy = await held().forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
+    const after = new Date(serverNow() - SPREAD_MS).toISOString()
+    const copying = held().forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
+    const copy = await copying.catch(error => {
+      // Media are looked for by their files.
+      if (isNetworkError(error) && !message.attachment && !message.mediaMissing)
+        reached.lost = { message, after, comment: laidBy.has(chatId) ? comment : undefined }
+      throw error
+    })
     if (laidBy.delete(chatId)) reached.comment = comment
-    reached.copies.add(message.id)
+    reached.copies.set(message.id, copy.id)
     if (!hideAuthor && (fromChannel || message.forwardedFrom))
       void held()
         .setForwardLink(copy.id, message.id)
@@ -77,9 +106,10 @@ export async function forwardMany(api: MessengerApi, order: Forwarding) {
     return api
   }
   for (const { id } of targets) {
-    const there = reached.get(id) ?? { copies: new Set() }
+    const there: Reached = reached.get(id) ?? { copies: new Map() }
     reached.set(id, there)
     try {
+      await findLost(held(), id, there)
       // After the texts that still wait to be sent there.
       await sendInTime(id, stepsTo(id, held, order, there))
     } catch (error) {

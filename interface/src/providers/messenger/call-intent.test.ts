@@ -16,7 +16,7 @@ it('lets one call screen open, for a minute', () => {
 })
 
 it('ends another call of the same chat first', () => {
-  const asked: string[] = []
+  const asked: (string | null)[] = []
   const undo = onHangUpRequest(id => asked.push(id) > 0)
   const release = holdActiveCall('a', { current: 'Call-1' })
   allowCall('a', 'call-1')

@@ -16,9 +16,9 @@ export function useFolderChanges() {
   const api = useMessenger()
   const { value: list, change, learn } = useFollowed(folders)
 
-  function save({ position: _, ...folder }: FolderToSave): Promise<ChatFolder> {
-    const before = list?.find(({ id }) => id === folder.id)
-    /** Another computer or tab may have changed it since the start. */
+  /** `before`: the folder as it was when the person began to change it. */
+  function save({ position: _, ...folder }: FolderToSave, before?: ChatFolder): Promise<ChatFolder> {
+    /** Another computer or tab may have changed it since. */
     async function latest(): Promise<FolderToSave> {
       const now = before && (await api.listChatFolders())?.find(({ id }) => id === before.id)
       if (!now) return folder
@@ -44,10 +44,11 @@ export function useFolderChanges() {
   return {
     save,
     /** Takes a chat in, or out. */
-    toggleChat({ id, title, kinds, conversationIds }: ChatFolder, chatId: string) {
+    toggleChat(folder: ChatFolder, chatId: string) {
+      const { id, title, kinds, conversationIds } = folder
       const others = conversationIds.filter(each => each !== chatId)
       const left = others.length < conversationIds.length
-      return save({ id, title, kinds, conversationIds: left ? others : [...others, chatId] })
+      return save({ id, title, kinds, conversationIds: left ? others : [...others, chatId] }, folder)
     },
   }
 }

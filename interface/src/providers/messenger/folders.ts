@@ -1,3 +1,4 @@
+import { askWhileSeen } from '@/lib/app-active'
 import type { ChatFolder } from '@/lib/messenger/areas/folders'
 import { useMessenger } from './context'
 import { createFollowed, useFollowed } from './followed'
@@ -13,6 +14,8 @@ export const folders = createFollowed<Folders>({
     const list = await api.listChatFolders()
     return list && inOrder(list)
   },
+  // On another computer, or in another tab.
+  listen: (_api, _key, changed) => [askWhileSeen(changed)],
   once: true,
 })
 

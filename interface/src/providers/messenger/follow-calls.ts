@@ -1,5 +1,6 @@
 import { appActive } from '@/lib/app-active'
 import { callE2EEAllowed } from '@/lib/calls/allowed'
+import { untilLoaded } from '@/lib/late-code'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { RingingCall } from '@/lib/messenger/areas/calls'
 import { callNews } from '@/lib/messenger/news'
@@ -19,13 +20,12 @@ const LOOK_MS = 1000
 /** Lets calls from others ring here, until the answer is called. */
 export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   const alarms = createAlarms()
+  let closed = false
   // Whoever calls seals the call's key for the devices that are known by then.
   if (callE2EEAllowed())
-    void import('@/lib/calls/device-key').then(
-      ({ ensureDeviceKey }) => ensureDeviceKey(db, me.id),
-      () => {},
-    )
-  let closed = false
+    void untilLoaded(() => import('@/lib/calls/device-key')).then(({ ensureDeviceKey }) => {
+      if (!closed) void ensureDeviceKey(db, me.id)
+    })
   let probedAt = Number.NEGATIVE_INFINITY
 
   async function offer({ id, conversationId, video, startedAt }: RingingCall) {

@@ -18,7 +18,7 @@ type Source<T> = {
   ask: (api: MessengerApi, key: string) => Promise<T | null>
   /** Hears what may change the answer. Without it, each return to the screen asks anew. */
   listen?: (api: MessengerApi, key: string, changed: () => void) => (() => void)[]
-  /** Asked until it is known, and no more. */
+  /** Asked until it is known, and then only by what `listen` hears. */
   once?: boolean
   /** What shows until the first answer. */
   begin?: (key: string) => T | null

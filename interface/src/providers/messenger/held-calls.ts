@@ -19,7 +19,8 @@ export const activeCallIdIn = (conversationId: string) =>
   heldCalls.get().find(call => call.conversationId === conversationId)?.callId.current ?? null
 export const subscribeActiveCall = heldCalls.subscribe
 
-type HangUp = (callId: string) => boolean
+/** Null means whichever call it is, also one that has no id yet. */
+type HangUp = (callId: string | null) => boolean
 
 const hangUps = new Set<HangUp>()
 
@@ -34,5 +35,5 @@ export const requestHangUp = (callId: string) => [...hangUps].some(hangUp => han
 
 /** Before an account is left: once it is gone nobody can tell the others that its call is over. */
 export function hangUpAll() {
-  for (const { callId } of heldCalls.get()) if (callId.current) requestHangUp(callId.current)
+  for (const hangUp of [...hangUps]) hangUp(null)
 }

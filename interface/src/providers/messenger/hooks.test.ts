@@ -236,3 +236,18 @@ it('a folder keeps what another computer has changed in it since the start', asy
   await act(async () => arrive())
   expect(stored.conversationIds).toEqual([...chats, 'one', 'two'])
 })
+
+it('shows by itself what changed elsewhere, and a sheet that was open before takes nothing of it back', async () => {
+  let stored: ChatFolder = { id: 'f', title: 'Work', position: 0, kinds: [], conversationIds: ['old'] }
+  const saveChatFolder = async (folder: FolderToSave) => {
+    stored = { ...stored, ...folder, id: 'f', position: 0 }
+    return stored
+  }
+  const hook = await start({ listChatFolders: async () => [stored], saveChatFolder }, useFolders)
+  const before = hook.now().list![0]!
+  stored = { ...stored, conversationIds: ['old', 'there'] }
+  await pass(61_000)
+  expect(hook.now().list).toEqual([stored])
+  await act(async () => void hook.now().save({ ...before, title: 'Office' }, before))
+  expect(stored).toMatchObject({ title: 'Office', conversationIds: ['old', 'there'] })
+})

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo } from 'react'
 import { PERSON_NOTES_KEY } from '@/lib/accounts/areas'
-import { appActive } from '@/lib/app-active'
+import { askWhileSeen } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { nameNews } from '@/lib/messenger/news'
@@ -9,7 +9,6 @@ import { isPlain } from '@/lib/messenger/untrusted'
 import { storage } from '@/lib/storage/storage'
 import { createStore, type Readable, useStore } from '@/lib/store'
 import { cutText } from '@/lib/text/cut'
-import { every, passedSince } from '@/lib/timers'
 import {
   cleanContactName,
   contactName,
@@ -20,8 +19,6 @@ import {
 } from './contact-names'
 
 export const NOTE_LENGTH = 80
-const FETCH_EVERY_MS = 60_000
-const FETCH_SPACING_MS = 5000
 
 /** By user id. */
 type Notes = Readonly<Record<string, string>>
@@ -86,7 +83,6 @@ export function createPersonNotes(api: MessengerApi) {
       // The stored names belong to whoever is being signed in: the first picture shows them already.
       if (api.placeholder) return () => {}
       let stopped = false
-      let fetchedAt = 0
 
       async function read<T>(ask: () => Promise<T>, take: (answer: T) => void) {
         const stillMine = accountScope(api)
@@ -97,24 +93,18 @@ export function createPersonNotes(api: MessengerApi) {
       }
       function fetch() {
         const stamp = contactNamesStamp()
-        fetchedAt = Date.now()
         void read(api.contactNames, names => replaceContactNames(names, stamp))
         void read(api.personNotes, fresh => {
           if (!sameFields(fresh, notes.get())) publish(fresh)
         })
       }
-      const fetchAgain = () => {
-        if (appActive.get() && passedSince(fetchedAt) >= FETCH_SPACING_MS) fetch()
-      }
 
       reloadContactNames(online)
       fetch()
-      const stops = [appActive.subscribe(fetchAgain), every(FETCH_EVERY_MS, fetchAgain)]
-      window.addEventListener('focus', fetchAgain)
+      const stop = askWhileSeen(fetch)
       return () => {
         stopped = true
-        for (const stop of stops) stop()
-        window.removeEventListener('focus', fetchAgain)
+        stop()
       }
     },
   }

@@ -148,6 +148,14 @@ it('asks for the translations of a channel’s posts, once', async () => {
   expect(readTranslations(keys)).toEqual({ [keys[0]!]: 'Translated', [keys[1]!]: 'Translated' })
   prefetch.takeFromKept('news', asked[0]![0]!)
   expect(readTranslations(keys)).toEqual({ [keys[1]!]: 'Translated' })
+
+  // Deleted while nobody listened.
+  void server.connect('p1').deleteMessage(asked[1]![0]!)
+  server.write('news', 'p1', 'Three')
+  await pass(30_000)
+  await warm()
+  await pass(6000)
+  expect(readTranslations([keys[1]!])).toEqual({})
 })
 
 it('keeps nothing of an account that was left meanwhile', async () => {

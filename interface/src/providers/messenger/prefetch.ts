@@ -11,6 +11,7 @@ import {
   savedNewest,
   writeChat,
 } from '@/lib/messenger/cache/chats'
+import { dropDeleted } from '@/lib/messenger/cache/deleted'
 import { keepPrivacy } from '@/lib/messenger/cache/privacies'
 import {
   dropTranslations,
@@ -88,8 +89,10 @@ function dropLeft(rows: readonly ConversationRow[]) {
   const listed = new Set(rows.map(({ id }) => id))
   const kept = [...cachedChatIds(), ...[...CHAT_CACHE.keys()].map(key => readChatKey(key).conversationId)]
   const left = [...new Set(kept)].filter(id => !listed.has(id) && !OPEN.has(id))
+  if (!left.length) return
+  dropTranslations(left.flatMap(id => readChat(id)?.messages.map(message => message.id) ?? []))
   for (const id of left) forgetShown(id)
-  if (left.length) dropChats(left)
+  dropChats(left)
 }
 
 /** Takes out what has run out. */
@@ -107,7 +110,7 @@ export function takeFromKept(chatId: string, messageId: string) {
     if (messages !== entry.messages) CHAT_CACHE.set(key, { ...entry, messages })
   }
   dropMessage(chatId, messageId)
-  dropTranslations(messageId)
+  dropDeleted([messageId])
 }
 
 /** Reads the chats that changed since they were last seen, a few at a time, so that they open at once. */
@@ -210,6 +213,9 @@ async function warm({ api, chatId, language }: Job) {
   if (!conversation) throw new Error('no_conversation')
 
   const messages = withoutMessages(answer, taken)
+  const before = (kept ?? readChat(chatId))?.messages.map(({ id }) => id) ?? []
+  // Or so far back by now that it is kept no longer.
+  dropDeleted(before.filter(id => !messages.some(message => message.id === id)))
   const { peerReadAt } = conversation
   for (const message of messages) if (message.mine) takeDraft(message)
   const entry: ChatEntry = {

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { backendClient } from '@/lib/backend/client'
+import { untilLoaded } from '@/lib/late-code'
 import { nameAccount } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { notReady } from '@/lib/messenger/not-ready'
@@ -30,16 +31,12 @@ const SEND_AFTER_MS = 200
 /** What was written and not sent goes out, whatever is open. */
 function sendWaiting(api: MessengerApi): () => void {
   let stop: (() => void) | null = () => {}
-  void import('./chat/texts').then(
-    ({ followTexts }) => {
-      if (stop) stop = followTexts(api)
-    },
-    () => {},
-  )
-  void import('./chat/left-media').then(
-    ({ bringBackMedia }) => bringBackMedia(api),
-    () => {},
-  )
+  void untilLoaded(() => import('./chat/texts')).then(({ followTexts }) => {
+    if (stop) stop = followTexts(api)
+  })
+  void untilLoaded(() => import('./chat/left-media')).then(({ bringBackMedia }) => {
+    if (stop) void bringBackMedia(api)
+  })
   return () => {
     stop?.()
     stop = null

@@ -69,7 +69,7 @@ export function ChatSheets({ sheet, show, items, PreviewMessages, onOpen, onLeav
         preselect={edited?.preselect}
         conversations={items}
         onSave={async folder => {
-          const saved = await save(folder)
+          const saved = await save(folder, edited?.folder)
           if (!folder.id) chosenTab.set(folderKey(saved.id))
         }}
         onDelete={async folderId => {

@@ -2,7 +2,8 @@ import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'reac
 import { sameData } from '@/lib/messenger/same-fields'
 import { holdPaneHost, openPaneFile, setPaneFocusHandler, usePaneFile } from '@/lib/pane-host'
 import { useChatListActions } from '@/providers/messenger/chat-list/chat-list'
-import { BesideContext, useFocused, useStillHere } from '@/router/router'
+import { useCloseOnBack } from '@/router/back'
+import { BesideContext, FocusContext, useFocused, useStillHere } from '@/router/router'
 import { ChatView } from '@/ui/chat/lazy'
 import { PaneBoundary } from '@/ui/crash/boundaries'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -46,7 +47,8 @@ function usePaneHost({ pane, change, slots, onOpen }: Props) {
 }
 
 /** Lies over the chat: the keyboard is in it from the first picture on, and after it back where it was. */
-function Over({ children }: { children: ReactNode }) {
+function Over({ onClose, children }: { onClose: () => void; children: ReactNode }) {
+  useCloseOnBack(true, onClose)
   const [before] = useState(() => document.activeElement)
   useLayoutEffect(() => {
     if (before instanceof HTMLElement) before.blur()
@@ -88,6 +90,8 @@ export const RightPane = memo(function RightPane(props: Props) {
   usePaneHost(props)
 
   const Profile = identity?.kind === 'about' ? AboutView : PersonView
+  const covered = Boolean(comments || identity || file)
+  const focused = useFocused()
   const close = () => change(closeChat)
   const closeComments = () => change(now => ({ ...now, comments: null }))
   const closeProfile = () => change(now => ({ ...now, identity: null }))
@@ -97,21 +101,24 @@ export const RightPane = memo(function RightPane(props: Props) {
       <div className={css.pane} data-pane>
         {chat ? (
           <PaneBoundary key={chatKeyOf(pane)}>
-            <div className={css.content} inert={Boolean(comments || identity || file)}>
-              <ChatView
-                id={chat.id}
-                topic={chat.topic}
-                focus={chat.focus}
-                embedded
-                covered={Boolean(comments || identity || file)}
-                onOpenComments={CommentsView && (post => change(now => ({ ...now, comments: post })))}
-                onOpenIdentity={
-                  AboutView && PersonView && (who => change(now => ({ ...now, identity: who })))
-                }
-                onMoved={place => change(now => ({ ...now, place }))}
-                onOpenTrack={onOpenTrack}
-                onClose={close}
-              />
+            <div className={css.content} inert={covered}>
+              {/* As under another screen: what arrives there is not read, and what plays or records ends. */}
+              <FocusContext value={focused && !covered}>
+                <ChatView
+                  id={chat.id}
+                  topic={chat.topic}
+                  focus={chat.focus}
+                  embedded
+                  covered={covered}
+                  onOpenComments={CommentsView && (post => change(now => ({ ...now, comments: post })))}
+                  onOpenIdentity={
+                    AboutView && PersonView && (who => change(now => ({ ...now, identity: who })))
+                  }
+                  onMoved={place => change(now => ({ ...now, place }))}
+                  onOpenTrack={onOpenTrack}
+                  onClose={close}
+                />
+              </FocusContext>
             </div>
           </PaneBoundary>
         ) : preview && ChannelPreview ? (
@@ -130,7 +137,7 @@ export const RightPane = memo(function RightPane(props: Props) {
           </main>
         )}
         {chat && comments && CommentsView && (
-          <Over>
+          <Over onClose={closeComments}>
             <PaneBoundary key={`comments|${comments.id}`} onClose={closeComments}>
               <CommentsView
                 id={comments.id}
@@ -143,14 +150,14 @@ export const RightPane = memo(function RightPane(props: Props) {
           </Over>
         )}
         {chat && identity && Profile && (
-          <Over>
+          <Over onClose={closeProfile}>
             <PaneBoundary key={`id|${identity.kind}|${identity.id}`} onClose={closeProfile}>
               <Profile paneId={identity.id} onClose={closeProfile} />
             </PaneBoundary>
           </Over>
         )}
         {file && FileView && (
-          <Over>
+          <Over onClose={closeFile}>
             <PaneBoundary key={`file|${file}`} onClose={closeFile}>
               <FileView paneKey={file} onClose={closeFile} />
             </PaneBoundary>

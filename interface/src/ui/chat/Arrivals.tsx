@@ -17,9 +17,7 @@ const SAID_MS = 5000
 export function Arrivals({ body }: { body: OwnBody }) {
   const { text, fill } = useI18n()
   const { photos } = useFormat()
-  const focused = useFocused()
-  const covered = body.use(now => now.covered)
-  const inFront = focused && !covered
+  const inFront = useFocused()
   const [said, say] = useState('')
 
   const sentence = useEffectEvent((came: readonly MessageView[]) => {

@@ -37,7 +37,6 @@ export function ChatComposer({ body, covered }: Props) {
   useComposerText(body)
   useCaret({
     composer: body.composer,
-    covered: body.use(now => now.covered),
     onText: () => body.close('menu'),
     onPage: pages => body.list.current?.page(pages),
   })

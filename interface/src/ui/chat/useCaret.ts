@@ -17,15 +17,14 @@ function isText(event: KeyboardEvent) {
 
 type Place = {
   composer: RefObject<ComposerHandle | null>
-  covered?: boolean
   /** A letter came while something else had the focus. */
   onText?: () => void
   onPage?: (pages: number) => void
 }
 
 /** Who opens a chat or comments can write at once, and goes on writing whatever they have clicked meanwhile. */
-export function useCaret({ composer, covered = false, onText, onPage }: Place) {
-  const inFront = useFocused() && !covered
+export function useCaret({ composer, onText, onPage }: Place) {
+  const inFront = useFocused()
 
   const come = useEffectEvent(() => {
     if (worksWithoutFinger() && !isEditable(document.activeElement)) composer.current?.takeCaret()

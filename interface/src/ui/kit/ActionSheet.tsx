@@ -23,6 +23,8 @@ export type SheetAction = {
 type Props = {
   visible: boolean
   title?: string
+  /** It says all there is to say. */
+  wholeTitle?: boolean
   copy?: string
   actions: readonly SheetAction[]
   /** `picked`: closed by one of the actions, which is about to run. */
@@ -45,19 +47,19 @@ export function ActionSheet({ visible, onClose, lock, ...card }: Props) {
   )
 }
 
-type CardProps = Pick<Props, 'title' | 'copy' | 'actions' | 'top'> & {
+type CardProps = Pick<Props, 'title' | 'wholeTitle' | 'copy' | 'actions' | 'top'> & {
   pick: (action?: () => void) => void
   takesFocus?: boolean
 }
 
-export function ActionCard({ title, copy, actions, top, pick, takesFocus }: CardProps) {
+export function ActionCard({ title, wholeTitle, copy, actions, top, pick, takesFocus }: CardProps) {
   const paragraph = useParagraphStyle()
   return (
     <Glass strong className={styles.sheet} contentClassName={styles.scroll}>
       {(title || copy) && (
         <div className={styles.head}>
           {title && (
-            <Txt variant="callout" tone="muted" numberOfLines={2} style={paragraph}>
+            <Txt variant="callout" tone="muted" numberOfLines={wholeTitle ? 0 : 2} style={paragraph}>
               {title}
             </Txt>
           )}

@@ -64,6 +64,20 @@ it('drops questions about the account that was left, tells a dialog that another
   passArea(null)
 })
 
+it('shortens the title of a notice only where a text follows', async () => {
+  const { end } = await host()
+  const limits = async (...words: [string, string?]) => {
+    await act(async () => notice(...words))
+    const texts = [...document.querySelectorAll<HTMLElement>('[aria-modal] span')]
+    return texts
+      .filter(({ textContent }) => words.includes(textContent))
+      .map(({ style }) => style.webkitLineClamp)
+  }
+  expect(await limits('No room. Free some and try again.')).toEqual([''])
+  expect(await limits('Not saved', 'Free some room and try again.')).toEqual(['2', ''])
+  await end()
+})
+
 it('what comes while somebody types takes no keys, waits its turn and comes once; what they ask for goes first', async () => {
   const { end } = await host()
   vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] })

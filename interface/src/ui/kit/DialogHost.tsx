@@ -95,6 +95,8 @@ export function DialogHost() {
       : [{ key: 'done', label: text.common.done, onPress: onClose }]
     const sheet = {
       title,
+      // A refusal comes without a copy, and has the remedy at its end.
+      wholeTitle: !choices.length && !copy,
       copy,
       actions,
       onClose(picked: boolean) {

@@ -9,7 +9,10 @@ import { topModal } from './modal-stack'
 import styles from './QuietSheet.module.css'
 import { useSheetPick } from './sheet'
 
-type Props = Pick<ComponentProps<typeof ActionSheet>, 'title' | 'copy' | 'actions' | 'onClose'> & {
+type Props = Pick<
+  ComponentProps<typeof ActionSheet>,
+  'title' | 'wholeTitle' | 'copy' | 'actions' | 'onClose'
+> & {
   /** The person turns to it by Tab: from now on it has the keys. */
   onTurn: () => void
 }

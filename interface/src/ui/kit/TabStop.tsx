@@ -146,6 +146,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
     return () => {
       area.removeEventListener('focusin', onFocus)
       area.removeEventListener('focusout', onBlur)
+      visited = visited.filter(other => other !== area)
     }
   }, [note])
 

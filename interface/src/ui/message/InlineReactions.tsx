@@ -61,13 +61,13 @@ export function InlineReactions(props: Props) {
       {choices.map(({ label, chosen: marked, press, face }, place) => (
         <Pressable
           key={place}
-          className={`${compact ? measures.inlineChoiceCompact : measures.inlineChoice} ${css.choice} ${marked ? css.chosen : ''}`}
+          className={`${compact ? measures.inlineChoiceCompact : measures.inlineChoice} ${css.choice}`}
           style={{ '--place': place } as CSSProperties}
           accessibilityLabel={label}
           aria-pressed={marked}
           onPress={press}
         >
-          {face}
+          <span className={`${css.grows} ${marked ? css.chosen : ''}`}>{face}</span>
         </Pressable>
       ))}
     </Glass>

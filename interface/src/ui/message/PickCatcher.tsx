@@ -34,7 +34,8 @@ export function PickCatcher({ hole, keep, offset, over, onClose }: Props) {
       return
     }
     if (!hole) return
-    if ((event.target as Element).closest('dialog')) return
+    // The reactions may still be on their way to the hole.
+    if ((event.target as Element).closest('dialog, [data-reactions]')) return
     const frame = { x: 0, y: 0, width: window.innerWidth, height: window.innerHeight }
     const zone = tapZone({ x: event.clientX, y: event.clientY }, catcherPanes(hole, keep, frame), offset())
     if (zone === 'pass') return

@@ -11,8 +11,8 @@ const COMPACT_BELOW = 360
 const AVATAR_COLUMN = 34
 /** The height of the reactions and some air. */
 const FLOATING = 64
-/** By then the reactions stand in their place. */
-const PLACED_AFTER_MS = 34
+/** By then a panel that the menu has closed leaves the chat its room. */
+const SETTLED_AFTER_MS = 34
 
 /** How far it has been moved by now; both rise together. */
 const liftOf = (line: HTMLElement) => Number.parseFloat(getComputedStyle(line).transform.split(',')[5] ?? '0')
@@ -47,23 +47,28 @@ export function PickReactions({ row, bubble, own, chat, pressedAt, ...props }: P
   // biome-ignore lint/correctness/useExhaustiveDependencies: a callback never changes its meaning.
   useEffect(() => {
     if (!onPlaced) return
-    let stop = () => {}
+    const topOfRow = () => row.current!.getBoundingClientRect().top
+    let reported = topOfRow()
     const report = () => {
-      stop()
-      stop = later(PLACED_AFTER_MS, () => {
-        const lift = liftOf(line.current!)
-        const place = (element: HTMLElement | null) => {
-          const rect = measureNode(element)
-          return rect && { ...rect, y: rect.y - lift }
-        }
-        onPlaced(isTall(row.current!) ? null : place(bubble.current), place(line.current))
-      })
+      reported = topOfRow()
+      const lift = liftOf(line.current!)
+      const place = (element: HTMLElement | null) => {
+        const rect = measureNode(element)
+        return rect && { ...rect, y: rect.y - lift }
+      }
+      onPlaced(isTall(row.current!) ? null : place(bubble.current), place(line.current))
     }
+    let stop = later(SETTLED_AFTER_MS, () => reported !== topOfRow() && report())
+    const reportSoon = () => {
+      stop()
+      stop = later(SETTLED_AFTER_MS, report)
+    }
+    // At once: after a moment's rest the reactions would leave from under a quick press.
     report()
-    window.addEventListener('resize', report)
+    window.addEventListener('resize', reportSoon)
     return () => {
       stop()
-      window.removeEventListener('resize', report)
+      window.removeEventListener('resize', reportSoon)
     }
   }, [])
 

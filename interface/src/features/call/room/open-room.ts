@@ -180,9 +180,9 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     }
     if (!wanted) return
     await connectWithRetry(room, signalUrl(given.serverUrl), given.token, () => wanted)
+    room.on(RoomEvent.Disconnected, lose)
     if (sealing) await sealed(room)
     if (!wanted) return
-    room.on(RoomEvent.Disconnected, lose)
     told.onRoom(room)
     await room.startAudio().catch(() => {})
     arm()

@@ -109,15 +109,18 @@ export function CallStats({ onStats }: { onStats: (stats: LinkStats) => void }) 
   return null
 }
 
-/** A microphone that the system took away comes back by itself. */
-export function MicGuard({ enabled }: { enabled: boolean }) {
+/** A microphone that the system took away comes back by itself, unless it is no longer allowed. */
+export function MicGuard({ enabled, onRefused }: { enabled: boolean; onRefused: () => void }) {
   const room = useCallRoom()
+  const refuse = useEffectEvent(onRefused)
   useEffect(() => {
     if (!room || !enabled) return
     return every(MICROPHONE_MS, () => {
       const microphone = room.localParticipant.getTrackPublication(Track.Source.Microphone)
       if (!microphone?.track || microphone.isMuted)
-        room.localParticipant.setMicrophoneEnabled(true).catch(() => {})
+        room.localParticipant
+          .setMicrophoneEnabled(true)
+          .catch(error => error?.name === 'NotAllowedError' && refuse())
     })
   }, [room, enabled])
   return null

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { FeedPost } from '@/lib/messenger/areas/channels'
 import { withoutExpired } from '@/lib/messenger/chat-merge'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -127,6 +128,20 @@ it('makes room in a full storage: first old chats, then the older half of the tr
   page.limit = 100
   writeList(300)
   expect(lists.listEpoch()).toBeGreaterThan(epoch)
+})
+
+it('keeps no deleted post of the feed, though the feed on the screen still has it', async () => {
+  const [{ readFeed, writeFeed }, { dropDeleted }] = [await import('./feed'), await import('./deleted')]
+  const posts = [{ id: 'one' }, { id: 'two' }] as FeedPost[]
+  const kept = () => readFeed('all en')?.map(({ id }) => id)
+  writeFeed('all en', posts)
+  settle()
+  dropDeleted(['one'])
+  settle()
+  expect(kept()).toEqual(['two'])
+  writeFeed('all en', posts)
+  settle()
+  expect(kept()).toEqual(['two'])
 })
 
 it('gives way to what a person wrote: three short chats at once, then all other copies, the list of chats last', async () => {

@@ -1,5 +1,4 @@
 import { areaEpoch } from '@/lib/messenger/account-scope'
-import type { FeedPost } from '@/lib/messenger/areas/channels'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { pageKeys, storage, storedChars } from '@/lib/storage/storage'
@@ -11,9 +10,8 @@ export const FEED_KEY = 'velmo.cache.feed'
 
 const ROWS_OF_A_KIND = 100
 const PREVIEW_LENGTH = 300
-const FEED_LENGTH = 20
 
-const asList = <T>(stored: unknown): T[] | null =>
+export const asList = <T>(stored: unknown): T[] | null =>
   Array.isArray(stored) && stored.length > 0 && stored.every(isPlain) ? (stored as T[]) : null
 
 /** The chats as they were last seen, or null. */
@@ -46,15 +44,6 @@ export function writeConversations(rows: readonly ConversationRow[]) {
     if (!storage.setJson(LIST_KEY, diskConversations(rows))) losses += 1
   })
 }
-
-/** The posts that this feed was last seen with, or null: only the last one is kept. */
-export function readFeed(feed: string): FeedPost[] | null {
-  const stored = storage.getJson<unknown>(FEED_KEY, null)
-  return isPlain(stored) && stored.feed === feed ? asList(stored.posts) : null
-}
-
-export const writeFeed = (feed: string, posts: readonly FeedPost[]) =>
-  writeSoon(FEED_KEY, () => void storage.setJson(FEED_KEY, { feed, posts: posts.slice(0, FEED_LENGTH) }))
 
 /** What the server has as well, be it here or parked for another account. */
 export const isCopy = (key: string) =>

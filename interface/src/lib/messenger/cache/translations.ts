@@ -35,10 +35,9 @@ export function writeTranslations(texts: Record<string, string>) {
 
 const storeSoon = () => writeSoon(KEY, () => void storage.setJson(KEY, Object.fromEntries(readTable())))
 
-/** The message was deleted. */
-export function dropTranslations(messageId: string) {
+export function dropTranslations(messageIds: readonly string[]) {
   const known = readTable()
-  const gone = [...known.keys()].filter(key => key.split(':')[1] === messageId)
+  const gone = [...known.keys()].filter(key => messageIds.includes(key.split(':')[1]!))
   for (const key of gone) known.delete(key)
   if (gone.length) storeSoon()
 }

@@ -90,7 +90,7 @@ export function createWorld(tell: (change: Change) => void) {
       const found = messages.find(({ id }) => id === messageId)
       if (found) return found
     }
-    throw Object.assign(new Error('no_message'), { code: 'P0001' })
+    throw Object.assign(new Error('no_subject'), { code: 'P0001' })
   }
 
   function add(message: StoredMessage) {

@@ -4,6 +4,7 @@ import { fewAtOnce } from '@/lib/few-at-once'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageChange, MessagePatch } from '@/lib/messenger/areas/messages'
+import { dropDeleted } from '@/lib/messenger/cache/deleted'
 import {
   addMessages,
   applyChanges,
@@ -43,6 +44,8 @@ export function createChanges(room: Room) {
   const find = (messageId: string) => room.now().messages.find(({ id }) => id === messageId)
   const change = (messageId: string, next: (message: MessageView) => Fields) =>
     changeEverywhere(room, shown => changeMessage(shown, messageId, next))
+
+  room.changed.on(changes => dropDeleted(changes.flatMap(({ id, deleted }) => (deleted ? id : []))))
 
   /** What the server holds of the messages that are being changed: several changes of one may be refused in a row. */
   const agreed = new Map<string, Known>()

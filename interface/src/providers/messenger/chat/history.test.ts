@@ -501,6 +501,9 @@ describe('what was missed', () => {
     await pass(1000)
     drop()
     const [first, second] = now.server.messagesOf('c', 'bob')
+    const translations = await import('@/lib/messenger/cache/translations')
+    const key = translations.translationKey('en', { id: second!.id })
+    translations.writeTranslations({ [key]: 'Second' })
     const bob = now.server.connect('bob')
     await bob.editMessage(first!.id, 'edited')
     await bob.deleteMessage(second!.id)
@@ -508,6 +511,7 @@ describe('what was missed', () => {
     expect(texts(chat)).toEqual(['b0', 'b1', 'b2'])
     await pass(15_000)
     expect(texts(chat)).toEqual(['edited', 'b2', 'b0'])
+    expect(translations.readTranslations([key])).toEqual({})
     expect(sounds.playReceived).toHaveBeenCalledTimes(1)
   })
 

@@ -1,5 +1,6 @@
 import { loadAllTexts } from '@/i18n/start'
 import { readUnsentMedia } from '@/lib/drafts/unsent-media'
+import { untilLoaded } from '@/lib/late-code'
 import { shrinkPhoto } from '@/lib/media/shrink'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -19,7 +20,7 @@ export async function bringBackMedia(api: MessengerApi) {
   }
   const left = await readUnsentMedia()
   if (!left.length) return
-  const { chat } = await loadAllTexts()
+  const { chat } = await untilLoaded(loadAllTexts)
   if (!stillMine()) return
   for (const { chatKey, message, upload, file } of left) {
     outboxOf(chatKey).takeUp({ ...message, status: 'failed', uploadProgress: undefined })

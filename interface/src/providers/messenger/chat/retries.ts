@@ -2,7 +2,7 @@ import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { DRAFT_SEND_IDS, draftOfSent, FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
+import { DRAFT_SEND_IDS, draftOfSent, FILES_IN_USE, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
@@ -34,12 +34,26 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
   const hasArrived = (draftId: string) =>
     room.now().messages.some(message => !isDraft(message.id) && draftOfSent(message) === draftId)
 
+  /** The chat may not have loaded yet, so the server is asked for media that an earlier page may have sent. */
+  async function isThere(draftId: string): Promise<boolean> {
+    if (hasArrived(draftId) || (await isUnsentMediaGone(draftId))) return true
+    const file = FILES_IN_USE.get(draftId)
+    return Boolean(file && (await room.around.api.messageWithFile(file)))
+  }
+
   async function retry(messageId: string) {
     const message = find(messageId)
     if (!message || !canRetry(message)) return
-    const isGone = hasArrived(messageId) || (await isUnsentMediaGone(messageId))
-    // The second of two quick presses.
-    if (!find(messageId)) return
+    // A second press finds nothing to send.
+    outbox.change(messageId, { status: 'pending' })
+    let isGone: boolean
+    try {
+      isGone = await isThere(messageId)
+    } catch (error) {
+      if (UNSENT.has(messageId)) outbox.fail(message, error)
+      return
+    }
+    if (!UNSENT.has(messageId)) return
     if (isGone) return void takeOut(message)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId

@@ -252,6 +252,40 @@ describe('a text', () => {
     expect(now.server.messagesOf('c', 'bob')).toEqual([])
   })
 
+  it('that arrived late after it was deleted goes as soon as the server can delete it', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    fail('sendMessage', 'back')
+    now.server.link.arrivalsOf = () => []
+    await chat.send('No')
+    const { deleteMessage } = now.page.api
+    now.page.api.deleteMessage = () => Promise.reject({ code: '57014', message: 'canceling statement' })
+    await chat.remove(chat.now().messages[0]!.id)
+    await pass(120_000)
+    now.page.api.deleteMessage = deleteMessage
+    await pass(120_000)
+    expect(now.server.messagesOf('c', 'bob')).toEqual([])
+  })
+
+  it.each(['alone', 'under a photo'])('that was sent %s is no draft when the app ends then', async how => {
+    const { writeDraft, commitDrafts } = await import('@/lib/drafts/texts')
+    const chat = now.page.open('c')
+    writeDraft('c', 'Hello')
+    commitDrafts()
+    writeDraft('c', '')
+    const prepare = () => new Promise<never>(() => {})
+    if (how === 'alone') void chat.send('Hello')
+    else void chat.sendAlbumQuick([{ uri: 'a' }], 'Hello', null, prepare)
+    if (how !== 'alone') await pass(10)
+    now.page.end()
+    now.page = await startPage(now.server, 'ann')
+    const { readDraft } = await import('@/lib/drafts/texts')
+    expect(readDraft('c')).toBe('')
+    await pass(100)
+    const arrived = now.server.messagesOf('c', 'bob').map(({ body }) => body)
+    expect(arrived).toEqual(how === 'alone' ? ['Hello'] : [])
+  })
+
   it('whose answer was lost stays away once another device has deleted it', async () => {
     const chat = now.page.open('c')
     await pass(10)
@@ -673,6 +707,32 @@ describe('media', () => {
     await pass(1000)
     expect(texts(chat)).toEqual([' sent'])
     expect(now.server.messagesOf('c', 'bob')).toHaveLength(1)
+  })
+
+  it.each([
+    ['arrived', 'm1', []],
+    ['did not arrive', null, ['send']],
+  ])('that %s before a restart go out once when they are sent again at once', async (_, there, calls) => {
+    const { outboxOf } = await import('./outbox')
+    const { FILES_IN_USE } = await import('@/lib/messenger/send-queue')
+    const { keepFailed } = await import('@/lib/messenger/open-chats')
+    now.server.link.fateOf = ({ operation }) => (operation === 'listMessages' ? { back: 60_000 } : {})
+    const photo = { uri: 'blob:a', mime: 'image/jpeg' }
+    // As the page before left it; the chat has not loaded yet.
+    outboxOf('c').takeUp(sent({ id: 'draft-left', status: 'failed' }))
+    FILES_IN_USE.set('draft-left', 'c/1.jpg')
+    keepFailed('draft-left', { photo })
+    const send = vi.fn(async () => sent({ id: 'm2' }))
+    now.page.api.sendPhoto = send
+    now.page.api.messageWithFile = vi
+      .fn(async () => there)
+      .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    const chat = now.page.open('c')
+    await chat.retry('draft-left')
+    expect(texts(chat)).toEqual([' failed'])
+    await Promise.all([chat.retry('draft-left'), chat.retry('draft-left')])
+    expect(send.mock.calls.map(() => 'send')).toEqual(calls)
+    expect(chat.now().messages.map(({ id }) => id)).toEqual(calls.map(() => 'm2'))
   })
 
   it('that are still missing are asked for again, while somebody looks', async () => {

@@ -1,3 +1,4 @@
+import { commitDrafts } from '@/lib/drafts/texts'
 import { storeUnsentText } from '@/lib/drafts/unsent-texts'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { PollDraft, PollUpdate } from '@/lib/messenger/areas/polls'
@@ -40,6 +41,8 @@ export function createTextSending(room: Room, outbox: Outbox) {
     DRAFT_SEND_IDS.set(draft.id, clientId)
     if (room.around.api.mode === 'online')
       storeUnsentText({ chatKey: outbox.placeOf(draft.id), clientId, message: draft })
+    // If the app ended now, the words would stand in the field as well.
+    commitDrafts()
     playSent()
     const api = heldApi(room)
     try {

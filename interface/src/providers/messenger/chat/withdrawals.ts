@@ -1,5 +1,5 @@
 import { forgetTakenBack, keepTakenBack, readTakenBack, type TakenBack } from '@/lib/drafts/taken-back'
-import { isNetworkError } from '@/lib/errors/errors'
+import { hasDbCode, isNetworkError } from '@/lib/errors/errors'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import { withoutMessages } from '@/lib/messenger/chat-merge'
@@ -78,7 +78,7 @@ async function remove(taken: TakenBack, api: MessengerApi): Promise<string | nul
     if (id) await api.deleteMessage(id)
     return id
   } catch (error) {
-    return gotLost(error) ? undefined : null
+    return hasDbCode(error, 'no_subject') ? null : undefined
   }
 }
 

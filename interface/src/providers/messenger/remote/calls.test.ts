@@ -31,12 +31,27 @@ it('knows the call that rings for me, while it rings', async () => {
   expect(await word(ring())).toBe('cannot_post')
 })
 
+it('a group’s call that I have taken or refused on one device rings on none that comes later', async () => {
+  const { server, ann, bob } = here
+  await bob.api.unblockPerson(ann.id)
+  const eve = await server.join('evelyn')
+  for (const { api } of [bob, eve]) await api.setGroupInvites('everyone')
+  const { id: group } = await ann.api.createGroup('Crew', [bob.id, eve.id])
+  const id = await ann.api.startCall(group, false)
+  expect((await bob.api.activeCall())?.id).toBe(id)
+  await bob.api.answerCall(id!, 'phone')
+  expect(await bob.api.activeCall()).toBeNull()
+  expect((await eve.api.activeCall())?.id).toBe(id)
+  await ann.api.finishCall(id, 0, true)
+})
+
 it('starts, answers and ends a call, and tells a refusal from a line that failed', async () => {
   const { server, ann, bob, chat } = here
   await bob.api.unblockPerson(ann.id)
   const id = await ann.api.startCall(chat, true)
   expect(await bob.api.runningCall(chat)).toBe(id)
   await bob.api.answerCall(id!, 'desk')
+  server.fail({ on: 'finish_call', answer: { status: 503, json: {} }, times: 1 })
   await bob.api.finishCall(id, 5, false)
   expect(await bob.api.runningCall(chat)).not.toBe(id)
   const [last] = await bob.api.listCalls()

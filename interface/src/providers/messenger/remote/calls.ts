@@ -1,13 +1,18 @@
+import { findAccount } from '@/lib/accounts/saved'
+import { readStoredSession } from '@/lib/backend/session'
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
 import { serverNow } from '@/lib/server-time'
+import { pause } from '@/lib/timers'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
-import { schemaError } from './core/refusals'
+import { lostOnTheWay, schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
 
 const RINGS_MS = 45_000
+const MOST_RINGING = 5
+const AGAIN_MS = 2000
 
 const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ...row }: Row) => ({
   id,
@@ -22,22 +27,27 @@ const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ..
   durationSeconds: row.duration_seconds ?? 0,
 })
 
+/** The client speaks for whoever is signed in, and a call may still be starting when its account is left. */
+const keyOfLeft = async (id: string) =>
+  readStoredSession()?.user.id === id ? null : (await findAccount(id))?.accessToken
+
 export const calls = ({ db, me }: Remote) =>
   ({
     async activeCall() {
       const { data } = await db
         .from('call_sessions')
-        .select('id, conversation_id, video, created_at, started_by, status')
+        .select('id, conversation_id, video, created_at, started_by, status, answered_device')
         .eq('status', 'active')
         .is('answered_device', null)
         .neq('started_by', me.id)
         .order('created_at', { ascending: false })
-        .limit(1)
-        .maybeSingle()
-      const startedAt = Date.parse(data?.created_at)
+        .limit(MOST_RINGING)
+      // In a group only the answer says which device of mine has answered.
+      const call = data?.find(row => !row.answered_device)
+      const startedAt = Date.parse(call?.created_at)
       // Only now: at a start this may be the first answer, which tells the time.
-      if (!data || serverNow() - startedAt >= RINGS_MS) return null
-      return { id: data.id, conversationId: data.conversation_id, video: Boolean(data.video), startedAt }
+      if (!call || serverNow() - startedAt >= RINGS_MS) return null
+      return { id: call.id, conversationId: call.conversation_id, video: Boolean(call.video), startedAt }
     },
     async runningCall(conversationId) {
       const { data } = await db
@@ -66,7 +76,15 @@ export const calls = ({ db, me }: Remote) =>
       return answer.data?.id ?? null
     },
     async finishCall(callId, _seconds, missed) {
-      if (callId) await db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+      if (!callId) return
+      const finish = async () => {
+        const request = db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
+        const key = await keyOfLeft(me.id)
+        return key ? request.setHeader('authorization', `Bearer ${key}`) : request
+      }
+      const began = performance.now()
+      // Until the server knows, the others go on ringing.
+      while (lostOnTheWay(await finish()) && performance.now() - began < RINGS_MS) await pause(AGAIN_MS)
     },
     async answerCall(callId, deviceId) {
       const { data } = await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })

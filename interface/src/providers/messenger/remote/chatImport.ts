@@ -1,4 +1,5 @@
 import type { ImportRow } from '@/lib/chat-import/records'
+import { hasDbCode } from '@/lib/errors/errors'
 import type { ChatImportApi, ImportPhoto } from '@/lib/messenger/areas/chatImport'
 import { answerOf } from './core/answer'
 import { newPath, removeStored, storeFile } from './core/photo-queue'
@@ -50,7 +51,7 @@ export function chatImport(remote: Remote): ChatImportApi {
     } catch (error) {
       // It may have arrived, though its answer didn't.
       await removeStored(db, [path]).catch(() => {})
-      throw isFull(error) ? new Error('import_photo_quota') : error
+      throw isFull(error) && !hasDbCode(error, 'VE007') ? new Error('import_photo_quota') : error
     }
   }
 

@@ -3,6 +3,7 @@ import { beforeAll, expect, it, vi } from 'vitest'
 import { forgetAllFileLinks } from '@/lib/backend/files'
 import { forgetLink } from '@/lib/backend/signed-links'
 import type { MessagePatch } from '@/lib/messenger/areas/messages'
+import { type Forwarding, forwardMany } from '@/lib/messenger/forward-many'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { PageRequest } from '@/lib/net/testing'
 import { createPhotoQueue } from './core/photo-queue'
@@ -181,6 +182,23 @@ it('forwards all kinds, with the first author or without', async () => {
   }
   const again = await bob.api.forwardMessage(await last(bob.api, saved), chat, null, null, true)
   expect([again.forwardedFrom, (await last(ann.api)).forwardedFrom]).toEqual([null, null])
+})
+
+it('forwards a text once, with its comment, when only the answer is lost', async () => {
+  const { ann, bob, chat, server } = here
+  const to = await bob.api.savedChat()
+  const told = await ann.api.sendMessage(chat, 'Ask **them** @annie')
+  const [message] = await bob.api.messagesByIds(chat, [told.id])
+  const order: Forwarding = {
+    ...{ messages: [message!], targets: [{ id: to }], comment: 'Look', reached: new Map() },
+    ...{ hideAuthor: false, sourceOf: () => null, fromChannel: false },
+  }
+  server.fail({ on: 'rpc/forward_text', times: 1, loseAnswer: true })
+  await expect(forwardMany(bob.api, order)).rejects.toThrow()
+  // The server would know the very same request again.
+  await forwardMany(bob.api, { ...order, hideAuthor: true })
+  const copies = (await bob.api.listMessages(to)).filter(({ body }) => body === message!.body)
+  expect(copies.map(({ forwardComment }) => forwardComment)).toEqual(['Look'])
 })
 
 it('forwards photos that have no link yet, and says which of an album are missing', async () => {

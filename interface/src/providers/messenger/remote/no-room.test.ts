@@ -17,7 +17,10 @@ beforeAll(async () => {
   await ann.api.subscribeChannel('news')
   bot = (await ann.api.createBot('Helper', 'helper_bot')).id
   sticker = (await ann.api.createSticker(picture('GIF89a', 'image/gif'), '🦊')).id
-  setDbErrors({ VE002: 'yours', quota: 'yours', VE007: 'the server’s', storage_full: 'the server’s' })
+  setDbErrors({
+    ...{ VE002: 'yours', quota: 'yours', import_photo_quota: 'yours' },
+    ...{ VE007: 'the server’s', storage_full: 'the server’s' },
+  })
 })
 
 const bytes = (head: string) => new Uint8Array(Buffer.from(head.padEnd(300, '\x01'), 'latin1'))
@@ -53,6 +56,13 @@ const ways = (at: string): Record<string, () => Promise<unknown>> => {
     'planned photo': () =>
       api.scheduleMessage(chat, { body: '', photos: [photo], sendAt: at, replyToId: null, topicId: null }),
     'suggested photo': () => api.suggestPost(channel, '', [photo]),
+    'imported photo': () =>
+      api.importPhoto(
+        chat,
+        'whatsapp',
+        { key: 'p', at, author: 'Ann', mine: true, body: '' },
+        { bytes: bytes('\xff\xd8\xff\xe0'), mime: 'image/jpeg' },
+      ),
     story: () => api.addStory(photo),
     sticker: () => api.createSticker(picture('GIF89a', 'image/gif'), '🦊'),
     'sticker sound': () =>

@@ -118,3 +118,11 @@ test('a proxy without a server behind it counts as a line that broke', async () 
   expect(Object.keys(read).length).toBe(names.length * Object.keys(ways).length)
   expect(Object.entries(read).filter(([, text]) => text !== network_failed)).toEqual([])
 })
+
+test('what a proxy finds too large reads so, wherever files and rows go', async () => {
+  const said = 'a proxy with a limit of its own'
+  const read = await readAll(ways, { [said]: answers[said]! })
+  const { http_413 } = currentText().dbErrors
+  const others = Object.keys(read).filter(way => read[way] !== http_413)
+  expect(others).toEqual([`function: ${said}`, `sign-in: ${said}`])
+})
