@@ -124,7 +124,8 @@ export default defineConfig({
           expect: { poll: { timeout: 10_000 } },
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
-          maxWorkers: 3,
+          // A file keeps one core busy, its server and what fades some of another.
+          maxWorkers: '60%',
           sequence: { groupOrder: 2 },
         },
       },

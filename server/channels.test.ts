@@ -160,6 +160,11 @@ test('a channel comes into the feed once it is ready, and its posts are read the
     top_reply: null,
   })
 
+  expect(await good(bob.db.rpc('see_posts', { p_messages: [shown.id] }))).toEqual([
+    { post: shown.id, seen: 1 },
+  ])
+  expect((await feed(bob))[0]).toMatchObject({ message_id: shown.id, views: 1 })
+
   const like = (p_on: boolean) => word(bob.db.rpc('feed_react', { p_message: shown.id, p_on }))
   expect([await like(true), await like(true)]).toEqual([null, null])
   const { error } = await bob.db.from('message_reactions').insert({ message_id: shown.id, emoji: '🔥' })

@@ -183,18 +183,19 @@ test('the place stays while posts come, only what changed is drawn, and what was
   await countDraws(context)
   const page = await openOnline(server, bob, { ...look, context })
   await postOf(page, 'Number 60').waitFor()
-  const seen = new Set(await readable(page))
-  for (let stop = 1; stop <= 5; stop++) {
-    await scroller(page).evaluate((box, stop) => box.scrollTo(0, stop * 777), stop)
-    await page.waitForTimeout(500)
-    for (const id of await readable(page)) seen.add(id)
-  }
   const counted = () =>
     server.own(async query => {
       const rows = await query('select message_id from app.views where user_id = $1', [bob.id])
-      return rows.map(({ message_id }) => message_id).sort()
+      return rows.map(({ message_id }) => message_id as string).sort()
     })
-  await expect.poll(counted).toEqual([...seen].sort())
+  const seen = new Set<string>()
+  for (let stop = 0; stop <= 5; stop++) {
+    await scroller(page).evaluate((box, stop) => box.scrollTo(0, stop * 777), stop)
+    const inView = await readable(page)
+    await expect.poll(counted).toEqual(expect.arrayContaining(inView))
+    for (const id of inView) seen.add(id)
+  }
+  expect(await counted()).toEqual([...seen].sort())
 
   /** The posts drawn since the last call. */
   const drawn = () =>
@@ -205,6 +206,11 @@ test('the place stays while posts come, only what changed is drawn, and what was
           .flatMap(({ at }) => at.parentElement?.closest('[data-post]')?.getAttribute('data-post') ?? []),
       ),
     ])
+  /** Until nothing more is drawn. */
+  const rest = async () => {
+    const count = () => page.evaluate(() => window.drawn.length)
+    for (let known = -1; known !== (await count()); await page.waitForTimeout(400)) known = await count()
+  }
   const [id] = await readable(page)
   const reading = feedOf(page).locator(`[data-post="${id}"]`)
   const top = () => reading.evaluate(post => Math.round(post.getBoundingClientRect().top))
@@ -215,7 +221,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
     const answer = page.waitForResponse('**/rpc/browse_feed')
     await page.getByRole('tab', { name: 'Feed' }).click()
     await answer
-    await page.waitForTimeout(500)
+    await rest()
   }
   await comeBack()
   await drawn()
@@ -223,7 +229,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
   expect([await drawn(), await top()]).toEqual([[], before])
 
   await reading.getByRole('button', { name: /^Like/ }).click()
-  await page.waitForTimeout(500)
+  await rest()
   expect(await drawn()).toEqual([id])
   // Somebody else reads it.
   await good(cid.db.rpc('see_posts', { p_messages: [id] }))

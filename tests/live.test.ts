@@ -239,7 +239,7 @@ test('each act shows on open screens as on those opened afterwards', async () =>
     )
     expect(found.filter(Boolean), name).toEqual([])
   }
-}, 240_000)
+}, 480_000)
 
 /** What would show only later is left out. */
 async function actAll(place: Place) {

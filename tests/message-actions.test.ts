@@ -150,8 +150,7 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
     await page.mouse.wheel(0, -100)
     await page.waitForTimeout(60)
   }
-  const scrolled = await places()
-  expect(scrolled.map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
+  await expect.poll(async () => (await places()).map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
   const drawn = await takeDrawnRows(page)
   const words = await page.evaluate(
     ids => window.scripted.messagesOf('c', 'anna').flatMap(m => (ids.includes(m.id) ? m.body : [])),

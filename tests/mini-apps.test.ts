@@ -51,8 +51,22 @@ afterAll(async () => {
 })
 
 const inside = (page: Page) => page.frameLocator('iframe[title="mini-app"]')
-const pressInside = (page: Page, name: string) =>
-  inside(page).getByRole('button', { name, exact: true }).click()
+/** Until the page has heard it: a browser ignores presses in a frame that has just moved, or was just covered. */
+async function pressInside(page: Page, name: string) {
+  const button = (await inside(page).getByRole('button', { name, exact: true }).elementHandle())!
+  await button.evaluate(element => {
+    element.removeAttribute('data-heard')
+    const hear = () => element.setAttribute('data-heard', 'yes')
+    element.addEventListener('click', hear, { capture: true, once: true })
+  })
+  await expect
+    .poll(async () => {
+      await button.click()
+      // What it does may take the page away.
+      return button.getAttribute('data-heard').catch(() => 'yes')
+    })
+    .toBe('yes')
+}
 const press = (page: Page, name: string) =>
   page.locator('[data-route="mini-app"]').getByRole('button', { name, exact: true }).click()
 const events = async (page: Page) => (await inside(page).locator('#events li').allInnerTexts()).reverse()
@@ -179,16 +193,8 @@ test('a rude page gets nowhere, and can be closed', async () => {
   await inside(page).getByText('What a page may try').waitFor()
   await settled(page)
 
-  // The first press into a fresh frame may be ignored, too.
-  await expect
-    .poll(async () => {
-      await pressInside(page, 'Keep Back')
-      return page
-        .locator('[data-route="mini-app"]')
-        .getByRole('button', { name: 'Back', exact: true })
-        .count()
-    })
-    .toBe(1)
+  await pressInside(page, 'Keep Back')
+  await page.locator('[data-route="mini-app"]').getByRole('button', { name: 'Back', exact: true }).waitFor()
   await pressInside(page, 'Endless popups')
   const since = Date.now()
   const asksAgain = () =>

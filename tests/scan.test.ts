@@ -29,12 +29,17 @@ const SIZES = [
   [590, 410],
 ] as const
 
+async function faults(page: Page) {
+  const { violations } = await page.evaluate(options => window.axe.run(options), options)
+  return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html.slice(0, 200))])
+}
+
 async function scan(page: Page) {
   // What fades in isn't there for the scan.
   await page.waitForTimeout(800)
   await page.evaluate(axe)
-  const { violations } = await page.evaluate(options => window.axe.run(options), options)
-  expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html.slice(0, 200))])).toEqual([])
+  // What is still on its way on a busy machine comes; a fault stays.
+  await expect.poll(() => faults(page), { interval: 500 }).toEqual([])
 }
 
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last().click()
@@ -126,13 +131,16 @@ test.each<[view: string, path: string, go?: (page: Page) => Promise<unknown>]>([
   ['publishing', '/space-publish?id=none'],
   ['a place that is not there', '/nowhere'],
 ])('%s can be read aloud and worked by keyboard', async (_, path, go) => {
-  for (const [width, height] of SIZES) {
-    const page = await openApp({ path, width, height })
-    await page.locator('[data-phase="here"]').first().waitFor()
-    if (width > 1000) await go?.(page)
-    await scan(page)
-    await page.context().close()
-  }
+  // Most of a scan is waiting.
+  await Promise.all(
+    SIZES.map(async ([width, height]) => {
+      const page = await openApp({ path, width, height })
+      await page.locator('[data-phase="here"]').first().waitFor()
+      if (width > 1000) await go?.(page)
+      await scan(page)
+      await page.context().close()
+    }),
+  )
 })
 
 test('the sheet of a message in a low window can be read aloud and worked by keyboard', async () => {

@@ -142,6 +142,11 @@ create function app.add_up_views() returns void language sql as $$
   on conflict (message_id) do update set views = s.views + excluded.views
 $$;
 
+create function app.views_of(post uuid) returns int language sql stable as $$
+  select (coalesce((select views from message_stats where message_id = post), 0)
+    + (select count(*) from app.new_views where message_id = post))::int
+$$;
+
 create function see_posts(p_messages uuid[]) returns table (post uuid, seen int) language plpgsql security definer as $$
 declare posts constant uuid[] := array(
   select m.id from app.shown_messages m join conversations c on c.id = m.conversation_id
@@ -152,6 +157,5 @@ begin
     insert into app.views select p, app.me() from unnest(posts) p on conflict do nothing returning message_id
   )
   insert into app.new_views select message_id from seen;
-  return query select p, (coalesce((select s.views from message_stats s where s.message_id = p), 0)
-    + (select count(*) from app.new_views n where n.message_id = p))::int from unnest(posts) p;
+  return query select p, app.views_of(p) from unnest(posts) p;
 end $$;

@@ -77,7 +77,7 @@ create function app.show_posts(posts uuid[], language text) returns setof app.fe
     select * from app.channel_cards where id in (select conversation_id from messages where id = any (posts))
   )
   select m.id, c.id, c.handle, c.title, c.avatar_path, c.subscribers, c.joined, m.body, m.message_type, m.created_at,
-    coalesce((select views from message_stats s where s.message_id = m.id), 0),
+    app.views_of(m.id),
     array(select a.storage_path from message_attachments a
       where a.message_id = m.id and a.mime_type like 'image/%' and a.storage_path not like 'srv/%' order by a.position),
     (select t.body from message_translations t where t.message_id = m.id and t.language = show_posts.language),

@@ -1,3 +1,4 @@
+import { askOnReturn } from '@/lib/app-active'
 import type { FeedOption } from '@/lib/feed/tabs'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
 import { readFeed } from '@/lib/messenger/cache/feed'
@@ -9,12 +10,17 @@ export type FeedTab = FeedOption | 'following'
 /** Names a feed in a reader's language. */
 export const feedKey = (tab: FeedTab, reader: string) => `${tab} ${reader}`
 
+const ABSENCE_MS = 60_000
+
 export const feeds = createFollowed<readonly FeedPost[]>({
   ask(api, key) {
     const [tab, reader] = key.split(' ') as [FeedTab, string]
     return api.browseFeed(reader, tab === 'following' ? 'all' : tab)
   },
   begin: readFeed,
+  // Not by the clock: at the top new posts push down what one reads.
+  listen: (_api, _key, changed) => [askOnReturn(changed, ABSENCE_MS)],
+  rests: true,
   sure: true,
 })
 

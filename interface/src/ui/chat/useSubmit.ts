@@ -5,6 +5,7 @@ import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { holdPage } from '@/lib/page-guard'
 import { askPushOnce, pushStringsFrom } from '@/lib/push/system'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ChatBody } from './chat-body'
@@ -21,6 +22,7 @@ export function useSubmit(body: ChatBody) {
     // The draft is back at once: whatever is typed while the edit is on its way belongs to it.
     body.set({ editing: null })
     const stillMine = accountScope(api)
+    const letPageGo = holdPage()
     try {
       await body.now().session.edit(message.id, words)
     } catch (error) {
@@ -32,6 +34,7 @@ export function useSubmit(body: ChatBody) {
       else giveBack(body.chatKey, words)
       notice(text.common.error, errorText(error))
     } finally {
+      letPageGo()
       setSaving(false)
     }
   }

@@ -33,9 +33,11 @@ export function NavHeader({ title, tint = 'var(--text)', tight = false, right, o
       >
         <Icon name={close ? 'close' : 'chevron-back'} size={26} />
       </Pressable>
-      <Txt className={styles.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
-        {title}
-      </Txt>
+      {title && (
+        <Txt className={styles.title} variant="headline" role="heading" aria-level={1} numberOfLines={1}>
+          {title}
+        </Txt>
+      )}
       <span className={styles.spacer} />
       {right}
     </header>
