@@ -104,6 +104,28 @@ test('a message is forwarded with a comment', async () => {
   expect(await theirs.getByText('Look').count()).toBe(1)
 })
 
+test('while others write, the chats for a new folder stay where they are', async () => {
+  const [dora, eve] = await Promise.all([server.join('dorap', 'Dora Poe'), server.join('evera', 'Eve Ray')])
+  const say = async (person: Somebody, body: string) => {
+    const conversation_id = await good(person.db.rpc('open_dm', { p_other: ann.id }))
+    await good(person.db.from('messages').insert({ conversation_id, body }).select())
+  }
+  await say(dora, 'Hello')
+  await say(eve, 'Hello')
+  const page = await openOnline(server, ann, { path: '/chats' })
+  await page.getByText('Dora Poe').first().click({ button: 'right' })
+  await page.getByRole('button', { name: 'Add to folder' }).click()
+  await page.getByRole('button', { name: 'New folder' }).click()
+  const boxes = page.getByRole('dialog').getByRole('checkbox', { name: /Dora|Eve/ })
+  await expect.poll(() => boxes.count()).toBe(2)
+  const before = await boxes.allInnerTexts()
+  await boxes.last().click()
+  await say(eve, 'Are you there?')
+  await page.getByText('Are you there?').waitFor({ state: 'attached' })
+  expect(await boxes.allInnerTexts()).toEqual(before)
+  await page.context().close()
+})
+
 test('what could not be forwarded comes back with its own chats and comment', async () => {
   const [mine, theirs] = pages
   const picker = mine.getByRole('dialog', { name: 'Forward to' })

@@ -171,17 +171,21 @@ it('a call that is hung up before it has an id ends as soon as it has one', asyn
   expect(on.finishCall).not.toHaveBeenCalled()
   answer('late')
   await pass(0)
-  expect(on.finishCall.mock.calls).toEqual([['late', 0, true]])
+  // The second is for whoever has answered meanwhile.
+  expect(on.finishCall.mock.calls).toEqual([
+    ['late', 0, true],
+    ['late', 0, false],
+  ])
   expect(on.enter).not.toHaveBeenCalled()
   on.call.close()
 })
 
 it.each([
-  ['dm', 1],
-  ['group', 0],
+  ['dm', true],
+  ['group', false],
 ])(
   'a call that is taken and hung up before its chat was read ends only in a chat of two: %s',
-  async (kind, times) => {
+  async (kind, ends) => {
     const on = await begin({ joining: true, callId: 'theirs' })
     let answer = (_: ConversationView) => {}
     on.getConversation.mockReturnValue(
@@ -194,7 +198,7 @@ it.each([
     on.call.close()
     answer({ id: 'chat', kind } as ConversationView)
     await pass(0)
-    expect(on.finishCall).toHaveBeenCalledTimes(times)
+    expect(on.finishCall.mock.calls.length > 0).toBe(ends)
   },
 )
 
@@ -274,14 +278,18 @@ it.each([
   expect(on.finishCall.mock.calls).toEqual([['mine', 0, true]])
 })
 
-it('whoever joins a group’s call and finds nobody reads that it has ended', async () => {
-  const on = await begin({ joining: true, callId: 'theirs' }, { kind: 'group' })
+it.each([
+  ['dm', 45_000, 1],
+  ['group', 20_000, 0],
+])('whoever takes a call and finds nobody reads that it has ended: %s', async (kind, ms, finished) => {
+  const on = await begin({ joining: true, callId: 'theirs' }, { kind })
   await on.start()
   on.call.setRemote(nobody)
-  await pass(20_000)
+  await pass(ms)
   expect(shows(on)).toBe('ended')
   on.call.close()
-  expect(on.finishCall).not.toHaveBeenCalled()
+  await pass(0)
+  expect(on.finishCall).toHaveBeenCalledTimes(finished)
 })
 
 it.each([

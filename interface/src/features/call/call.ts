@@ -158,7 +158,9 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const { state, outcome, remote, peerSeen, silentPeer, joining, conversation } = now.get()
     const runs = state === 'live' && !isOver()
     const alone = runs && remote.count === 0
-    wait('no answer', alone && !joining && !peerSeen, NO_ANSWER_MS, () => end('noAnswer', true))
+    // Who called may have hung up just before I came.
+    const isAwaited = alone && !peerSeen && (!joining || isOfTwo())
+    wait('no answer', isAwaited, NO_ANSWER_MS, () => end(joining ? 'ended' : 'noAnswer', true))
     const isLeft = isOfTwo() ? peerSeen : joining && !peerSeen && remote.connected
     const patience = remote.left ? RELOAD_MS : PEER_GONE_MS
     wait('peer gone', alone && isLeft, patience, () => end('ended', true))
@@ -232,7 +234,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
   }
 
   /** Once, by whatever comes first: the person, a timer, a failure, or the screen that goes. */
-  function finish() {
+  function finish(byHand = false) {
     if (finished || !now.get().agreed) return
     finished = true
     letGo()
@@ -249,13 +251,16 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       // The others in a group go on.
       if (!isLast && !isOfTwo()) return
       const started = await starting
-      await api.finishCall(id.get() ?? started, spoken, missed)
+      const ending = id.get() ?? started
+      await api.finishCall(ending, spoken, missed)
+      // A call that somebody has just answered is no missed one, and would go on.
+      if (line && missed && byHand && isOfTwo()) await api.finishCall(ending, spoken, false)
     }
     void tell().catch(() => {})
   }
 
   function hangUp() {
-    finish()
+    finish(true)
     router.close(screen)
   }
 

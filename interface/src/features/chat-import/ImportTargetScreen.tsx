@@ -10,6 +10,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ListScreen } from '@/ui/kit/ListScreen'
 import { avatarInset } from '@/ui/kit/list-metrics'
 import { Txt } from '@/ui/kit/Txt'
+import { useFirstOrder } from '@/ui/kit/useFirstOrder'
 import css from './chat-import.module.css'
 
 const AVATAR = 40
@@ -18,7 +19,7 @@ export function ImportTargetScreen() {
   const { chatImport, dbErrors } = useI18n().text
   const { items, loading, error, refresh } = useConversations()
   const titleOf = useChatTitle()
-  const chats = items.filter(({ kind, canPost }) => kind !== 'channel' && canPost !== false)
+  const chats = useFirstOrder(items.filter(({ kind, canPost }) => kind !== 'channel' && canPost !== false))
   return (
     <ListScreen
       title={chatImport.pickTitle}

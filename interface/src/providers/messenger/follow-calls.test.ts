@@ -43,6 +43,22 @@ it('rings for a call that began before or after one came, until it ends or is an
   await rings(undefined)
 })
 
+it('a call that another one has covered rings again once that one is over', async () => {
+  const { server, ann, bob } = here
+  const eve = await server.join('evelyn')
+  const other = await eve.api.openDm(bob.id)
+  stop = followCalls(bob, bob.api)
+  await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))
+  const first = await call(ann)
+  await rings(first)
+  const second = await eve.api.startCall(other, false)
+  await rings(second!)
+  await eve.api.finishCall(second, 0, true)
+  await rings(first)
+  await ann.api.finishCall(first, 0, true)
+  await rings(undefined)
+})
+
 it('gives up after 45 seconds and says that the call was missed', async () => {
   const { bob } = here
   const finishCall = vi.fn(async () => {})

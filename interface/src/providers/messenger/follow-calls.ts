@@ -27,12 +27,15 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
       if (!closed) void ensureDeviceKey(db, me.id)
     })
   let probedAt = Number.NEGATIVE_INFINITY
+  /** Another call took the place of one that still rings. */
+  let covers = false
 
   async function offer({ id, conversationId, video, startedAt }: RingingCall) {
     if (isOver(id)) return
     // It rings all the same when nobody can say who calls.
     const chat = withConversationName(await api.getConversation(conversationId).catch(() => null))
     if (closed || isOver(id) || incomingCall()?.id === id) return
+    covers ||= incomingCall() !== null
     ring({
       id,
       conversationId,
@@ -81,7 +84,11 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
   function limitRing() {
     alarms.stop('limit')
     const call = incomingCall()
-    if (!call) return
+    if (!call) {
+      if (covers) probe()
+      covers = false
+      return
+    }
     const now = performance.now()
     // Only once: after a sleep the server's time may jump while a new call rings.
     const before = Math.max(0, serverNow() - call.startedAt)

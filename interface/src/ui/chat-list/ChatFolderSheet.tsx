@@ -19,6 +19,7 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { SearchField } from '@/ui/kit/SearchField'
 import { Txt } from '@/ui/kit/Txt'
 import { useSheetRowTextStyle } from '@/ui/kit/text-direction'
+import { useFirstOrder } from '@/ui/kit/useFirstOrder'
 import css from './ChatFolderSheet.module.css'
 
 type Props = {
@@ -96,12 +97,12 @@ function Editor({ folder, preselect, conversations, onSave, onDelete }: Omit<Pro
   const [query, setQuery] = useState('')
 
   // Ticking a chat leaves it where it stands; the next search puts it on top.
-  const [first, setFirst] = useState({ query, conversations, ids: new Set(chosen) })
-  if (first.query !== query || first.conversations !== conversations)
-    setFirst({ query, conversations, ids: new Set(chosen) })
+  const [first, setFirst] = useState({ query, ids: new Set(chosen) })
+  if (first.query !== query) setFirst({ query, ids: new Set(chosen) })
 
+  const chats = useFirstOrder(conversations)
   const words = searchForm(query.trim())
-  const found = conversations.filter(chat => hasWords(titleOf(chat), words))
+  const found = chats.filter(chat => hasWords(titleOf(chat), words))
   const sorted = [
     ...found.filter(({ id }) => first.ids.has(id)),
     ...found.filter(({ id }) => !first.ids.has(id)),

@@ -16,6 +16,7 @@ import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Failed, Loading } from '@/ui/kit/states'
 import { Txt } from '@/ui/kit/Txt'
+import { useFirstOrder } from '@/ui/kit/useFirstOrder'
 import { RichText } from '@/ui/text/RichText'
 import { readDoc } from '../docs/bodies'
 import { useSpaceSnapshot } from '../docs/store'
@@ -43,7 +44,7 @@ function Publish({ owner, id, page }: Props) {
   const folder = folders.find(each => each.id === doc?.folderId)
   const place = { id, folderId: folder?.id }
   const { items, loading, error, refresh } = useConversations()
-  const channels = items.filter(({ kind, canPost }) => kind === 'channel' && canPost !== false)
+  const channels = useFirstOrder(items.filter(({ kind, canPost }) => kind === 'channel' && canPost !== false))
   const [bound] = useState(() => boundChannel(owner, place))
   const [picked, pick] = useState<string | null>(null)
   const [scope, setScope] = useState<Scope | 'none'>(bound?.scope ?? 'doc')
