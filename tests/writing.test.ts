@@ -34,6 +34,37 @@ test('forty messages over a bad line arrive once each, in the order typed', asyn
   expect(arrived).toEqual(['Hello', ...texts])
 })
 
+test.each([1180, 420])(
+  'who types before a chat has its field writes in it, at a width of %i',
+  async width => {
+    const context = await newPerson({ width })
+    let come = () => {}
+    const coming = new Promise<void>(done => {
+      come = done
+    })
+    await context.route(/assets\/ChatView-/, async route => {
+      await coming
+      await route.continue()
+    })
+    const page = await openScripted(
+      server => {
+        server.addPerson('ann', 'Ann')
+        server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+        server.write('c', 'ann', 'Hello')
+      },
+      { path: '/chats', context },
+    )
+    await page.getByRole('region', { name: 'Chats' }).getByText('Ann').first().click()
+    await page.keyboard.type('On my')
+    await page.waitForTimeout(300)
+    await page.keyboard.type(' way')
+    come()
+    await writingIn(page).waitFor()
+    await page.keyboard.type('!')
+    expect(await writingIn(page).inputValue()).toBe('On my way!')
+  },
+)
+
 test('half a sentence in each of two chats outlives a reload, and an edit leaves it alone; a reply waits as well', async () => {
   const page = await openApp({ path: '/chats' })
   const open = (name: string) => page.getByRole('region', { name: 'Chats' }).getByText(name).first().click()

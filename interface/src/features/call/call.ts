@@ -254,7 +254,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       const ending = id.get() ?? started
       await api.finishCall(ending, spoken, missed)
       // A call that somebody has just answered is no missed one, and would go on.
-      if (missed && byHand && isOfTwo()) await api.finishCall(ending, spoken, false)
+      if (line && missed && byHand && isOfTwo()) await api.finishCall(ending, spoken, false)
     }
     void tell().catch(() => {})
   }

@@ -1,11 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import { haptics } from '@/lib/haptics'
 import { useSplitChats, useSplitListWidth } from '@/lib/layout'
+import { isReadOnly } from '@/lib/messenger/rights'
 import { sameFields } from '@/lib/messenger/same-fields'
 import type { useConversations } from '@/providers/messenger/chat-list/chat-list'
 import { router, useFocused } from '@/router/router'
 import { Backdrop } from '@/ui/backdrop/Backdrop'
 import { BlurSurface } from '@/ui/backdrop/BlurSurface'
+import { writeAhead } from '@/ui/chat/write-ahead'
 import { retryPanes } from '@/ui/crash/boundaries'
 import type { EmptyState } from '@/ui/kit/EmptyState'
 import { useSteady } from '@/ui/kit/useSteady'
@@ -32,7 +34,12 @@ export function useBeside(list: List, canPreview: boolean) {
   const { pane, change, alone } = usePane(list, split)
   useArrival({ list, split, change, canPreview })
 
-  const isListed = (id: string) => list.items.some(row => row.id === id)
+  const rowOf = (id: string) => list.items.find(row => row.id === id)
+  const isListed = (id: string) => rowOf(id) !== undefined
+  function writeAheadIn(id: string) {
+    const row = rowOf(id)
+    if (!row || !isReadOnly(row)) writeAhead(id, isListed(id))
+  }
   const toScreen = (id: string, place?: { focus?: string; topic?: string }) =>
     router.push({ pathname: '/chat/[id]', params: { id, ...place } })
 
@@ -40,6 +47,7 @@ export function useBeside(list: List, canPreview: boolean) {
     row(id: string) {
       haptics.select()
       retryPanes()
+      writeAheadIn(id)
       if (!split) toScreen(id)
       else if (isListed(id)) change(now => openRow(now, id))
       else router.setParams({ open: id })
@@ -47,6 +55,7 @@ export function useBeside(list: List, canPreview: boolean) {
     leave: (id: string) => change(now => (now.chat?.id === id ? closeChat(now) : now)),
     hit({ id: focus, conversationId: id }: { id: string; conversationId: string }) {
       haptics.select()
+      writeAheadIn(id)
       if (split && isListed(id)) change(now => openAt(now, { id, focus }))
       else toScreen(id, { focus })
     },
@@ -56,6 +65,7 @@ export function useBeside(list: List, canPreview: boolean) {
     },
     /** Whether or not the list has it yet. */
     any(id: string, focus?: string) {
+      writeAheadIn(id)
       if (split) router.setParams({ open: id, openFocus: focus })
       else toScreen(id, { focus })
     },

@@ -1,10 +1,11 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { commandLetter, isEditable } from '@/lib/keys'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { isLocked } from '@/lib/lock/lock'
 import { useFocused } from '@/router/router'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import { focusLatestStop } from '@/ui/kit/TabStop'
+import { endWritingAhead } from './write-ahead'
 
 const PAGES: Record<string, number> = { PageUp: 1, PageDown: -1 }
 
@@ -26,6 +27,10 @@ type Place = {
 export function useCaret({ composer, onText, onPage }: Place) {
   const inFront = useFocused()
 
+  // No letter may come between the two fields.
+  useLayoutEffect(() => {
+    if (endWritingAhead()) composer.current?.takeCaret()
+  }, [composer])
   const come = useEffectEvent(() => {
     if (worksWithoutFinger() && !isEditable(document.activeElement)) composer.current?.takeCaret()
   })
