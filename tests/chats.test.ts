@@ -89,6 +89,20 @@ test('Escape ends the selecting first, and closes the chat beside it after that'
   await page.waitForURL(/chats$/)
 })
 
+test('Escape in the results of a search ends that first, and closes the chat beside it after that', async () => {
+  const page = await open()
+  const search = page.getByPlaceholder('Search').first()
+  await search.fill('а')
+  await search.press('Enter')
+  await page.locator('[data-pane] textarea:focus').waitFor()
+  await search.press('ArrowDown')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => search.inputValue()).toBe('')
+  expect(page.url()).toContain('chat=')
+  await page.keyboard.press('Escape')
+  await page.waitForURL(/chats$/)
+})
+
 test('a row is pressed, held or swiped, and one never sets off another', async () => {
   const page = await open({ width: 420, height: 800, touch: true })
   const browser = await page.context().newCDPSession(page)

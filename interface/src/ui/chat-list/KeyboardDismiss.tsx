@@ -1,4 +1,4 @@
-import type { HTMLAttributes } from 'react'
+import type { ComponentProps } from 'react'
 
 /** Where a keyboard covers the screen, a press beside a field closes it; here none does. */
-export const KeyboardDismiss = (props: HTMLAttributes<HTMLDivElement>) => <div {...props} />
+export const KeyboardDismiss = (props: ComponentProps<'div'>) => <div {...props} />

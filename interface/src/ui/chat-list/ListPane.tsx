@@ -31,6 +31,7 @@ export const ChatSheets = lazySheet(
   async () => (await import('./ChatSheets')).ChatSheets,
   ({ sheet, show }) => sheet && (() => show(null)),
 )
+const EndSearch = lazyView(async () => (await import('./EndSearch')).EndSearch)
 export const SelectBar = lazyView(async () => (await import('./SelectBar')).SelectBar)
 
 /** The bar of a selection, and what is free above it. */
@@ -126,13 +127,14 @@ export function ListPane({
   })
   const rows = useRef<HTMLDivElement>(null)
   useResultKeys({ query, searching: model.searching, entries }, on, rows)
+  const pane = useRef<HTMLDivElement>(null)
   // With the bar of the selection its button goes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: that is when it ends
   useEffect(focusLatestStop, [selection.on])
   const whole = view.highlighted === 'all' && !query && !archive
   const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
   return (
-    <KeyboardDismiss className={css.pane} role="region" aria-label={text.chats.title}>
+    <KeyboardDismiss ref={pane} className={css.pane} role="region" aria-label={text.chats.title}>
       <ListBar connecting={list.connecting} updating={list.updating} selection={selection}>
         {StoriesStack && <StoriesStack />}
       </ListBar>
@@ -171,6 +173,7 @@ export function ListPane({
           bottomSpace={selection.on ? selectSpace : barSpace}
         />
       )}
+      {query && !selection.on && <EndSearch pane={pane} />}
       {hadSelection && <SelectBar selection={selection} archive={archive} />}
       {hadSheet && (
         <ChatSheets
