@@ -12,6 +12,7 @@ const known: Partial<Record<RouteName, string>> = {
   '(tabs)/chats': 'text=Айгерим Омарова',
   // There is no chat of that id.
   'chat/[id]': 'text=Conversation unavailable',
+  'call/[id]': 'text=Conversation unavailable',
   workspace: 'nav button[aria-current="true"]',
   '+not-found': 'text=No such page',
 }

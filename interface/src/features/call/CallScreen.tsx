@@ -57,11 +57,13 @@ export function CallScreen() {
     return { isStale, call: createCall(wish, { api, line, screen: place.key, fallbackTitle }) }
   })
   const { call, isStale } = opened
+  const missing = useStore(call.now, now => now.missing)
+  const toChat = isStale || missing
   useEffect(() => {
-    if (isStale) return router.replace({ pathname: '/chat/[id]', params: { id: call.conversationId } })
+    if (toChat) return router.replace({ pathname: '/chat/[id]', params: { id: call.conversationId } })
     call.open()
     return call.close
-  }, [call, isStale])
+  }, [call, toChat])
   // Another account has nothing to do with it.
   const [owner] = useState(userId)
   useEffect(() => {
@@ -78,7 +80,7 @@ export function CallScreen() {
   }, [focused, runs, callId])
   return (
     <div className={css.screen}>
-      {!isStale && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
+      {!toChat && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
     </div>
   )
 }

@@ -28,6 +28,8 @@ export type CallNow = {
   /** Null while it runs, and then for good. */
   outcome: CallOutcome | null
   conversation: ConversationView | null
+  /** A link has opened it for a chat that isn't there. */
+  missing: boolean
   /** Somebody else has started it. */
   joining: boolean
   credentials: Credentials | null
@@ -104,6 +106,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     failure: null,
     outcome: null,
     conversation: null,
+    missing: false,
     joining: wish.joining,
     credentials: null,
     secret: null,
@@ -365,7 +368,9 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     try {
       const conversation = await api.getConversation(conversationId, { strict: true })
       kind = conversation?.kind ?? null
-      if (conversation && !closed) change({ conversation: withConversationName(conversation) })
+      if (closed) return
+      if (conversation) change({ conversation: withConversationName(conversation) })
+      else if (!now.get().agreed) change({ missing: true })
     } catch {
       if (!closed) alarms.set('read again', READ_AGAIN_MS, load)
     }
