@@ -155,10 +155,16 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
 const address = (page: Page) => new URL(page.url()).pathname + new URL(page.url()).search
 
 test('a chat at a topic and a message moves with the window, from the pane to a screen and back', async () => {
-  const page = await open({ width: 700, path: '/chats?open=c-product&openTopic=plans&openFocus=m6' })
-  const inPane = page.locator('[data-pane]').getByText('Product Crew')
-  const beside = '/chats?chat=c-product&topic=plans&focus=m6'
-  const screen = '/chat/c-product?topic=plans&focus=m6'
+  const page = await open({ width: 700, path: '/chats?chat=c-product' })
+  await press(page, 'More')
+  await page.getByText('New topic').click()
+  await page.getByPlaceholder('For example: Work').fill('Plans')
+  await press(page, 'Create')
+  await page.waitForURL(/topic=/)
+  await page.goto(new URL('/chats?open=c-product&openTopic=general&openFocus=m6', page.url()).href)
+  const inPane = page.locator('[data-pane]').getByText('Правки до пятницы')
+  const beside = '/chats?chat=c-product&topic=general&focus=m6'
+  const screen = '/chat/c-product?topic=general&focus=m6'
   for (let turn = 0; turn < 2; turn++) {
     await inPane.waitFor()
     await expect.poll(() => address(page)).toBe(beside)
@@ -172,6 +178,17 @@ test('a chat at a topic and a message moves with the window, from the pane to a 
   await page.goBack()
   await front(page, '(tabs)/chats').getByText('Айгерим Омарова').waitFor()
   expect(page.errors).toEqual([])
+})
+
+test('the address of a topic shows all of a group that has none, at the same message', async () => {
+  for (const [path, width, whole] of [
+    ['/chats?chat=c-product&topic=old&focus=m6', 1180, '/chats?chat=c-product&focus=m6'],
+    ['/chat/c-product?topic=old&focus=m6', 420, '/chat/c-product?focus=m6'],
+  ] as const) {
+    const page = await openApp({ path, width })
+    await expect.poll(() => address(page)).toBe(whole)
+    await front(page).getByText('Правки до пятницы').waitFor()
+  }
 })
 
 test('Back leads to the chat before, after a reload and in a narrow window as well', async () => {

@@ -140,7 +140,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
       if (left) return
       left = true
       if (around.onPlace) around.onPlace({})
-      else goBack()
+      else goBack({ pathname: '/chat/[id]', params: { id: born.id } })
     },
     focusLocally: id => around.focusLocally(id),
     reveal(id) {

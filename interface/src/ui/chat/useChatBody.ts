@@ -9,11 +9,13 @@ import { chatKey, isDraft } from '@/lib/messenger/ids'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { isClosedFor, isReadOnly, mustSubscribe } from '@/lib/messenger/rights'
 import { entryId } from '@/lib/messenger/send-queue'
+import { whenAnswered } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import type { ChatSession } from '@/providers/messenger/chat/session'
 import { useChat } from '@/providers/messenger/chat/use-chat'
 import { useMessenger } from '@/providers/messenger/context'
 import { isRemovedHere, useTopics } from '@/providers/messenger/topics'
+import { useStillHere } from '@/router/router'
 import { noteOpenChat } from './begun-over'
 import type { ChatNow } from './chat-body'
 import type { ChatPlace, ChatViewProps } from './chat-props'
@@ -50,22 +52,37 @@ function useShownTopic(id: string, isForum: boolean, topicId: string | null | un
   return { shownTopic, deleted }
 }
 
+const isWhole = (group: ConversationView | null) => group?.kind === 'group' && group.topicsOn === false
+
+type InTopic = {
+  conversation: ConversationView | null
+  /** The message that one came for. */
+  wanted?: string
+  isForum: boolean
+  deleted: boolean
+  busy: boolean
+}
+
 /** A topic that was deleted, or a group that has no more of them, sends the person back. */
-function useLeaveTopic(
-  body: OwnBody,
-  { isForum, deleted, busy }: { isForum: boolean; deleted: boolean; busy: boolean },
-) {
+function useLeaveTopic(body: OwnBody, { conversation, wanted, isForum, deleted, busy }: InTopic) {
   const { topics: texts } = useI18n().text
   const wasForum = useRef(false)
   const leave = useEffectEvent(() => {
     if (deleted && !isRemovedHere(body.topicId!)) notice(texts.gone)
     body.leaveTopic()
   })
+  const stillHere = useStillHere()
+  const showAll = useEffectEvent((group: ConversationView | null) => {
+    if (isWhole(group) && stillHere()) body.move({ focus: wanted }, 'replace')
+  })
+  const strays = body.topic !== undefined && isWhole(conversation)
   useEffect(() => {
     if (busy) return
     if (deleted || (body.topic && wasForum.current && !isForum)) leave()
+    // An old address. What is stored of the group may be older still.
+    else if (strays) return whenAnswered(body.api().getConversation(body.id), group => showAll(group))
     wasForum.current ||= isForum
-  }, [body, deleted, isForum, busy])
+  }, [body, deleted, isForum, strays, busy])
 }
 
 /** What games and mini-apps of this conversation get of its open chat. */
@@ -142,7 +159,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const given = whatIsGiven(busy)
   useLayoutEffect(() => body.tell(given, outside))
 
-  useLeaveTopic(body, { isForum, deleted, busy })
+  useLeaveTopic(body, { conversation, wanted: props.focus, isForum, deleted, busy })
   useLayoutEffect(() => noteOpenChat(body), [body])
 
   // Not before the composer has gone, which keeps them.
