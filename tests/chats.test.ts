@@ -103,6 +103,13 @@ test('Escape in the results of a search ends that first, and closes the chat bes
   await page.waitForURL(/chats$/)
 })
 
+test('after a chat that an address has opened the keyboard goes on in the list', async () => {
+  const page = await open({ path: '/chats?chat=c-aigerim' })
+  await page.locator('[data-pane] textarea:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await list(page).locator('button:focus').waitFor()
+})
+
 test('a row is pressed, held or swiped, and one never sets off another', async () => {
   const page = await open({ width: 420, height: 800, touch: true })
   const browser = await page.context().newCDPSession(page)

@@ -79,7 +79,7 @@ export function PullRefresh({ ref, refreshing, onRefresh, className = '', style,
       <span className={styles.spinner}>
         <Spinner size={24} />
       </span>
-      <TabStop scrolls ref={scroller} className={`${styles.scroller} ${className}`} style={style}>
+      <TabStop main scrolls ref={scroller} className={`${styles.scroller} ${className}`} style={style}>
         {children}
       </TabStop>
     </div>

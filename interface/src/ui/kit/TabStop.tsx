@@ -81,6 +81,8 @@ type Props = HTMLAttributes<HTMLDivElement> & {
   takesFocus?: boolean
   /** A stop also without controls, so that keys can scroll it. */
   scrolls?: boolean
+  /** The keyboard goes on here where it has been in no stop yet, as after a chat that an address has opened. */
+  main?: boolean
   /** Where the keyboard comes in for the first time, when nothing in it is chosen, or at what has `data-begins`. */
   start?: End
 }
@@ -90,11 +92,11 @@ type Props = HTMLAttributes<HTMLDivElement> & {
  * is a part of that.
  */
 export function TabStop(props: Props) {
-  const { takesFocus, scrolls, start, ...rest } = props
+  const { takesFocus, scrolls, main, start, ...rest } = props
   return useInStop() ? <div {...rest} /> : <Area {...props} />
 }
 
-function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...rest }: Props) {
+function Area({ ref, takesFocus, scrolls = false, main, start = 'first', children, ...rest }: Props) {
   const box = useRef<HTMLDivElement>(null)
   const inside = useRef(false)
   /** The control that had the focus last, and those beside it, which follow when it is gone. */
@@ -126,6 +128,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
   // React hears nothing of the focus that a closing dialog gives back.
   useLayoutEffect(() => {
     const area = box.current!
+    if (main) visited = [area, ...visited]
     const onFocus = ({ target }: FocusEvent) => {
       if (visited.at(-1) !== area) visited = [...visited.filter(other => other !== area), area]
       // By mouse the area alone has the focus, and no control is marked.
@@ -148,7 +151,7 @@ function Area({ ref, takesFocus, scrolls = false, start = 'first', children, ...
       area.removeEventListener('focusout', onBlur)
       visited = visited.filter(other => other !== area)
     }
-  }, [note])
+  }, [note, main])
 
   useLayoutEffect(() => {
     const [last] = near.current
