@@ -5,6 +5,7 @@ import type { CallsApi } from '@/lib/messenger/areas/calls'
 import { serverNow } from '@/lib/server-time'
 import { pause } from '@/lib/timers'
 import { colorForId } from '@/theme/tokens'
+import { isOver } from '../incoming-call'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
 import { lostOnTheWay, schemaError } from './core/refusals'
@@ -42,8 +43,8 @@ export const calls = ({ db, me }: Remote) =>
         .neq('started_by', me.id)
         .order('created_at', { ascending: false })
         .limit(MOST_RINGING)
-      // In a group only the answer says which device of mine has answered.
-      const call = data?.find(row => !row.answered_device)
+      // In a group only the answer says which device of mine has answered. The server may still learn what is over here.
+      const call = data?.find(row => !row.answered_device && !isOver(row.id))
       const startedAt = Date.parse(call?.created_at)
       // Only now: at a start this may be the first answer, which tells the time.
       if (!call || serverNow() - startedAt >= RINGS_MS) return null
