@@ -103,6 +103,17 @@ test('in a wide window a hashtag leaves the chat open, and Back leads from each 
     }
 }, 90_000)
 
+test('Back closes a channel that one only looks into, and stays with the list', async () => {
+  const page = await open('/calls')
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await page.locator('input').first().fill('boats')
+  await page.getByRole('button', { name: /@boats/ }).click()
+  await button(page, 'Subscribe').waitFor()
+  await page.goBack()
+  await button(page, 'Subscribe').waitFor({ state: 'detached' })
+  await expect.poll(() => shown(page)).toBe('/chats')
+})
+
 test('a link from outside asks before it takes away half a poll', async () => {
   const page = await open(`/chats?chat=${withBob}`)
   await button(page, 'Attach').click()

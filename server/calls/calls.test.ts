@@ -140,7 +140,7 @@ test('a pass is for the members of a running call, and each call has its own roo
   alone.socket.close()
 })
 
-test('a caller whose line broke is found by whoever answers', async () => {
+test('a caller whose line broke is found by whoever answers, and the call was no missed one', async () => {
   const call = await ring()
   const lost = await enter(ann, chat, call)
   const back = await enter(ann, chat, call)
@@ -150,7 +150,11 @@ test('a caller whose line broke is found by whoever answers', async () => {
     answered.first.case === 'join' && answered.first.value.otherParticipants.map(({ name }) => name)
   expect(there).toEqual(['Annie'])
   await until(() => back.has('update'))
-  await finish(ann, call, false)
+  for (const { socket } of [back, answered]) socket.close()
+  const seats = () => server.own(query => query('select id from app.call_seats where call_id = $1', [call]))
+  await until(async () => !(await seats()).length)
+  await finish(ann, call, true)
+  expect(await statusOf(call)).toBe('ended')
 })
 
 test('a call lasted until the server ended, however late it is back', async () => {

@@ -218,7 +218,8 @@ begin
       where conversation_id = chat.id and user_id = app.me() and role <> 'member')
     or not exists (select from app.call_seats where call_id = call.id and user_id <> app.me()), 'VE031', 'VE031');
   update call_sessions set status = case
-    when not p_missed then 'ended'
+    -- Whoever has come back after a reload doesn't know that they have talked.
+    when not p_missed or exists (select from app.call_times where call_id = call.id and talk_at is not null) then 'ended'
     when call.started_by is distinct from app.me() and call.created_at > app.since('declined_calls') then 'declined'
     else 'missed'
   end where id = call.id;

@@ -202,6 +202,26 @@ it.each([
   },
 )
 
+it.each([
+  ['before it was in, leaves it to another device that talks', cutOff, [['theirs', 0, true]]],
+  [
+    'once it was in, ends it also when the caller has just come',
+    nobody,
+    [
+      ['theirs', 0, true],
+      ['theirs', 0, false],
+    ],
+  ],
+])('a device that takes a call and hangs up %s', async (_, remote, finished) => {
+  const on = await begin({ joining: true, callId: 'theirs' })
+  await on.start()
+  on.call.setRemote(remote)
+  on.call.hangUp()
+  on.call.close()
+  await pass(0)
+  expect(on.finishCall.mock.calls).toEqual(finished)
+})
+
 it('joins the call that runs in a group, and leaves it to the others', async () => {
   const on = await begin({}, { kind: 'group', running: 'theirs' })
   await on.start()

@@ -253,8 +253,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       const started = await starting
       const ending = id.get() ?? started
       await api.finishCall(ending, spoken, missed)
-      // A call that somebody has just answered is no missed one, and would go on.
-      if (line && missed && byHand && isOfTwo()) await api.finishCall(ending, spoken, false)
+      // A call that somebody has just answered is no missed one, and would go on. Where I never came in, another
+      // device of mine may be talking.
+      const mayTalk = joining && !remote.connected
+      if (line && missed && byHand && isOfTwo() && !mayTalk) await api.finishCall(ending, spoken, false)
     }
     void tell().catch(() => {})
   }

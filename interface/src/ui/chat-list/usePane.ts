@@ -2,6 +2,7 @@ import { useContext, useLayoutEffect, useMemo, useState } from 'react'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import { createStore, useStore } from '@/lib/store'
 import { listsAnswered } from '@/providers/messenger/chat-list/answered'
+import { useCloseOnBack } from '@/router/back'
 import type { Step } from '@/router/history'
 import { type Params, textOf } from '@/router/params'
 import { leaveChatOf, PlaceContext, router, stack, useFocused, usePlace } from '@/router/router'
@@ -72,6 +73,8 @@ export function usePane({ items, loading }: List, split: boolean) {
 
   const { pane } = known
   const { chat, place } = pane
+  // With no chat before it, the history has no step for it.
+  useCloseOnBack(split && pane.preview !== null && !known.step, () => change(closeChat))
   const [wasSplit, noteSplit] = useState(split)
   const [stays, stay] = useState(false)
   if (split !== wasSplit) {

@@ -129,7 +129,7 @@ function useLeftBegun(body: ChatBody, focused: boolean) {
     // The same words stay as they are, with their caret.
     const unchanged =
       left.editing?.id === editing?.id && left.editing?.body === body.composer.current?.getText()
-    body.set(unchanged ? { ...left, editing } : left)
+    if (isBegun(left) || isBegun(body.now())) body.set(unchanged ? { ...left, editing } : left)
     return () => {
       const now = body.now()
       const { reply, quote, editing, pinned } = now
