@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { pause } from '@/lib/timers'
 import { activeCallConversation } from '@/providers/messenger/held-calls'
 import { activeCall } from '@/providers/messenger/shown-call'
 import { type CallWish, createCall } from './call'
@@ -203,23 +204,18 @@ it.each([
 )
 
 it.each([
-  ['before it was in, leaves it to another device that talks', cutOff, [['theirs', 0, true]]],
-  [
-    'once it was in, ends it also when the caller has just come',
-    nobody,
-    [
-      ['theirs', 0, true],
-      ['theirs', 0, false],
-    ],
-  ],
-])('a device that takes a call and hangs up %s', async (_, remote, finished) => {
+  ['while another one takes it: leaves it alone', cutOff, false, []],
+  ['before it was in: ends it unless somebody talks', cutOff, true, [true]],
+  ['once it was in: ends it also when the caller has just come', nobody, true, [true, false]],
+])('a device that takes a call and hangs up %s', async (_, remote, isMine, finished) => {
   const on = await begin({ joining: true, callId: 'theirs' })
+  on.answerCall.mockReturnValueOnce(pause(60_000).then(() => true)).mockResolvedValue(isMine)
   await on.start()
   on.call.setRemote(remote)
   on.call.hangUp()
   on.call.close()
   await pass(0)
-  expect(on.finishCall.mock.calls).toEqual(finished)
+  expect(on.finishCall.mock.calls).toEqual(finished.map(missed => ['theirs', 0, missed]))
 })
 
 it('joins the call that runs in a group, and leaves it to the others', async () => {

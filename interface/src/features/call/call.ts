@@ -252,11 +252,12 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       if (!isLast && !isOfTwo()) return
       const started = await starting
       const ending = id.get() ?? started
+      const wasIn = !joining || peerSeen || remote.connected
+      // Another device of mine may have taken it meanwhile.
+      if (ending && byHand && !wasIn && !(await api.answerCall(ending, deviceId()))) return
       await api.finishCall(ending, spoken, missed)
-      // A call that somebody has just answered is no missed one, and would go on. Where I never came in, another
-      // device of mine may be talking.
-      const mayTalk = joining && !remote.connected
-      if (line && missed && byHand && isOfTwo() && !mayTalk) await api.finishCall(ending, spoken, false)
+      // A call that somebody has just answered is no missed one, and would go on.
+      if (line && missed && byHand && isOfTwo() && wasIn) await api.finishCall(ending, spoken, false)
     }
     void tell().catch(() => {})
   }
