@@ -1,4 +1,4 @@
-import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
+import { isUnsentMediaGone, passOnCopy } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -55,6 +55,7 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     }
     if (!UNSENT.has(messageId)) return
     if (isGone) return void takeOut(message)
+    if (FAILED_UPLOADS.has(messageId)) passOnCopy(messageId)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId
     // What it answered was never sent itself.
