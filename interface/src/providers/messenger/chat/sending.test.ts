@@ -548,6 +548,24 @@ describe('a change', () => {
   })
 })
 
+it('a sticker whose answer was lost is there once when it is pressed again, and twice after that', async () => {
+  const chat = now.page.open('c')
+  await pass(10)
+  fail('sendSticker', 'back')
+  now.server.link.arrivalsOf = () => []
+  await expect(chat.sendSticker('fox')).rejects.toThrow()
+  heal()
+  const counts = []
+  for (let i = 0; i < 2; i++) {
+    await chat.sendSticker('fox')
+    counts.push([now.server.messagesOf('c', 'bob').length, chat.now().messages.length])
+  }
+  expect(counts).toEqual([
+    [1, 1],
+    [2, 2],
+  ])
+})
+
 describe('media', () => {
   const video = { uri: 'blob:v', mime: 'video/mp4', width: 4, height: 3, durationMs: 9, size: 2 ** 31 }
   const sent = (fields: Partial<MessageView>): MessageView => ({
