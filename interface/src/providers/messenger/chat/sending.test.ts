@@ -708,6 +708,22 @@ describe('media', () => {
     expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])
   })
 
+  it('that arrived, though nothing told of it, are shown as sent once they are sent again', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    now.page.api.messageWithFile = async () => 'm1'
+    now.page.api.sendFile = async (_chat, _file, _reply, hooks) => {
+      hooks!.onMaking!('srv/1')
+      const attachment = { kind: 'file', url: 'at/f', mime: '', objectId: '1' } as const
+      now.server.write('c', 'ann', '', { id: 'm1', attachment })
+      throw new TypeError('Failed to fetch')
+    }
+    await chat.sendFile({ uri: 'blob:f', mime: '', name: 'f', size: 1 })
+    await chat.retry(chat.now().messages[0]!.id)
+    expect(chat.now().messages.map(({ id, status }) => [id, status])).toEqual([['m1', 'sent']])
+  })
+
   it('that arrived stay when their copy that seems not sent is deleted', async () => {
     now.server.write('c', 'ann', '', {
       id: 'm1',
