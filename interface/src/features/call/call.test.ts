@@ -204,18 +204,26 @@ it.each([
 )
 
 it.each([
-  ['while another one takes it: leaves it alone', cutOff, false, []],
-  ['before it was in: ends it unless somebody talks', cutOff, true, [true]],
-  ['once it was in: ends it also when the caller has just come', nobody, true, [true, false]],
-])('a device that takes a call and hangs up %s', async (_, remote, isMine, finished) => {
+  ['while another one takes it: leaves it alone', [false], []],
+  ['before it was let in: ends it unless somebody talks', [true], [true]],
+  ['once it was let in: ends it also when it has just met the caller', [], [true, false]],
+])('a device that takes a call and hangs up %s', async (_, later, finished) => {
   const on = await begin({ joining: true, callId: 'theirs' })
-  on.answerCall.mockReturnValueOnce(pause(60_000).then(() => true)).mockResolvedValue(isMine)
+  for (const isMine of later)
+    on.answerCall.mockReturnValueOnce(pause(60_000).then(() => true)).mockResolvedValueOnce(isMine)
   await on.start()
-  on.call.setRemote(remote)
   on.call.hangUp()
   on.call.close()
   await pass(0)
   expect(on.finishCall.mock.calls).toEqual(finished.map(missed => ['theirs', 0, missed]))
+})
+
+it('a caller who is declined before the room opens reads so, and the screen closes by itself', async () => {
+  const on = await begin()
+  on.enter.mockResolvedValue('ended')
+  await on.start()
+  expect(on.call.now.get().outcome).toBe('ended')
+  on.call.close()
 })
 
 it('joins the call that runs in a group, and leaves it to the others', async () => {
