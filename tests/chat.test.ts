@@ -250,6 +250,45 @@ test.each([
   }
 })
 
+test('a chat that was open before stands whole in its first picture', async () => {
+  const page = await openScripted(
+    server => {
+      for (const id of ['anna', 'boris']) {
+        server.addPerson(id, `${id} Petrov`)
+        server.addChat({ id: `with-${id}`, members: ['demo-user', id] })
+        for (let i = 0; i < 60; i++) server.write(`with-${id}`, id, `No ${i} of ${id}`)
+        void server.connect('demo-user').markRead(`with-${id}`)
+      }
+    },
+    { path: '/chats' },
+  )
+  const row = (name: string) => page.getByRole('button', { name: `${name} Petrov` }).first()
+  for (const name of ['anna', 'boris']) {
+    await row(name).click()
+    await page.locator('article', { hasText: `No 59 of ${name}` }).waitFor()
+  }
+  const opened = await row('anna').evaluateHandle(row => {
+    const isSeen = () =>
+      [...document.querySelectorAll('article')].some(
+        message =>
+          message.textContent.includes('No 59 of anna') &&
+          message.checkVisibility({ visibilityProperty: true, opacityProperty: true }),
+      )
+    const pictures = new Promise<number>(done =>
+      row.addEventListener('click', async () => {
+        // Called just before each picture: what it finds was in the one before.
+        for (let before = 0; ; before++) {
+          await new Promise(requestAnimationFrame)
+          if (isSeen()) return done(before)
+        }
+      }),
+    )
+    return { pictures }
+  })
+  await row('anna').click()
+  expect(await opened.evaluate(({ pictures }) => pictures)).toBeLessThanOrEqual(1)
+})
+
 test('an answer leads out of its topic, and back there everything stands as it was left', async () => {
   const page = await openScripted(
     server => {

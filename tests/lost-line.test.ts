@@ -280,7 +280,7 @@ test('texts written while a proxy finds no server behind it arrive once and in o
   clearInterval(cut)
   const stored = async () => {
     const rows = await good(
-      ann.db.from('messages').select('body').eq('sender_id', bob.id).order('created_at'),
+      ann.db.from('messages').select('body').eq('sender_id', bob.id).in('body', texts).order('created_at'),
     )
     return rows.map(({ body }: { body: string }) => body)
   }

@@ -34,6 +34,9 @@ async function write(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
+/** Another try of the same test finds its last words read already. */
+const anew = (words: string) => `${words} ${Date.now()}`
+
 /** Whoever has the chat open reads along, so each test begins without them. */
 afterEach(closePages)
 
@@ -78,17 +81,19 @@ test('each sees at once what the other does', async () => {
 })
 
 test('the ticks turn when the other one has the chat in front', async () => {
+  const words = anew('Still there')
   const mine = await open(ann)
   const theirs = await open(bob, '/chats')
   await theirs.getByText('Ann Lee').first().waitFor()
-  await write(mine, 'Still there?')
-  await theirs.getByText('Still there?').first().waitFor()
-  expect(await isRead(mine, 'Still there?')).toBe(false)
-  await theirs.getByText('Still there?').first().click()
-  await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
+  await write(mine, words)
+  await theirs.getByText(words).first().waitFor()
+  expect(await isRead(mine, words)).toBe(false)
+  await theirs.getByText(words).first().click()
+  await expect.poll(() => isRead(mine, words)).toBe(true)
 })
 
 test('what arrives behind a profile beside the list is read once Back has closed that', async () => {
+  const words = anew('Behind the profile')
   const [mine, theirs] = await Promise.all([open(ann), open(bob, '/chats')])
   const row = theirs.getByRole('region', { name: 'Chats' }).getByRole('button', { name: /^Ann Lee/ })
   await write(mine, 'Who am I?')
@@ -99,12 +104,12 @@ test('what arrives behind a profile beside the list is read once Back has closed
     .first()
     .click()
   await theirs.getByRole('heading', { name: 'Profile' }).waitFor()
-  await write(mine, 'Behind the profile')
-  await expect.poll(() => row.innerText()).toMatch(/Behind the profile\s+1$/)
-  expect(await isRead(mine, 'Behind the profile')).toBe(false)
+  await write(mine, words)
+  await expect.poll(() => row.innerText()).toMatch(new RegExp(`${words}\\s+1$`))
+  expect(await isRead(mine, words)).toBe(false)
   await theirs.goBack()
-  await expect.poll(() => isRead(mine, 'Behind the profile')).toBe(true)
-  expect(await row.innerText()).toMatch(/Behind the profile$/)
+  await expect.poll(() => isRead(mine, words)).toBe(true)
+  expect(await row.innerText()).toMatch(new RegExp(`${words}$`))
 })
 
 test('a chat that is marked as unread while it stands open closes and keeps its mark', async () => {

@@ -12,14 +12,17 @@ const EMPTY = '<!doctype html><title>Empty</title>.'
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-/** From the press on a chat until its messages stand there. Only a real press gives the row the focus. */
+/** From the press on a chat until its messages are seen. Only a real press gives the row the focus. */
 async function openChat(page: Page, name: string) {
   const row = page.getByRole('button', { name }).first()
   const time = await row.evaluateHandle((row, name) => {
     const isThere = () => {
       const pane = document.querySelector('[data-pane]')
+      // A list that still looks for its place is in the page, and nobody sees it.
       return (
-        pane?.querySelector('article') &&
+        pane
+          ?.querySelector('article')
+          ?.checkVisibility({ visibilityProperty: true, opacityProperty: true }) &&
         pane.querySelector('header, [class*=header]')?.textContent?.includes(name)
       )
     }

@@ -7,9 +7,12 @@ import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { Notice } from '@/ui/kit/Notice'
 import { InviteFriendsCard } from './InviteFriendsCard'
-import { PushOffRow } from './PushOffRow'
+
+// It comes after an answer of the system anyway.
+const PushOffRow = lazyView(async () => (await import('./PushOffRow')).PushOffRow)
 
 /** With so many chats with people nobody has to be asked to invite some. */
 const ENOUGH_PEOPLE = 3

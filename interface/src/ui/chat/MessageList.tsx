@@ -1,10 +1,12 @@
 import {
   type CSSProperties,
+  type Dispatch,
   Fragment,
   type ReactElement,
   type ReactNode,
   type Ref,
   type RefObject,
+  type SetStateAction,
   useCallback,
   useEffect,
   useEffectEvent,
@@ -93,9 +95,18 @@ function isMeasured(box: HTMLElement) {
   return rows.length > 0 && rows.every(row => row.style.opacity !== '0')
 }
 
-/** How wide messages may get. */
-function useLane(box: RefObject<HTMLElement | null>, feed: boolean) {
-  const [lane, setLane] = useState(0)
+/** Whether the page holds all rows of this part: those that a scroll brings in are drawn a little later. */
+function isFilled(box: HTMLElement) {
+  const rows = box.querySelector<HTMLElement>(`.${css.rows}`)!
+  const [first, last] = [rows.firstElementChild, rows.lastElementChild] as (HTMLElement | null)[]
+  if (!first || !last) return false
+  const top = box.scrollTop - rows.offsetTop
+  const end = Math.min(rows.offsetHeight, top + box.clientHeight)
+  return first.offsetTop <= Math.max(0, top) && last.offsetTop + last.offsetHeight >= end - 1
+}
+
+/** Follows how wide messages may get. */
+function useLane(box: RefObject<HTMLElement | null>, setLane: Dispatch<SetStateAction<number>>) {
   useLayoutEffect(() => {
     const element = box.current!
     const measure = () => {
@@ -110,8 +121,7 @@ function useLane(box: RefObject<HTMLElement | null>, feed: boolean) {
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
-  }, [box])
-  return feed && isWideLane(lane) ? Math.min(lane, FEED_LANE_MAX) : lane
+  }, [box, setLane])
 }
 
 type Shown<Row> = { rows: readonly Row[]; shift: boolean; age: number }
@@ -143,7 +153,8 @@ export function MessageList<Row>({
   const { locked, feed = false, onScroll, onOldest, onNewest, onView } = props
   const box = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
-  const lane = useLane(box, feed)
+  const [width, setWidth] = useState(0)
+  const lane = feed && isWideLane(width) ? Math.min(width, FEED_LANE_MAX) : width
   const [place] = useState(createPlace)
   const shown = useStages(
     useMemo(() => rows.toReversed(), [rows]),
@@ -178,6 +189,8 @@ export function MessageList<Row>({
     place.drawn({ box: box.current!, list: list.current!, keys, start, room, goesOn })
     look()
   }, [place, keys, start, room, goesOn])
+  // After the list has asked for its place: what this writes would have the page laid out once more.
+  useLane(box, setWidth)
 
   useLayoutEffect(() => {
     const element = box.current!
@@ -189,20 +202,33 @@ export function MessageList<Row>({
     return () => element.removeEventListener('scroll', scrolled)
   }, [place])
 
+  /** Answers whether the list has found its place, and shows it then. */
+  const [arrive] = useState(() => () => {
+    const element = box.current!
+    if (element.dataset.settled !== undefined) return true
+    if (!place.keep() || !isMeasured(element)) return false
+    element.dataset.settled = ''
+    place.arrive(true)
+    return true
+  })
   // biome-ignore lint/correctness/useExhaustiveDependencies: new rows have to find their place as well
   useLayoutEffect(() => {
-    const element = box.current!
-    delete element.dataset.settled
+    delete box.current!.dataset.settled
     place.arrive(false)
-    let frame = requestAnimationFrame(function arrive() {
-      if (place.keep() && isMeasured(element)) {
-        element.dataset.settled = ''
-        place.arrive(true)
-        look()
-      } else frame = requestAnimationFrame(arrive)
+    let frame = requestAnimationFrame(function begin() {
+      if (arrive()) look()
+      else frame = requestAnimationFrame(begin)
     })
     return () => cancelAnimationFrame(frame)
   }, [place, shown.age])
+  const [resized] = useState(() => () => {
+    place.keep()
+    if (box.current?.dataset.settled !== undefined) return
+    // Rows are measured just before the page is painted: a list that stands by then is in that picture.
+    queueMicrotask(() => {
+      if (box.current && isFilled(box.current)) arrive()
+    })
+  })
 
   const draw = useCallback(
     (row: Row) => <Fragment key={keyOf(row)}>{children(row)}</Fragment>,
@@ -228,7 +254,7 @@ export function MessageList<Row>({
           data={shown.rows}
           shift={shown.shift}
           startMargin={start}
-          onResize={place.keep}
+          onResize={resized}
           onScrollEnd={place.rested}
         >
           {draw}

@@ -187,7 +187,11 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
       change(given)
       if (came.length) arrived.set(came)
     },
-    measure: part => change({ space: { ...state.get().space, ...part } }),
+    measure(part) {
+      const { space } = state.get()
+      const next = { ...space, ...part }
+      if (!sameFields(space, next)) change({ space: next })
+    },
     stop: () => stopFlash(),
   }
   Object.assign(actions, createActions(body, swiping), ...body.parts.map(part => part.actions?.(body)))

@@ -11,22 +11,22 @@ import { sameMessage } from '@/ui/message/bubble-props'
 
 type Messages = readonly MessageView[]
 
-const unasked = () => undefined
-
 /** The messages that replies point to and that aren't loaded. `version` grows whenever some have come. */
 function useReplyParents(conversationId: string, { messages, onChanged }: ChatSession) {
   const api = useMessenger()
-  const [store, setStore] = useState<ParentStore | null>(null)
+  const store = useRef<ParentStore>(undefined)
   const [version, setVersion] = useState(0)
+  const [parentOf] = useState(() => (id: string) => store.current?.get(id))
   useEffect(() => {
     const fetch = (ids: string[]) => api.messagesByIds(conversationId, ids)
-    const parents = createParentStore(fetch, () => setVersion(version => version + 1))
-    setStore(parents)
-    return parents.dispose
+    store.current = createParentStore(fetch, () => setVersion(version => version + 1))
+    return store.current.dispose
   }, [api, conversationId])
-  useEffect(() => store?.want(missingParents(messages)), [store, messages])
-  useEffect(() => (store ? onChanged(store.hear) : undefined), [store, onChanged])
-  return { parentOf: store?.get ?? unasked, version }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another messenger has another store
+  useEffect(() => store.current!.want(missingParents(messages)), [api, conversationId, messages])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another messenger has another store
+  useEffect(() => onChanged(store.current!.hear), [api, conversationId, onChanged])
+  return { parentOf, version }
 }
 
 type Boundary = { at: string | null; upTo: number }

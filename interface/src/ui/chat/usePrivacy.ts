@@ -4,6 +4,7 @@ import type { ChatPrivacy } from '@/lib/messenger/areas/privacy'
 import { type KnownPrivacy, keepPrivacy, keptPrivacy } from '@/lib/messenger/cache/privacies'
 import { followPrivacy } from '@/lib/messenger/follow-privacy'
 import { onNetworkBack } from '@/lib/net-wake'
+import { sameValue } from '@/lib/same-value'
 import { useMessenger } from '@/providers/messenger/context'
 import { useOnReturn } from './useOnReturn'
 
@@ -18,7 +19,7 @@ export function usePrivacy(id: string | undefined): KnownPrivacy {
     const tell = (now: ChatPrivacy | null) => {
       if (!stillMine()) return
       keepPrivacy(id, now)
-      show(now)
+      show(before => (before !== undefined && sameValue(before, now) ? before : now))
     }
     const following = followPrivacy(api, id, tell)
     followed.current = following

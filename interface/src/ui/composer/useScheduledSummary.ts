@@ -25,7 +25,9 @@ export function useScheduledSummary(api: MessengerApi, conversationId: string | 
     if (!enabled || !conversationId) return
     const turn = ++latest.current
     const summary = await api.scheduledSummary(conversationId).catch(() => undefined)
-    if (summary !== undefined && turn === latest.current) setAnswer({ id: conversationId, summary })
+    if (summary === undefined || turn !== latest.current) return
+    // Mostly nothing waits, and the composer of each chat that opens would be drawn once more to say so.
+    setAnswer(before => (before || summary?.count ? { id: conversationId, summary } : before))
   }, [api, conversationId, enabled])
 
   useEffect(() => {

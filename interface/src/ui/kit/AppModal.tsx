@@ -35,8 +35,15 @@ function useCovered(visible: boolean, close?: () => void) {
   return rests
 }
 
-/** What every sheet, dialog, viewer and editor stands in. */
-export function AppModal({ lock = 'close', onLock, children, ...modal }: Props) {
+/** What every sheet, dialog, viewer and editor stands in. A chat has a dozen that are seldom opened. */
+export function AppModal(props: Props) {
+  const { visible = true } = props
+  const [begun, begin] = useState(visible)
+  if (visible && !begun) begin(true)
+  return begun ? <Begun {...props} /> : null
+}
+
+function Begun({ lock = 'close', onLock, children, ...modal }: Props) {
   const { visible = true, onRequestClose } = modal
   const locked = useStore(lockSnapshot, ({ locked }) => locked)
   const covered = useStore(lockSnapshot, ({ covered }) => covered)

@@ -52,9 +52,10 @@ export function ReplyQuote({ message, parent, parentPending, onJump, filled }: P
             {shown(quotePlain(quote, parent.body))}
           </Txt>
         ) : (
-          parent && (
+          (parent || parentPending) && (
             <Txt className={css.excerpt} variant="callout" numberOfLines={2}>
-              {shown(quoteLine(parent, text, photos))}
+              {/* Its line is there before its words, or the chat would move when they come. */}
+              {parent ? shown(quoteLine(parent, text, photos)) : '\u00a0'}
             </Txt>
           )
         )}

@@ -8,6 +8,7 @@ import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
+import { sameValue } from '@/lib/same-value'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import type { ChatBody, ChatNow } from '@/ui/chat/chat-body'
@@ -66,7 +67,10 @@ function createChatBots(body: ChatBody) {
     inline: null,
     busy: null,
   })
-  const change = (part: Partial<BotsNow>) => state.set({ ...state.get(), ...part })
+  function change(part: Partial<BotsNow>) {
+    const next = { ...state.get(), ...part }
+    if (!sameValue(state.get(), next)) state.set(next)
+  }
 
   /** Somebody sees this chat and may write in it. */
   let attended = false

@@ -88,12 +88,13 @@ export function createHistory(
       const loaded = await Promise.all([page, readAt, isFirst && answer]).catch(() => null)
       if (!wanted()) return false
       if (!loaded) return fail()
-      const [messages, myReadAt] = loaded
-      const known = isFirst ? await answer : room.now().conversation
+      const [messages, myReadAt, first] = loaded
+      const known = isFirst ? first || undefined : room.now().conversation
       if (messages) apply(keepMine(messages), { asked, askedAt: askedAt(), around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
 
-      const conversation = await answer
+      // Without a wait where it has come already, or the chat would be drawn twice.
+      const conversation = first === false ? await answer : first
       if (!wanted()) return false
       if (conversation) {
         holdConversation(room, conversation, myReadAt)
