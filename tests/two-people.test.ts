@@ -80,6 +80,19 @@ test('each sees at once what the other does', async () => {
   await expect.poll(() => bubble(mine, 'Where?').count()).toBe(0)
 })
 
+test('what is being answered reads as its author has edited it meanwhile', async () => {
+  const [before, after] = [anew('Who brings tea'), anew('Who brings coffee')]
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await write(mine, before)
+  await bubble(theirs, before).waitFor()
+  await reachIntoChat(theirs)
+  await theirs.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages.at(-1)! }))
+  await expect.poll(() => theirs.getByText(before).count()).toBe(2)
+  const [message] = await good(ann.db.from('messages').select('id').eq('body', before))
+  await good(ann.db.rpc('edit_message', { p_message: message!.id, p_body: after }))
+  await expect.poll(() => theirs.getByText(after).count()).toBe(2)
+})
+
 test('the ticks turn when the other one has the chat in front', async () => {
   const words = anew('Still there')
   const mine = await open(ann)
