@@ -184,6 +184,15 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await bubble(theirs, 'Is it warm?').waitFor()
 })
 
+test('nobody with an account reads that the chats stay on this device, though it is slow to come', async () => {
+  const release = server.fail({ on: 'GET /sb/rest/v1/profiles', answer: { status: 503, json: {} } })
+  const page = await open(ann, '/chats')
+  await page.getByRole('heading', { name: 'Chats' }).waitFor()
+  expect(await page.getByText('Demo mode').count()).toBe(0)
+  release()
+  await page.getByRole('button', { name: 'Ann Lee' }).waitFor()
+})
+
 test('an address that names no chat says so', async () => {
   const page = await open(bob, '/chat/typo')
   await page.getByText('Conversation unavailable').waitFor()

@@ -32,7 +32,7 @@ export function ListNotices({ items, unknown, error }: Props) {
   const { text } = useStartI18n()
   const { chats, settings } = text
   const { profile } = useAuth()
-  const { mode } = useMessenger()
+  const { mode, placeholder } = useMessenger()
   const push = usePushOff(pushStringsFrom(settings))
   const hidden = useStore(inviteHidden)
   const lonely = !unknown && items.filter(isPerson).length < ENOUGH_PEOPLE
@@ -47,7 +47,7 @@ export function ListNotices({ items, unknown, error }: Props) {
           onHide={push.hide}
         />
       )}
-      {mode === 'demo' && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
+      {mode === 'demo' && !placeholder && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
       {lonely && !hidden && profile?.velmoId && (
         <InviteFriendsCard velmoId={profile.velmoId} onHide={() => inviteHidden.set(true)} />
       )}
