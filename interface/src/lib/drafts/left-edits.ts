@@ -5,21 +5,19 @@ import { storage } from '@/lib/storage/storage'
 import { storeSafely } from './last-writes'
 import { unsentArea } from './unsent-texts'
 
-/** A message with the words that it was to get when the page was left. `isSent`: it may have them. */
-export type LeftEdit = { message: MessageView; isSent: boolean }
-
 const keyOf = (chatKey: string) => `${unsentArea(accountHere() ?? '')}edit.${chatKey}`
 
-export const storeLeftEdit = (chatKey: string, edit: LeftEdit) =>
-  storeSafely(keyOf(chatKey), JSON.stringify(edit))
+/** `message` has the words that it was to get when the page was left. */
+export const storeLeftEdit = (chatKey: string, message: MessageView) =>
+  storeSafely(keyOf(chatKey), JSON.stringify(message))
 
-const isEdit = (value: unknown): value is LeftEdit =>
-  isPlain(value) && isPlain(value.message) && typeof value.message.body === 'string'
+const isMessage = (value: unknown): value is MessageView =>
+  isPlain(value) && typeof value.id === 'string' && typeof value.body === 'string'
 
 /** It is there once. */
-export function takeLeftEdit(chatKey: string): LeftEdit | undefined {
+export function takeLeftEdit(chatKey: string): MessageView | undefined {
   const key = keyOf(chatKey)
-  const edit = storage.getJson<unknown>(key, null)
-  if (edit !== null) storeSafely(key, null)
-  return isEdit(edit) ? edit : undefined
+  const message = storage.getJson<unknown>(key, null)
+  if (message !== null) storeSafely(key, null)
+  return isMessage(message) ? message : undefined
 }

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { type LeftEdit, storeLeftEdit, takeLeftEdit } from '@/lib/drafts/left-edits'
+import { storeLeftEdit, takeLeftEdit } from '@/lib/drafts/left-edits'
 import { commitDrafts, onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -88,32 +88,31 @@ function editIn(body: ChatBody): MessageView | null {
 }
 
 function keepEdits() {
-  const kept = new Map<string, LeftEdit>()
-  const keep = (chatKey: string, message: MessageView | null, isSent = false) => {
+  const kept = new Map<string, MessageView>()
+  const keep = (chatKey: string, message: MessageView | null) => {
     if (!message) return
     if (kept.has(chatKey)) giveBack(chatKey, message.body)
-    else kept.set(chatKey, { message, isSent })
+    else kept.set(chatKey, message)
   }
   for (const [chatKey, body] of open) keep(chatKey, editIn(body))
   for (const [chatKey, { editing }] of leftBegun) keep(chatKey, editing)
-  for (const { chatKey, message } of underWay) keep(chatKey, message, true)
-  for (const [chatKey, edit] of kept) storeLeftEdit(chatKey, edit)
+  for (const { chatKey, message } of underWay) keep(chatKey, message)
+  for (const [chatKey, message] of kept) storeLeftEdit(chatKey, message)
   commitDrafts()
 }
 globalThis.addEventListener?.('pagehide', keepEdits)
 
-/** An edit that the page before this one was left with. */
+/** An edit that the page before this one was left with. It may have arrived. */
 function takeUpEdit(body: ChatBody, api: MessengerApi): Begun | undefined {
-  const left = takeLeftEdit(body.chatKey)
-  if (!left) return
-  const { message, isSent } = left
-  async function endIfThere() {
-    const [there] = await api.messagesByIds(body.id, [message.id]).catch(() => [])
-    const isSame = body.now().editing === message && body.composer.current?.getText() === message.body
-    if (isSame && there?.body === message.body) body.set({ editing: null })
+  const editing = takeLeftEdit(body.chatKey)
+  if (!editing) return
+  async function endIfThere({ id, body: words }: MessageView) {
+    const [there] = await api.messagesByIds(body.id, [id]).catch(() => [])
+    const isSame = body.now().editing === editing && body.composer.current?.getText() === words
+    if (isSame && there?.body === words) body.set({ editing: null })
   }
-  if (isSent) void endIfThere()
-  return { ...nothing, editing: message }
+  void endIfThere(editing)
+  return { ...nothing, editing }
 }
 
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
