@@ -253,21 +253,27 @@ test('the computer’s sound ends with the picture it came with, each time', asy
   }
 }, 60_000)
 
-test('two devices that take a call at once: one talks, and the call goes on', async () => {
-  const again = await server.signIn('bobby')
-  const [mine, ...devices] = await Promise.all([open(ann), open(bob), open(again)])
-  await press(mine, 'Voice call')
-  const accepts = devices.map(page => page.getByRole('button', { name: 'Accept' }))
-  for (const accept of accepts) await accept.waitFor()
-  await Promise.all(accepts.map(accept => accept.evaluate((button: HTMLElement) => button.click())))
-  await talking(mine)
-  await expect.poll(async () => (await seats()).length).toBe(2)
-  const inCall = async () =>
-    (await Promise.all(devices.map(page => page.locator('[data-route="call/[id]"]').count()))).sort()
-  await expect.poll(inCall).toEqual([0, 1])
-  await says(mine, /^0:0[4-9]$/)
-  expect([(await seats()).length, await lastStatus()]).toEqual([2, 'active'])
-}, 60_000)
+test.each(['devices', 'tabs'])(
+  'two %s that take a call at once: one talks, and the call goes on',
+  async two => {
+    const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+    const again = two === 'tabs' ? await theirs.context().newPage() : await open(await server.signIn('bobby'))
+    if (two === 'tabs') await again.goto(theirs.url())
+    const devices = [theirs, again]
+    await press(mine, 'Voice call')
+    const accepts = devices.map(page => page.getByRole('button', { name: 'Accept' }))
+    for (const accept of accepts) await accept.waitFor()
+    await Promise.all(accepts.map(accept => accept.evaluate((button: HTMLElement) => button.click())))
+    await talking(mine)
+    await expect.poll(async () => (await seats()).length).toBe(2)
+    const inCall = async () =>
+      (await Promise.all(devices.map(page => page.locator('[data-route="call/[id]"]').count()))).sort()
+    await expect.poll(inCall).toEqual([0, 1])
+    await says(mine, /^0:0[4-9]$/)
+    expect([(await seats()).length, await lastStatus()]).toEqual([2, 'active'])
+  },
+  60_000,
+)
 
 /** As when a device is unplugged, or its use forbidden. */
 const takeAway = (page: Page, kind: string, error: string) =>

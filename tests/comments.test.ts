@@ -126,6 +126,21 @@ test('words that didn’t get through wait where they were written', async () =>
   expect(await good(bob.db.from('post_comments').select('id').eq('message_id', id))).toHaveLength(1)
 })
 
+test('the new words of a comment are in the field again when the page is closed on their way', async () => {
+  const { path } = await publish('Well?')
+  const page = await openOnline(server, bob, { path })
+  await write(page, 'Helo')
+  const comment = page.locator('article', { hasText: 'Helo' })
+  await comment.click({ button: 'right' })
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.route('**/*comment*', route =>
+    route.request().method() === 'GET' ? route.continue() : undefined,
+  )
+  await write(page, 'Hello')
+  await page.reload()
+  await expect.poll(() => field(page).inputValue()).toBe('Hello')
+})
+
 test('comments stand under the post as it reads now, and close with it', async () => {
   const { id, path } = await publish('Shall we?')
   const page = await openOnline(server, eve, { path })

@@ -239,6 +239,16 @@ test('the place stays while posts come, only what changed is drawn, and what was
   const news = [await post(numbers.id, 'Number 61'), await postPhotos(numbers.id, 'Number 62')]
   await comeBack()
   expect([(await idsIn(page)).slice(0, 2), await top()]).toEqual([news.reverse(), before])
+
+  // After a long absence nothing of it may be left.
+  await page.route('**/rpc/browse_feed', async route => {
+    const response = await route.fetch()
+    const posts: { message_id: string }[] = await response.json()
+    const json = posts.map(each => ({ ...each, message_id: `${each.message_id.slice(0, -4)}0000` }))
+    await route.fulfill({ response, json })
+  })
+  await comeBack()
+  expect(await scroller(page).evaluate(box => box.scrollTop)).toBe(0)
   expect(page.errors).toEqual([])
   await context.close()
 })

@@ -88,6 +88,9 @@ test('a post counts as seen once somebody could read it, and the count rises for
   // My own views, or they would be drawn with the other's.
   for (const own of await readable(page))
     await postOf(page, own).getByText('1', { exact: true }).waitFor({ timeout: 40_000 })
+  // The next reading of the channel brings these along for all posts.
+  await page.waitForResponse(answer => answer.url().includes('message_stats'), { timeout: 60_000 })
+  await page.waitForTimeout(500)
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
   await postOf(page, first!).getByText('2', { exact: true }).waitFor({ timeout: 20_000 })

@@ -34,6 +34,9 @@ async function write(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
+/** Another try of the same test finds its last words read already. */
+const anew = (words: string) => `${words} ${Date.now()}`
+
 /** Whoever has the chat open reads along, so each test begins without them. */
 afterEach(closePages)
 
@@ -77,18 +80,33 @@ test('each sees at once what the other does', async () => {
   await expect.poll(() => bubble(mine, 'Where?').count()).toBe(0)
 })
 
+test('what is being answered reads as its author has edited it meanwhile', async () => {
+  const [before, after] = [anew('Who brings tea'), anew('Who brings coffee')]
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await write(mine, before)
+  await bubble(theirs, before).waitFor()
+  await reachIntoChat(theirs)
+  await theirs.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages.at(-1)! }))
+  await expect.poll(() => theirs.getByText(before).count()).toBe(2)
+  const [message] = await good(ann.db.from('messages').select('id').eq('body', before))
+  await good(ann.db.rpc('edit_message', { p_message: message!.id, p_body: after }))
+  await expect.poll(() => theirs.getByText(after).count()).toBe(2)
+})
+
 test('the ticks turn when the other one has the chat in front', async () => {
+  const words = anew('Still there')
   const mine = await open(ann)
   const theirs = await open(bob, '/chats')
   await theirs.getByText('Ann Lee').first().waitFor()
-  await write(mine, 'Still there?')
-  await theirs.getByText('Still there?').first().waitFor()
-  expect(await isRead(mine, 'Still there?')).toBe(false)
-  await theirs.getByText('Still there?').first().click()
-  await expect.poll(() => isRead(mine, 'Still there?')).toBe(true)
+  await write(mine, words)
+  await theirs.getByText(words).first().waitFor()
+  expect(await isRead(mine, words)).toBe(false)
+  await theirs.getByText(words).first().click()
+  await expect.poll(() => isRead(mine, words)).toBe(true)
 })
 
 test('what arrives behind a profile beside the list is read once Back has closed that', async () => {
+  const words = anew('Behind the profile')
   const [mine, theirs] = await Promise.all([open(ann), open(bob, '/chats')])
   const row = theirs.getByRole('region', { name: 'Chats' }).getByRole('button', { name: /^Ann Lee/ })
   await write(mine, 'Who am I?')
@@ -99,12 +117,12 @@ test('what arrives behind a profile beside the list is read once Back has closed
     .first()
     .click()
   await theirs.getByRole('heading', { name: 'Profile' }).waitFor()
-  await write(mine, 'Behind the profile')
-  await expect.poll(() => row.innerText()).toMatch(/Behind the profile\s+1$/)
-  expect(await isRead(mine, 'Behind the profile')).toBe(false)
+  await write(mine, words)
+  await expect.poll(() => row.innerText()).toMatch(new RegExp(`${words}\\s+1$`))
+  expect(await isRead(mine, words)).toBe(false)
   await theirs.goBack()
-  await expect.poll(() => isRead(mine, 'Behind the profile')).toBe(true)
-  expect(await row.innerText()).toMatch(/Behind the profile$/)
+  await expect.poll(() => isRead(mine, words)).toBe(true)
+  expect(await row.innerText()).toMatch(new RegExp(`${words}$`))
 })
 
 test('a chat that is marked as unread while it stands open closes and keeps its mark', async () => {
@@ -177,6 +195,15 @@ test('a group closes for whoever is removed from it, and opens again with them',
   await theirs.getByText('Conversation unavailable').waitFor()
   await change('insert into conversation_members (conversation_id, user_id) values ($1, $2)')
   await bubble(theirs, 'Is it warm?').waitFor()
+})
+
+test('nobody with an account reads that the chats stay on this device, though it is slow to come', async () => {
+  const release = server.fail({ on: 'GET /sb/rest/v1/profiles', answer: { status: 503, json: {} } })
+  const page = await open(ann, '/chats')
+  await page.getByRole('heading', { name: 'Chats' }).waitFor()
+  expect(await page.getByText('Demo mode').count()).toBe(0)
+  release()
+  await page.getByRole('button', { name: 'Ann Lee' }).waitFor()
 })
 
 test('an address that names no chat says so', async () => {

@@ -6,6 +6,46 @@ import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
 
+test.each([
+  ['had not arrived goes on', false, 'Hello'],
+  ['had arrived has ended', true, 'draft'],
+])('an edit that %s after a reload, and so does one that was never sent', async (_, arrived, words) => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      const arrived = localStorage.getItem('arrived')
+      server.write('c', 'demo-user', arrived ? 'Hello' : 'Helo', { id: 'm' })
+    },
+    { path: '/chat/c' },
+  )
+  const field = writingIn(page)
+  const edit = async (words: string) => {
+    await page.getByRole('article').getByText('Hel').waitFor()
+    await reachIntoChat(page)
+    await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
+    await field.fill(words)
+  }
+  await field.fill('draft')
+  await edit('Helo you')
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe('Helo you')
+  await page.getByText('Editing message').waitFor()
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => field.inputValue()).toBe('draft')
+
+  await edit('Hello')
+  await page.evaluate(() => window.scripted.link.freeze())
+  await field.press('Enter')
+  await expect.poll(() => field.inputValue()).toBe('draft')
+  if (arrived) await page.evaluate(() => localStorage.setItem('arrived', 'yes'))
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe(words)
+  await page.waitForTimeout(500)
+  expect(await field.inputValue()).toBe(words)
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe(words)
+})
+
 test('forty messages over a bad line arrive once each, in the order typed', async () => {
   const context = await newPerson()
   await context.clock.install()

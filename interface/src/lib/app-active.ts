@@ -1,3 +1,4 @@
+import { desktopWindowState, isDesktopApp, watchDesktopWindow } from './desktop/desktop'
 import { createStore, useStore } from './store'
 import { every, passedSince } from './timers'
 
@@ -14,21 +15,21 @@ if (typeof document !== 'undefined')
 
 export const useAppActive = () => useStore(appActive)
 
-/** Asks again when somebody comes back to the page, unless it was asked less than `spacingMs` ago. */
-export function askOnReturn(ask: () => void, spacingMs: number, everyMs?: number): () => void {
+/** The page can be seen, also when the person works in another window: worth keeping up to date. */
+export const inForeground = () => appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
+
+/** For what nobody tells of: asks again each minute while the page can be seen, and when somebody comes back to it. */
+export function askWhileSeen(ask: () => void): () => void {
   let askedAt = Date.now()
   const again = () => {
-    if (!appActive.get() || passedSince(askedAt) < spacingMs) return
+    if (!inForeground() || passedSince(askedAt) < SPACING_MS) return
     askedAt = Date.now()
     ask()
   }
-  const stops = [appActive.subscribe(again), everyMs ? every(everyMs, again) : () => {}]
+  const stops = [appActive.subscribe(again), watchDesktopWindow(again), every(AGAIN_EVERY_MS, again)]
   window.addEventListener('focus', again)
   return () => {
     for (const stop of stops) stop()
     window.removeEventListener('focus', again)
   }
 }
-
-/** For what nobody tells of: asks again each minute while the page can be seen, too. */
-export const askWhileSeen = (ask: () => void) => askOnReturn(ask, SPACING_MS, AGAIN_EVERY_MS)

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { notReady } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
+import { pause } from '@/lib/timers'
 import { activeCallConversation } from '@/providers/messenger/held-calls'
 import { activeCall } from '@/providers/messenger/shown-call'
 import { type CallWish, createCall } from './call'
@@ -201,6 +202,29 @@ it.each([
     expect(on.finishCall.mock.calls.length > 0).toBe(ends)
   },
 )
+
+it.each([
+  ['while another one takes it: leaves it alone', [false], []],
+  ['before it was let in: ends it unless somebody talks', [true], [true]],
+  ['once it was let in: ends it also when it has just met the caller', [], [true, false]],
+])('a device that takes a call and hangs up %s', async (_, later, finished) => {
+  const on = await begin({ joining: true, callId: 'theirs' })
+  for (const isMine of later)
+    on.answerCall.mockReturnValueOnce(pause(60_000).then(() => true)).mockResolvedValueOnce(isMine)
+  await on.start()
+  on.call.hangUp()
+  on.call.close()
+  await pass(0)
+  expect(on.finishCall.mock.calls).toEqual(finished.map(missed => ['theirs', 0, missed]))
+})
+
+it('a caller who is declined before the room opens reads so, and the screen closes by itself', async () => {
+  const on = await begin()
+  on.enter.mockResolvedValue('ended')
+  await on.start()
+  expect(on.call.now.get().outcome).toBe('ended')
+  on.call.close()
+})
 
 it('joins the call that runs in a group, and leaves it to the others', async () => {
   const on = await begin({}, { kind: 'group', running: 'theirs' })

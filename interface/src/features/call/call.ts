@@ -242,7 +242,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     finished = true
     letGo()
     tend()
-    const { remote, peerSeen, joining } = now.get()
+    const { state, remote, peerSeen, joining } = now.get()
     const alone = remote.count === 0
     // While the line is broken others whom I have seen may still be there.
     const isEmpty = alone && (remote.connected || !peerSeen)
@@ -255,9 +255,12 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
       if (!isLast && !isOfTwo()) return
       const started = await starting
       const ending = id.get() ?? started
+      // Another device of mine may have taken it meanwhile.
+      const isMine = !joining || state === 'live'
+      if (ending && byHand && !isMine && !(await api.answerCall(ending, deviceId()))) return
       await api.finishCall(ending, spoken, missed)
       // A call that somebody has just answered is no missed one, and would go on.
-      if (line && missed && byHand && isOfTwo()) await api.finishCall(ending, spoken, false)
+      if (line && missed && byHand && isOfTwo() && isMine) await api.finishCall(ending, spoken, false)
     }
     void tell().catch(() => {})
   }
@@ -287,6 +290,8 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     if (isLate()) return
     if (typeof entry !== 'string') change({ state: 'live', ...entry })
     else if (entry === 'ended' && found) callAnew()
+    // Whoever was called was quicker than my line.
+    else if (entry === 'ended' && !now.get().joining) end('ended')
     else fail(entry)
   }
 

@@ -1,6 +1,15 @@
-import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { StickerPanel } from '@/features/stickers/entry'
 import { useI18n } from '@/i18n/i18n'
+import { holdText } from '@/lib/drafts/hold-text'
 import { onTextDraftsChange, readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
@@ -26,12 +35,18 @@ const inQuotes = (words: string, source?: Pick<MessageView, 'body' | 'mine'>) =>
   `“${shownText(quotePlain(words, source?.body ?? ''), source?.mine ?? false)}”`
 
 /** The field shows the edited comment's words, and afterwards again what had been typed before. */
-function useField(postId: string) {
+function useField(postId: string, comments: Thread['comments']) {
   const api = useMessenger()
   const field = useRef<ComposerHandle>(null)
   const begun = begunAt(postId)
   const { editing } = useStore(begun)
   const editingId = editing?.id
+
+  const newWords = useEffectEvent(() => {
+    const words = field.current?.getText() ?? ''
+    return words === comments?.find(({ id }) => id === editingId)?.body ? '' : words
+  })
+  useEffect(() => (editingId ? holdText(fieldKey(postId), () => newWords()) : undefined), [postId, editingId])
 
   useLayoutEffect(() => {
     const restore = () => field.current?.setText(readDraft(fieldKey(postId)))
@@ -71,7 +86,7 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
   const { comments, send, edit } = thread
   const begun = begunAt(postId)
   const { editing, reply, quote } = useStore(begun)
-  const field = useField(postId)
+  const field = useField(postId, comments)
   const box = useRef<HTMLDivElement>(null)
   useCaret({ composer: field })
   const [stickers, showStickers] = useState(false)

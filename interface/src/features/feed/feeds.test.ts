@@ -12,16 +12,22 @@ it('is read anew by whoever comes back to the window, and by nobody who is readi
   const browseFeed = vi.fn(async () => [{ id: `post ${browseFeed.mock.calls.length}` }] as FeedPost[])
   const hook = await openHook({ ...notReady, browseFeed }, () => useFollowed(feeds, 'all en'))
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
-  const look = async () => {
-    dispatchEvent(new Event('focus'))
-    await pass(1000)
+  const turn = async (to: 'focus' | 'blur', ms: number) => {
+    vi.spyOn(document, 'hasFocus').mockReturnValue(to === 'focus')
+    dispatchEvent(new Event(to))
+    await pass(ms)
     return hook.now().value?.map(({ id }) => id)
   }
-  expect(await look()).toEqual(['post 1'])
-  await pass(8 * 3_600_000)
-  expect(browseFeed).toHaveBeenCalledTimes(1)
-  expect(await look()).toEqual(['post 2'])
-  expect(await look()).toEqual(['post 2'])
+  expect(await turn('focus', 3_600_000)).toEqual(['post 1'])
+  // A look at another window.
+  await turn('blur', 20_000)
+  expect(await turn('focus', 1000)).toEqual(['post 1'])
+  expect(await turn('blur', 8 * 3_600_000)).toEqual(['post 1'])
+  expect(await turn('focus', 1000)).toEqual(['post 2'])
+  // The lid was closed meanwhile.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await pass(6000)
+  expect(hook.now().value).toEqual([{ id: 'post 3' }])
   await hook.close()
   vi.useRealTimers()
 })

@@ -1,4 +1,4 @@
-import { askOnReturn } from '@/lib/app-active'
+import { askOnReturn } from '@/lib/ask-on-return'
 import type { FeedOption } from '@/lib/feed/tabs'
 import type { ChannelCard, FeedPost } from '@/lib/messenger/areas/channels'
 import { readFeed } from '@/lib/messenger/cache/feed'

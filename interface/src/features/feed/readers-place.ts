@@ -16,10 +16,13 @@ function rowsOf(box: HTMLElement): (Place & { height: number })[] {
   })
 }
 
+const newestIn = (box: HTMLElement) => box.querySelector('[data-post]')
+
 /**
  * What one reads stays where it is, whatever comes and goes above it, and when all posts get another width. At the top
- * of the list the newest post shows. `onSeen` gets the ids of the posts that can be read, when scrolling rests, when they
- * may be others and when somebody comes back to them.
+ * of the list the newest post shows, also once newer ones have taken the place of all that was left to read. `onSeen`
+ * gets the ids of the posts that can be read, when scrolling rests, when they may be others and when somebody comes back
+ * to them.
  */
 export function useReadersPlace(
   box: RefObject<HTMLElement | null>,
@@ -30,6 +33,7 @@ export function useReadersPlace(
   const awake = useAppActive() && focused
   /** The posts in view, from the top: the first one that is left counts. */
   const held = useRef<Place[]>([])
+  const newest = useRef<Element>(null)
 
   const look = useEffectEvent(() => {
     const rows = rowsOf(box.current!)
@@ -47,7 +51,7 @@ export function useReadersPlace(
     if (place) {
       const { top } = place.row.getBoundingClientRect()
       area.scrollTop += top - area.getBoundingClientRect().top - place.top
-    }
+    } else if (held.current.length && newestIn(area) !== newest.current) area.scrollTop = 0
     look()
   }
   const keepNow = useEffectEvent(keep)
@@ -57,6 +61,7 @@ export function useReadersPlace(
     let stopWaiting = () => {}
     const scrolled = () => {
       const isDown = area.scrollTop >= 1
+      newest.current = newestIn(area)
       held.current = isDown ? rowsOf(area).filter(({ top, height }) => top + height > 0) : []
       stopWaiting()
       stopWaiting = later(RESTS_MS, look)

@@ -1,14 +1,17 @@
 import { useMemo } from 'react'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { createStore, useStore } from '@/lib/store'
 import { useViewCounts, type ViewCounts } from '@/providers/messenger/view-counts'
 import { useFocused } from '@/router/router'
 import { useBody } from '@/ui/chat/chat-body'
-import { chatPart, perChat } from '@/ui/chat/parts'
+import { chatPart } from '@/ui/chat/parts'
 
 // How many have seen each post of a channel or an open group.
 
-const countsIn = perChat(() => createStore<ViewCounts>({}))
+/** Also of chats that were closed: what is read of them may lack the newest views. */
+const counted = createStore<ViewCounts>({})
+onAccountLeft(() => counted.set({}))
 
 const isCounted = (chat: ConversationView | null) =>
   chat?.kind === 'channel' || (chat?.kind === 'group' && chat.isPublic === true)
@@ -22,17 +25,18 @@ function Counter() {
   const rows = useStore(body.inView)
   const inView = useMemo(() => rows.flatMap(row => (row.kind === 'message' ? row.message : [])), [rows])
   const focused = useFocused()
-  useViewCounts(countsIn(body), { counts: counts && focused, messages, inView })
+  useViewCounts(counted, { counts: counts && focused, messages, inView })
   return null
 }
 
 export const part = chatPart({
   useBubble(row, body) {
     const showViews = body.use(({ conversation }) => isCounted(conversation))
-    const counted = useStore(countsIn(body), counts => counts[row.id])
+    const { id, views: read } = row.message
+    const seen = useStore(counted, counts => counts[id])
     // A count that only came with the first view would push the text aside.
     const none = body.api().mode === 'online' ? 0 : undefined
-    return { showViews, views: counted ?? row.message.views ?? none }
+    return { showViews, views: seen === undefined ? (read ?? none) : Math.max(seen, read ?? 0) }
   },
   Over: Counter,
 })

@@ -8,8 +8,11 @@ export const run = openDatabase('velmo-unsent', 'media')
 export const areaOf = (accountId: string | null) => `${accountId ?? ''}.`
 export const inArea = (area: string) => IDBKeyRange.bound(area, `${area}\uffff`)
 
-/** By draft id. `written`: whether there is a copy. */
-export const copies = new Map<string, { key: string; written: Promise<boolean>; rest: () => void }>()
+/** `written`: whether there is a copy. `before`: where earlier ones lie until then. */
+export type Copy = { key: string; before: string[]; written: Promise<boolean>; rest: () => void }
+
+/** By draft id. */
+export const copies = new Map<string, Copy>()
 onAccountLeft(() => {
   for (const { rest } of copies.values()) rest()
   copies.clear()
@@ -19,7 +22,12 @@ export function forgetUnsentMedia(draftId: string) {
   const copy = copies.get(draftId)
   if (!copy) return
   copies.delete(draftId)
-  void copy.written.then(() => run('readwrite', media => media.delete(copy.key))).then(copy.rest)
+  const remove = () =>
+    run('readwrite', media => {
+      for (const key of copy.before) media.delete(key)
+      return media.delete(copy.key)
+    })
+  void copy.written.then(remove).then(copy.rest)
 }
 
 /** For a sign-out. */

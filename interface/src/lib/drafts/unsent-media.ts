@@ -3,7 +3,7 @@ import type { FailedUpload } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
 import { askBeforeClosing } from '@/lib/page-guard'
-import { areaOf, copies, inArea, run } from './media-copies'
+import { areaOf, type Copy, copies, inArea, run } from './media-copies'
 import { commitDrafts } from './texts'
 
 /** Photos, recordings and files that the server doesn't have yet. */
@@ -39,7 +39,7 @@ function hold(key: string): () => void {
 const isTooLarge = ({ attachments = [] }: MessageView) =>
   attachments.some(({ size = 0 }) => size > MOST_BYTES)
 
-async function write(key: string, { chatKey, message, upload: given }: UnsentMedia) {
+async function write(key: string, { chatKey, message, upload: given }: UnsentMedia, before: string[]) {
   const upload = isTooLarge(message) ? undefined : given
   const addresses = (message.attachments ?? []).flatMap(({ url, posterUrl = '' }) =>
     upload ? [url, posterUrl] : [posterUrl],
@@ -50,7 +50,19 @@ async function write(key: string, { chatKey, message, upload: given }: UnsentMed
   const text = JSON.stringify({ chatKey, message, upload }, (_, value) =>
     value instanceof Blob ? undefined : value,
   )
-  return (await run('readwrite', media => media.put({ text, bytes } satisfies Kept, key))) !== null
+  const written = await run('readwrite', media => {
+    for (const each of before) media.delete(each)
+    return media.put({ text, bytes } satisfies Kept, key)
+  })
+  return written !== null
+}
+
+let passedOn: Copy | undefined
+
+/** Its copy stays until there is one of the message that is kept next: the same, sent again. */
+export function passOnCopy(draftId: string) {
+  passedOn = copies.get(draftId)
+  copies.delete(draftId)
 }
 
 /** Until `forgetUnsentMedia`: the page may be closed, or the account left, before they have arrived. */
@@ -63,8 +75,13 @@ export function keepUnsentMedia(media: UnsentMedia) {
     letOthers()
     letPageGo()
   }
-  const written = write(key, media).catch(() => false)
-  copies.set(id, { key, written, rest })
+  const last = passedOn
+  passedOn = undefined
+  const before = last ? [...last.before, last.key] : []
+  const written = Promise.resolve(last?.written)
+    .then(() => write(key, media, before))
+    .catch(() => false)
+  copies.set(id, { key, before, written, rest })
   // Its caption is stored with it from now on.
   void written.then(commitDrafts)
 }
@@ -120,7 +137,7 @@ export async function readUnsentMedia(): Promise<LeftMedia[]> {
     const kept = await run<Kept | undefined>('readonly', media => media.get(key))
     if (area !== areaOf(accountHere())) return []
     if (!kept) continue
-    copies.set(id, { key, written: Promise.resolve(true), rest() {} })
+    copies.set(id, { key, before: [], written: Promise.resolve(true), rest() {} })
     found.push(revive(kept))
   }
   return found

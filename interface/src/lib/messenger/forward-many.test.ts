@@ -95,9 +95,10 @@ it.each(['1', '2', '3'])('copies no text twice when only the answer to %s was lo
   await expect(forwardMany(api, order({ reached }))).rejects.toThrow()
   unheard = null
   await forwardMany(api, order({ reached }))
-  expect([chats, laidBy]).toEqual([
+  expect([chats, laidBy, links]).toEqual([
     { a: whole, b: whole, c: whole },
     { a: '', b: '', c: '' },
+    ['a 3', 'b 3', 'c 3'],
   ])
 })
 

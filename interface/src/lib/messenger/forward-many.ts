@@ -48,10 +48,23 @@ async function layBy(api: MessengerApi, chatId: string, comment: string) {
   return done
 }
 
+function noteCopy(
+  api: MessengerApi,
+  order: Forwarding,
+  reached: Reached,
+  message: MessageView,
+  copyId: string,
+) {
+  const { hideAuthor, fromChannel } = order
+  reached.copies.set(message.id, copyId)
+  if (!hideAuthor && (fromChannel || message.forwardedFrom))
+    void api.setForwardLink(copyId, message.id).catch(() => {})
+}
+
 /** The server's time is only guessed here. */
 const SPREAD_MS = 2000
 
-async function findLost(api: MessengerApi, chatId: string, reached: Reached) {
+async function findLost(api: MessengerApi, chatId: string, order: Forwarding, reached: Reached) {
   const { lost, copies } = reached
   if (!lost) return
   const { message, after, comment } = lost
@@ -61,12 +74,12 @@ async function findLost(api: MessengerApi, chatId: string, reached: Reached) {
   )
   reached.lost = undefined
   if (!copy) return
-  copies.set(message.id, copy.id)
+  noteCopy(api, order, reached, message, copy.id)
   if (comment) reached.comment = comment
 }
 
 function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, reached: Reached) {
-  const { comment, hideAuthor, sourceOf, fromChannel } = order
+  const { comment, hideAuthor, sourceOf } = order
   const missing = order.messages.filter(({ id }) => !reached.copies.has(id))
 
   async function begin() {
@@ -79,7 +92,8 @@ function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, re
   }
   async function forward(message: MessageView) {
     const after = new Date(serverNow() - SPREAD_MS).toISOString()
-    const copying = held().forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
+    const api = held()
+    const copying = api.forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
     const copy = await copying.catch(error => {
       // Media are looked for by their files.
       if (isNetworkError(error) && !message.attachment && !message.mediaMissing)
@@ -87,11 +101,7 @@ function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, re
       throw error
     })
     if (laidBy.delete(chatId)) reached.comment = comment
-    reached.copies.set(message.id, copy.id)
-    if (!hideAuthor && (fromChannel || message.forwardedFrom))
-      void held()
-        .setForwardLink(copy.id, message.id)
-        .catch(() => {})
+    noteCopy(api, order, reached, message, copy.id)
   }
   const steps = missing.map(message => () => forward(message))
   return steps.length && (comment || laidBy.has(chatId)) ? [begin, ...steps] : steps
@@ -109,7 +119,7 @@ export async function forwardMany(api: MessengerApi, order: Forwarding) {
     const there: Reached = reached.get(id) ?? { copies: new Map() }
     reached.set(id, there)
     try {
-      await findLost(held(), id, there)
+      await findLost(held(), id, order, there)
       // After the texts that still wait to be sent there.
       await sendInTime(id, stepsTo(id, held, order, there))
     } catch (error) {

@@ -3,7 +3,7 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { serverClock } from '@/lib/server-time'
 import { good, until } from '../../../../server/testing'
 import { followCalls } from './follow-calls'
-import { incomingCall, missCall } from './incoming-call'
+import { endRing, incomingCall, missCall } from './incoming-call'
 import { twoPeople } from './remote/core/testing'
 
 const here = twoPeople()
@@ -55,6 +55,11 @@ it('a call that another one has covered rings again once that one is over', asyn
   await rings(second!)
   await eve.api.finishCall(second, 0, true)
   await rings(first)
+
+  // I refuse the third one, which the server learns later.
+  const third = await eve.api.startCall(other, false)
+  endRing(third!)
+  expect((await bob.api.activeCall())?.id).toBe(first)
   await ann.api.finishCall(first, 0, true)
   await rings(undefined)
 })

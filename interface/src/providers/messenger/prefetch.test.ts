@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { FeedPost } from '@/lib/messenger/areas/channels'
+import type { MessageView } from '@/lib/messenger/records/message'
 import { createScriptedServer, type ScriptedServer } from '@/lib/messenger/scripted/server'
 
 let server: ScriptedServer
@@ -27,6 +29,15 @@ afterEach(() => {
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
+function stubStorage() {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  return kept
+}
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const warm = async () => {
   const rows = api.listConversations()
@@ -158,13 +169,24 @@ it('asks for the translations of a channel’s posts, once', async () => {
   expect(readTranslations([keys[1]!])).toEqual({})
 })
 
+it('takes out of the stored feed what was deleted, and not what is merely too old to be read ahead', async () => {
+  stubStorage()
+  const { readFeed, writeFeed } = await import('@/lib/messenger/cache/feed')
+  const [{ createdAt } = { createdAt: '' }] = server.messagesOf('c11', 'me')
+  const messages = [
+    { id: 'old', createdAt: '2001-01-01T00:00:00Z' },
+    { id: 'gone', createdAt: new Date(Date.parse(createdAt) + 1).toISOString() },
+  ]
+  memory.CHAT_CACHE.set('c11', { messages: messages as MessageView[], conversation: null })
+  writeFeed('all en', messages as unknown as FeedPost[])
+  await pass(1000)
+  await warm()
+  await pass(10_000)
+  expect(readFeed('all en')?.map(({ id }) => id)).toEqual(['old'])
+})
+
 it('keeps nothing of an account that was left meanwhile', async () => {
-  const kept = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, text: string) => kept.set(key, text),
-    removeItem: (key: string) => kept.delete(key),
-  })
+  const kept = stubStorage()
   server.link.fateOf = ({ operation }) => (operation === 'listMessages' ? { back: 1000 } : {})
   await warm()
   await pass(5500)

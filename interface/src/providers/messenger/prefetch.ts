@@ -22,6 +22,7 @@ import {
 import { withoutExpired, withoutMessages } from '@/lib/messenger/chat-merge'
 import { readChatKey } from '@/lib/messenger/ids'
 import { markReadUpTo } from '@/lib/messenger/message-list'
+import { compareMessages } from '@/lib/messenger/message-order'
 import { CHAT_CACHE, forgetShown, OPEN, remember } from '@/lib/messenger/open-chats'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -213,9 +214,12 @@ async function warm({ api, chatId, language }: Job) {
   if (!conversation) throw new Error('no_conversation')
 
   const messages = withoutMessages(answer, taken)
-  const before = (kept ?? readChat(chatId))?.messages.map(({ id }) => id) ?? []
-  // Or so far back by now that it is kept no longer.
-  dropDeleted(before.filter(id => !messages.some(message => message.id === id)))
+  const before = (kept ?? readChat(chatId))?.messages ?? []
+  const left = before.filter(({ id }) => !messages.some(message => message.id === id))
+  // What lies before the answer may only be too far back to be kept.
+  const isAsked = (message: MessageView) => !messages[0] || compareMessages(messages[0], message) < 0
+  dropTranslations(left.map(({ id }) => id))
+  dropDeleted(left.filter(isAsked).map(({ id }) => id))
   const { peerReadAt } = conversation
   for (const message of messages) if (message.mine) takeDraft(message)
   const entry: ChatEntry = {

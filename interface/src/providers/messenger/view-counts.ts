@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useSyncExternalStore } from 'react'
-import { appActive } from '@/lib/app-active'
+import { appActive, inForeground } from '@/lib/app-active'
 import { watchDesktopWindow } from '@/lib/desktop/desktop'
 import { createViewTracker, type ViewTracker } from '@/lib/feed/view-tracker'
 import { isDraft } from '@/lib/messenger/ids'
@@ -7,7 +7,6 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { readsBlocked, watchReadsGate } from '@/lib/reads-gate'
 import type { Store } from '@/lib/store'
 import { every, later } from '@/lib/timers'
-import { inForeground } from './chat/presence'
 import { useMessenger } from './context'
 
 const REFRESH_MS = 15_000

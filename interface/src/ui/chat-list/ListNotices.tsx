@@ -7,9 +7,12 @@ import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
+import { lazyView } from '@/ui/kit/lazy-view'
 import { Notice } from '@/ui/kit/Notice'
 import { InviteFriendsCard } from './InviteFriendsCard'
-import { PushOffRow } from './PushOffRow'
+
+// It comes after an answer of the system anyway.
+const PushOffRow = lazyView(async () => (await import('./PushOffRow')).PushOffRow)
 
 /** With so many chats with people nobody has to be asked to invite some. */
 const ENOUGH_PEOPLE = 3
@@ -29,7 +32,7 @@ export function ListNotices({ items, unknown, error }: Props) {
   const { text } = useStartI18n()
   const { chats, settings } = text
   const { profile } = useAuth()
-  const { mode } = useMessenger()
+  const { mode, placeholder } = useMessenger()
   const push = usePushOff(pushStringsFrom(settings))
   const hidden = useStore(inviteHidden)
   const lonely = !unknown && items.filter(isPerson).length < ENOUGH_PEOPLE
@@ -44,7 +47,7 @@ export function ListNotices({ items, unknown, error }: Props) {
           onHide={push.hide}
         />
       )}
-      {mode === 'demo' && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
+      {mode === 'demo' && !placeholder && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
       {lonely && !hidden && profile?.velmoId && (
         <InviteFriendsCard velmoId={profile.velmoId} onHide={() => inviteHidden.set(true)} />
       )}

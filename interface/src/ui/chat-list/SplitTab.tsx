@@ -38,7 +38,8 @@ export function useBeside(list: List, canPreview: boolean) {
   const isListed = (id: string) => rowOf(id) !== undefined
   function writeAheadIn(id: string) {
     const row = rowOf(id)
-    if (!row || !isReadOnly(row)) writeAhead(id, isListed(id))
+    const isOpen = split && pane.chat?.id === id
+    if (!isOpen && !(row && isReadOnly(row))) writeAhead(id, isListed(id))
   }
   const toScreen = (id: string, place?: { focus?: string; topic?: string }) =>
     router.push({ pathname: '/chat/[id]', params: { id, ...place } })

@@ -8,6 +8,7 @@ import { ComposerContext } from '@/ui/composer/bars'
 import { hasWords } from '@/ui/message/bubble-kind'
 import { quoteLine, quoteThumb } from '@/ui/message/quotes'
 import type { ChatBody } from './chat-body'
+import { messageNow } from './message-now'
 import { QuotePicker } from './QuotePicker'
 import { useCloseWhenGone } from './useCloseWhenGone'
 import { replyTo } from './writing'
@@ -32,14 +33,16 @@ export function ReplyBar({ body, edge }: { body: ChatBody; edge: number }) {
 
 type ReplyProps = { body: ChatBody; message: MessageView; edge: number; cancelLabel: string }
 
-function Reply({ body, message, edge, cancelLabel }: ReplyProps) {
+function Reply({ body, message: taken, edge, cancelLabel }: ReplyProps) {
   const { text } = useI18n()
   const { photos } = useFormat()
   const { quote, title, guarded } = body.use(({ quote, conversation, guarded }) => ({
-    quote: quote?.id === message.id ? quote.text : null,
+    quote: quote?.id === taken.id ? quote.text : null,
     title: conversation?.title,
     guarded,
   }))
+  // It may have been edited since it was taken.
+  const message = body.use(() => messageNow(body, taken.id) ?? taken)
   const [picking, setPicking] = useState(false)
   const drop = () => body.set({ reply: null, quote: null })
   useCloseWhenGone([message], drop)

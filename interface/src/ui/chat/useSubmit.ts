@@ -9,7 +9,7 @@ import { holdPage } from '@/lib/page-guard'
 import { askPushOnce, pushStringsFrom } from '@/lib/push/system'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ChatBody } from './chat-body'
-import { emptyComposer, giveBack, isInFront } from './writing'
+import { emptyComposer, giveBack, holdEdit, isInFront } from './writing'
 
 /** What the composer's text becomes: a message, or the new words of the one that is being edited. */
 export function useSubmit(body: ChatBody) {
@@ -23,6 +23,7 @@ export function useSubmit(body: ChatBody) {
     body.set({ editing: null })
     const stillMine = accountScope(api)
     const letPageGo = holdPage()
+    const letGo = holdEdit(body.chatKey, { ...message, body: words })
     try {
       await body.now().session.edit(message.id, words)
     } catch (error) {
@@ -35,6 +36,7 @@ export function useSubmit(body: ChatBody) {
       notice(text.common.error, errorText(error))
     } finally {
       letPageGo()
+      letGo()
       setSaving(false)
     }
   }

@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
+import { storeLeftEdit, takeLeftEdit } from '@/lib/drafts/left-edits'
+import { commitDrafts, onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
+import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
@@ -66,13 +68,61 @@ export function moveBegun(from: string, to: string) {
   else leftBegun.set(to, begun)
 }
 
+/** Edits without an answer, with their new words. */
+const underWay = new Set<{ chatKey: string; message: MessageView }>()
+onAccountLeft(() => underWay.clear())
+
+/** Should the page be left before the answer, the next one goes on with the edit. */
+export function holdEdit(chatKey: string, message: MessageView): () => void {
+  const edit = { chatKey, message }
+  underWay.add(edit)
+  return () => void underWay.delete(edit)
+}
+
+/** What was being edited in a chat in front, if it has other words by now. */
+function editIn(body: ChatBody): MessageView | null {
+  const { editing, session } = body.now()
+  const words = body.composer.current?.getText()
+  const before = session.messages.find(({ id }) => id === editing?.id)
+  return editing && words?.trim() && words !== before?.body ? { ...editing, body: words } : null
+}
+
+function keepEdits() {
+  const kept = new Map<string, MessageView>()
+  const keep = (chatKey: string, message: MessageView | null) => {
+    if (!message) return
+    if (kept.has(chatKey)) giveBack(chatKey, message.body)
+    else kept.set(chatKey, message)
+  }
+  for (const [chatKey, body] of open) keep(chatKey, editIn(body))
+  for (const [chatKey, { editing }] of leftBegun) keep(chatKey, editing)
+  for (const { chatKey, message } of underWay) keep(chatKey, message)
+  for (const [chatKey, message] of kept) storeLeftEdit(chatKey, message)
+  commitDrafts()
+}
+globalThis.addEventListener?.('pagehide', keepEdits)
+
+/** An edit that the page before this one was left with. It may have arrived. */
+function takeUpEdit(body: ChatBody, api: MessengerApi): Begun | undefined {
+  const editing = takeLeftEdit(body.chatKey)
+  if (!editing) return
+  async function endIfThere({ id, body: words }: MessageView) {
+    const [there] = await api.messagesByIds(body.id, [id]).catch(() => [])
+    const isSame = body.now().editing === editing && body.composer.current?.getText() === words
+    if (isSame && there?.body === words) body.set({ editing: null })
+  }
+  void endIfThere(editing)
+  return { ...nothing, editing }
+}
+
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
 function useLeftBegun(body: ChatBody, focused: boolean) {
   const api = useMessenger()
   useLayoutEffect(() => {
     if (!focused) return
     const stillMine = accountScope(api)
-    const left = leftBegun.get(body.chatKey) ?? nothing
+    const leftByPage = takeUpEdit(body, api)
+    const left = leftBegun.get(body.chatKey) ?? leftByPage ?? nothing
     leftBegun.delete(body.chatKey)
     const { editing } = body.now()
     // The same words stay as they are, with their caret.

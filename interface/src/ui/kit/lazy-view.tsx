@@ -5,14 +5,11 @@ import { errorText } from '@/lib/errors/errors'
 import { lateCode, patiently, whyMissing } from '@/lib/late-code'
 import { onNetworkBack } from '@/lib/net-wake'
 import { createStore, useStore } from '@/lib/store'
-import { later, whenAnswered } from '@/lib/timers'
+import { whenAnswered } from '@/lib/timers'
 
 // Views whose module loads when they are first drawn, and that stand there at once from then on: what waits in a
 // `Suspense` shows up to 300 ms late. `warm` loads one before anybody wants it. Only what fills a screen or a pane may
 // throw when there is no line, as the boundary around it takes all of it away.
-
-/** A closed sheet loads once the view that it comes with is painted. */
-const AFTER_PICTURE_MS = 200
 
 type Load<Props> = () => Promise<ComponentType<Props>>
 
@@ -132,8 +129,7 @@ export function lazySheet<Props extends Sheet>(load: Load<Props>, closes: Closes
     })
     // biome-ignore lint/correctness/useExhaustiveDependencies: each opening tries anew
     useEffect(() => {
-      if (view.get().View) return
-      return open ? whenAnswered(failureOf(start), end) : later(AFTER_PICTURE_MS, warm)
+      if (!view.get().View) return whenAnswered(failureOf(start), end)
     }, [open])
     if (View) return <View {...props} />
     if (open && failure && !failure.lineLost) throw failure.error

@@ -30,11 +30,14 @@ async function handleOf(body: ChatBody, { senderId: botId, viaBot }: MessageView
   return person?.velmoId
 }
 
+/** More than a toast shows. */
+const LONG_ANSWER = 90
+
 function tell({ text, showAlert, url }: CallbackAnswer, from: string) {
   const address = safeButtonUrl(url)
   if (address) openLink(address)
   if (!text) return
-  if (showAlert) notice(from, text)
+  if (showAlert || text.length > LONG_ANSWER) notice(from, text)
   else showToast({ text })
 }
 

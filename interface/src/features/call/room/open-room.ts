@@ -1,6 +1,7 @@
 import {
   ConnectionError,
   ConnectionErrorReason,
+  type DisconnectReason,
   ExternalE2EEKeyProvider,
   isE2EESupported,
   type LocalTrack,
@@ -167,8 +168,10 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     disarm()
     disarm = wanted && !room.canPlaybackAudio ? playOnGesture(room) : () => {}
   }
-  const lose = () => {
-    if (wanted) told.onLost()
+  let isOpen = false
+  // Before it is open only the server gives a reason: the call is over, or another tab of mine has come in.
+  const lose = (reason?: DisconnectReason) => {
+    if (wanted && (isOpen || reason)) told.onLost()
   }
 
   async function connect() {
@@ -180,7 +183,7 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     }
     if (!wanted) return
     await connectWithRetry(room, signalUrl(given.serverUrl), given.token, () => wanted)
-    room.on(RoomEvent.Disconnected, lose)
+    isOpen = true
     if (sealing) await sealed(room)
     if (!wanted) return
     told.onRoom(room)
@@ -189,6 +192,7 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
   }
 
   room.on(RoomEvent.AudioPlaybackStatusChanged, arm)
+  room.on(RoomEvent.Disconnected, lose)
   connect().catch(() => {
     if (wanted) told.onConnectFailure()
   })

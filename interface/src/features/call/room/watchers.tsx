@@ -115,12 +115,16 @@ export function MicGuard({ enabled, onRefused }: { enabled: boolean; onRefused: 
   const refuse = useEffectEvent(onRefused)
   useEffect(() => {
     if (!room || !enabled) return
-    return every(MICROPHONE_MS, () => {
+    // Or each try would ask the person anew, who still thinks about the first question.
+    let asks = false
+    return every(MICROPHONE_MS, async () => {
       const microphone = room.localParticipant.getTrackPublication(Track.Source.Microphone)
-      if (!microphone?.track || microphone.isMuted)
-        room.localParticipant
-          .setMicrophoneEnabled(true)
-          .catch(error => error?.name === 'NotAllowedError' && refuse())
+      if (asks || (microphone?.track && !microphone.isMuted)) return
+      asks = true
+      await room.localParticipant
+        .setMicrophoneEnabled(true)
+        .catch(error => error?.name === 'NotAllowedError' && refuse())
+      asks = false
     })
   }, [room, enabled])
   return null

@@ -1,5 +1,4 @@
-import { appActive } from '@/lib/app-active'
-import { desktopWindowState, isDesktopApp } from '@/lib/desktop/desktop'
+import { appActive, inForeground } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ChangeCheck, QuickPreview } from '@/lib/messenger/areas/conversations'
@@ -158,8 +157,7 @@ export function followMessenger(
     run.request()
   }
 
-  const onScreen = () => appActive.get() && (!isDesktopApp() || desktopWindowState() === 'shown')
-  const askWhileSeen = () => onScreen() && run.request()
+  const askWhileSeen = () => inForeground() && run.request()
 
   function poll() {
     if (passedSince(run.startedAt(), now()) >= POLL_AGE_MS) askWhileSeen()

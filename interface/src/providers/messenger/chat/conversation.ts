@@ -1,3 +1,4 @@
+import { inForeground } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { laterOf } from '@/lib/messenger/message-order'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
@@ -5,7 +6,6 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import type { Person } from '@/lib/messenger/records/person'
 import { keepSame } from '@/lib/messenger/same-fields'
 import { later } from '@/lib/timers'
-import { inForeground } from './presence'
 import type { Room } from './room'
 
 const MEMBERS_MS = 400

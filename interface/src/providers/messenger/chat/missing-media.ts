@@ -1,9 +1,8 @@
-import { appActive } from '@/lib/app-active'
+import { appActive, inForeground } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { changeMessage, fillMedia, isUnsent } from '@/lib/messenger/chat-merge'
 import type { MessageView, Poll } from '@/lib/messenger/records/message'
 import { later } from '@/lib/timers'
-import { inForeground } from './presence'
 import type { Room } from './room'
 
 const WAITS_MS = [2000, 6000, 15_000, 30_000, 60_000]

@@ -1,4 +1,4 @@
-import { isUnsentMediaGone } from '@/lib/drafts/unsent-media'
+import { isUnsentMediaGone, passOnCopy } from '@/lib/drafts/unsent-media'
 import { isDraft } from '@/lib/messenger/ids'
 import { FAILED_UPLOADS, releaseDraftMedia } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -37,8 +37,15 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
   /** The chat may not have loaded yet, so the server is asked for media that an earlier page may have sent. */
   async function isThere(draftId: string): Promise<boolean> {
     if (hasArrived(draftId) || (await isUnsentMediaGone(draftId))) return true
+    const { api } = room.around
     const file = FILES_IN_USE.get(draftId)
-    return Boolean(file && (await room.around.api.messageWithFile(file)))
+    const sentId = file && (await api.messageWithFile(file))
+    if (!sentId) return false
+    const [sent] = await api.messagesByIds(room.chatId, [sentId])
+    const unsent = UNSENT.get(draftId)
+    // Whoever only saw it go would send it once more.
+    if (sent && unsent) outbox.replace(unsent.message, sent, api)
+    return true
   }
 
   async function retry(messageId: string) {
@@ -55,6 +62,7 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     }
     if (!UNSENT.has(messageId)) return
     if (isGone) return void takeOut(message)
+    if (FAILED_UPLOADS.has(messageId)) passOnCopy(messageId)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId
     // What it answered was never sent itself.

@@ -1,10 +1,9 @@
-import { appActive } from '@/lib/app-active'
+import { appActive, inForeground } from '@/lib/app-active'
 import { realtimeHealthy } from '@/lib/backend/health'
 import { isDesktopApp, watchDesktopWindow } from '@/lib/desktop/desktop'
 import { onNetworkBack } from '@/lib/net-wake'
 import { every, later, passedSince } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
-import { inForeground } from './presence'
 
 const TICK_MS = 15_000
 const HEALTHY_MS = 60_000

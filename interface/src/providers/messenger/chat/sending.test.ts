@@ -548,6 +548,24 @@ describe('a change', () => {
   })
 })
 
+it('a sticker whose answer was lost is there once when it is pressed again, and twice after that', async () => {
+  const chat = now.page.open('c')
+  await pass(10)
+  fail('sendSticker', 'back')
+  now.server.link.arrivalsOf = () => []
+  await expect(chat.sendSticker('fox')).rejects.toThrow()
+  heal()
+  const counts = []
+  for (let i = 0; i < 2; i++) {
+    await chat.sendSticker('fox')
+    counts.push([now.server.messagesOf('c', 'bob').length, chat.now().messages.length])
+  }
+  expect(counts).toEqual([
+    [1, 1],
+    [2, 2],
+  ])
+})
+
 describe('media', () => {
   const video = { uri: 'blob:v', mime: 'video/mp4', width: 4, height: 3, durationMs: 9, size: 2 ** 31 }
   const sent = (fields: Partial<MessageView>): MessageView => ({
@@ -688,6 +706,22 @@ describe('media', () => {
     await pass(100)
     await done
     expect(chat.now().messages.map(({ id }) => now.page.entryId(id))).toEqual([row])
+  })
+
+  it('that arrived, though nothing told of it, are shown as sent once they are sent again', async () => {
+    const chat = now.page.open('c')
+    await pass(10)
+    now.server.link.arrivalsOf = () => []
+    now.page.api.messageWithFile = async () => 'm1'
+    now.page.api.sendFile = async (_chat, _file, _reply, hooks) => {
+      hooks!.onMaking!('srv/1')
+      const attachment = { kind: 'file', url: 'at/f', mime: '', objectId: '1' } as const
+      now.server.write('c', 'ann', '', { id: 'm1', attachment })
+      throw new TypeError('Failed to fetch')
+    }
+    await chat.sendFile({ uri: 'blob:f', mime: '', name: 'f', size: 1 })
+    await chat.retry(chat.now().messages[0]!.id)
+    expect(chat.now().messages.map(({ id, status }) => [id, status])).toEqual([['m1', 'sent']])
   })
 
   it('that arrived stay when their copy that seems not sent is deleted', async () => {

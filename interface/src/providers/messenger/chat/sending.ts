@@ -1,5 +1,6 @@
 import { commitDrafts } from '@/lib/drafts/texts'
 import { storeUnsentText } from '@/lib/drafts/unsent-texts'
+import { onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { PollDraft, PollUpdate } from '@/lib/messenger/areas/polls'
 import { changeMessage } from '@/lib/messenger/chat-merge'
@@ -16,6 +17,10 @@ import type { ChatOperations } from './session'
 import { sendText } from './texts'
 import { askInTurn, heldApi } from './turns'
 import { gotLost } from './withdrawals'
+
+/** Stickers whose answer was lost, by chat, with their message's id: pressed again, they are there once. */
+const lostStickers = new Map<string, string>()
+onAccountLeft(() => lostStickers.clear())
 
 /** Texts, stickers and polls: they reach the server one after another, in the order they were written. */
 export function createTextSending(room: Room, outbox: Outbox) {
@@ -54,7 +59,11 @@ export function createTextSending(room: Room, outbox: Outbox) {
   }
 
   const sendSticker: ChatOperations['sendSticker'] = async (stickerId, replyToId = null) => {
-    const clientId = newUuid()
+    const pressed = `${chatId} ${stickerId}`
+    const lost = lostStickers.get(pressed)
+    lostStickers.delete(pressed)
+    const hasCome = room.now().messages.some(({ id }) => id === lost)
+    const clientId = lost && !hasCome ? lost : newUuid()
     const draft = outbox.show({ body: stickerId, sticker: true, replyToId })
     DRAFT_SEND_IDS.set(draft.id, clientId)
     playSent()
@@ -71,7 +80,9 @@ export function createTextSending(room: Room, outbox: Outbox) {
       // Or it has come by another way than the answer.
       const isGone = !UNSENT.has(draft.id)
       outbox.drop(draft.id)
-      if (!isGone) throw error
+      if (isGone) return
+      if (gotLost(error)) lostStickers.set(pressed, clientId)
+      throw error
     } finally {
       DRAFT_SEND_IDS.delete(draft.id)
     }

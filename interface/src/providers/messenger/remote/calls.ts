@@ -4,6 +4,7 @@ import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
 import { serverNow } from '@/lib/server-time'
 import { pause } from '@/lib/timers'
+import { isOver } from '@/providers/messenger/incoming-call'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
 import type { Row } from './core/live'
@@ -42,8 +43,8 @@ export const calls = ({ db, me }: Remote) =>
         .neq('started_by', me.id)
         .order('created_at', { ascending: false })
         .limit(MOST_RINGING)
-      // In a group only the answer says which device of mine has answered.
-      const call = data?.find(row => !row.answered_device)
+      // In a group only the answer says which device of mine has answered. The server may still learn what is over here.
+      const call = data?.find(row => !row.answered_device && !isOver(row.id))
       const startedAt = Date.parse(call?.created_at)
       // Only now: at a start this may be the first answer, which tells the time.
       if (!call || serverNow() - startedAt >= RINGS_MS) return null
