@@ -78,7 +78,7 @@ test('removing several chats leaves one’s own, and an open channel can be had 
 test('Escape ends the selecting first, and closes the chat beside it after that', async () => {
   const page = await open()
   await row(page, 'Данияр').click()
-  await page.waitForURL(/chat=/)
+  await page.locator('[data-pane] textarea:focus').waitFor()
   await choose(page, 'Product Crew', 'Select')
   const boxes = list(page).getByRole('checkbox')
   await boxes.first().waitFor()

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useMemo } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo } from 'react'
 import { isComposing, isEditable } from '@/lib/keys'
 import { catchBack, router, useFocused } from './router'
 import type { Href } from './routes'
@@ -40,7 +40,8 @@ export function useEscapeSteps(
     if (!focused || (isEditable(target) && !container?.current?.contains(target))) return false
     return steps.some(step => step())
   })
-  useEffect(() => {
+  // What one sees already hears the key.
+  useLayoutEffect(() => {
     if (!openedAt) return
     const own = { openedAt, undo: (event: KeyboardEvent) => undo(event) }
     escapes.add(own)
