@@ -8,6 +8,7 @@ import { openOnline, sessionOf } from './support/online'
 
 let server: TestServer
 let ann: Somebody
+let helper: string
 let chat: string
 const end = new AbortController()
 beforeAll(async () => {
@@ -17,6 +18,7 @@ beforeAll(async () => {
     ann.db.functions.invoke('create-bot', { body: { name: 'Helper', handle: 'help_bot' } }),
   )
   await good(ann.db.rpc('update_my_bot', { p_bot: bot.id, p_patch: { inline: true } }).select())
+  helper = bot.id
   chat = await good(ann.db.rpc('open_dm', { p_other: bot.id }))
   void runBot(`${server.url}/botapi`, bot.token, end.signal).catch(() => {})
 })
@@ -179,6 +181,18 @@ test('buttons under what a friend has found belong to the bot', async () => {
   await press('See all')
   expect((await signed).postDataJSON().p_bot).toBe(bot.id)
   await page.locator('[data-route="mini-app"]').getByText('Seeker', { exact: true }).waitFor()
+})
+
+test('whoever has a group open is offered the commands of a bot that somebody adds', async () => {
+  const bob = await server.join(`bobby${++friends}`, 'Bob Ray')
+  const group = await good(ann.db.rpc('create_group', { p_title: 'Rowers', p_member_ids: [] }))
+  const join = 'insert into conversation_members (conversation_id, user_id) values ($1, $2)'
+  await server.own(query => query(join, [group.id, bob.id]))
+  const page = await openOnline(server, bob, { path: `/chat/${group.id}` })
+  await page.getByRole('main').getByText('2 members').waitFor()
+  const { error } = await ann.db.rpc('add_bot_admin', { p_conversation: group.id, p_bot: helper })
+  expect(error).toBeNull()
+  await page.getByRole('button', { name: 'Bot commands' }).waitFor()
 })
 
 test('a bot whose answer was lost on the way stands there, with its token or ready for a new one', async () => {

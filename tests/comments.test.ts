@@ -151,3 +151,20 @@ test('comments stand under the post as it reads now, and close with it', async (
   await page.getByText('Conversation unavailable').waitFor()
   expect(await field(page).count()).toBe(0)
 })
+
+test('what is being answered reads as its author has edited it, and goes once it is deleted', async () => {
+  const { id, path } = await publish('Who comes along?')
+  const comments = () => ann.db.from('post_comments')
+  const row = { message_id: id, body: 'Is there coffee?' }
+  const { id: asked } = await good(comments().insert(row).select('id').single())
+  const page = await openOnline(server, eve, { path })
+  await page.locator('article').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Reply' }).click()
+  await field(page).fill('There is')
+  await expect.poll(() => page.getByText('Is there coffee?').count()).toBe(2)
+  await good(comments().update({ body: 'Is there tea?' }).eq('id', asked).select('id'))
+  await expect.poll(() => page.getByText('Is there tea?').count()).toBe(2)
+  await good(comments().delete().eq('id', asked).select('id'))
+  await page.getByText('Replying to').waitFor({ state: 'detached' })
+  expect(await field(page).inputValue()).toBe('There is')
+})

@@ -143,6 +143,7 @@ function Follow() {
   const forgotten = useStore(botsForgotten)
   const peer = useBotPeer(body)
   const isGroup = body.use(({ conversation }) => conversation?.kind === 'group')
+  const admins = body.use(({ conversation }) => conversation?.adminsCount)
   // biome-ignore lint/correctness/useExhaustiveDependencies: of another peer nothing is known yet
   useEffect(() => bots.change({ info: null, commands: [] }), [api, bots, peer, isGroup])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was forgotten is asked anew
@@ -150,11 +151,11 @@ function Follow() {
     let wanted = true
     if (peer) void botInfoOf(api, peer).then(info => wanted && bots.change({ info }))
     if (peer || isGroup)
-      void botCommandsOf(api, body.id).then(commands => wanted && bots.change({ commands }))
+      void botCommandsOf(api, body.id, admins).then(commands => wanted && bots.change({ commands }))
     return () => {
       wanted = false
     }
-  }, [api, body, bots, peer, isGroup, forgotten])
+  }, [api, body, bots, peer, isGroup, admins, forgotten])
 
   const ownBot = useMyBots(peer !== null).value?.some(({ id }) => id === peer) ?? false
   useEffect(() => bots.change({ ownBot }), [bots, ownBot])

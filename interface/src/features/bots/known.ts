@@ -35,9 +35,9 @@ function remembered<T>(known: Known<T>, api: MessengerApi, id: string, ask: () =
 export const botInfoOf = (api: MessengerApi, botId: string) =>
   remembered(infos, api, botId, () => api.botInfo(botId), null)
 
-/** The commands of all bots of a chat. */
-export const botCommandsOf = (api: MessengerApi, conversationId: string) =>
-  remembered(commands, api, conversationId, () => api.botCommandsIn(conversationId), [])
+/** The commands of all bots of a chat. In a group these are admins: one more may be a bot that somebody has added. */
+export const botCommandsOf = (api: MessengerApi, conversationId: string, admins?: number) =>
+  remembered(commands, api, `${conversationId} ${admins}`, () => api.botCommandsIn(conversationId), [])
 
 /** After a bot was changed, or came into a chat. */
 export function forgetBot(botId: string) {

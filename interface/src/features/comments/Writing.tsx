@@ -25,7 +25,7 @@ import { Composer } from '@/ui/composer/Composer'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import css from './CommentsView.module.css'
 import type { Thread } from './use-thread'
-import { begunAt, cameThrough, emptyField, fieldKey, quoteOf } from './writing'
+import { begunAt, cameThrough, emptyField, fieldKey, latestOf, quoteOf } from './writing'
 
 export type WritingHandle = { focus(): void; add(emoji: string): void }
 
@@ -85,7 +85,8 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
   const { comments: words } = text
   const { comments, send, edit } = thread
   const begun = begunAt(postId)
-  const { editing, reply, quote } = useStore(begun)
+  const { editing, reply: taken, quote } = useStore(begun)
+  const reply = taken && latestOf(taken, comments)
   const field = useField(postId, comments)
   const box = useRef<HTMLDivElement>(null)
   useCaret({ composer: field })
@@ -111,6 +112,10 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
 
   const endEdit = () => begun.set({ ...begun.get(), editing: null })
   const endReply = () => begun.set({ ...begun.get(), reply: null, quote: null })
+  const isGone = taken !== null && reply === null
+  useEffect(() => {
+    if (isGone) begun.set({ ...begun.get(), reply: null, quote: null })
+  }, [isGone, begun])
   const step = (open: boolean, undo: () => void) => () => {
     if (open) undo()
     return open

@@ -1,8 +1,9 @@
 import { commitDrafts, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
-import type { Comment } from '@/lib/messenger/areas/comments'
+import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import { newUuid } from '@/lib/messenger/ids'
 import { createStore, type Store } from '@/lib/store'
+import { keyOf } from './changes'
 
 /** `of`: the comment or post that has these words. */
 export type Quote = { of: string; text: string }
@@ -24,6 +25,12 @@ export function begunAt(postId: string): Store<Begun> {
   const known = begun.get(postId) ?? createStore(nothing)
   begun.set(postId, known)
   return known
+}
+
+/** What is being answered as it reads now: null once it is deleted. One that the list has no room for stays as it was. */
+export function latestOf(taken: Comment, all: readonly Comment[] | null): Comment | null {
+  const isWhole = all !== null && all.length < MOST_COMMENTS
+  return all?.find(each => keyOf(each) === keyOf(taken)) ?? (isWhole ? null : taken)
 }
 
 /** The quote counts only while what it is from is answered. */
