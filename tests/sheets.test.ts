@@ -263,7 +263,7 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   await page.getByRole('button', { name: 'Send to chat' }).click()
 
   const there = await openOnline(server, bob, { path: `/chat/${chat}` })
-  const open = () => there.getByText('table.xlsx').click()
+  const open = () => there.getByText('table.xlsx').last().click()
   await open()
   await shown(there, '6')
   expect(await pagesOf(there)).toEqual(await pagesOf(page))
