@@ -32,20 +32,21 @@ const WITHOUT = [
   'WebUIOmniboxPopup',
 ]
 
-let browser: Browser | undefined
-let server: Awaited<ReturnType<typeof serve>> | undefined
+// Kept as promises: two people who come at once share one browser, or one of them would stay after `closePages`.
+let browser: Promise<Browser> | undefined
+let server: ReturnType<typeof serve> | undefined
 
 /** The built interface's address; one server a test file. */
 export async function appUrl(): Promise<string> {
   if (!existsSync(`${root}build/app/web/index.html`))
     throw new Error('Build the interface first: npm run build')
-  server ??= await serve()
-  return server.url
+  server ??= serve()
+  return (await server).url
 }
 
 /** Whoever needs more of the browser calls it first, with its switches. */
-export async function openBrowser(switches: string[] = []): Promise<Browser> {
-  browser ??= await chromium.launch({
+export function openBrowser(switches: string[] = []): Promise<Browser> {
+  browser ??= chromium.launch({
     executablePath: findChromium(),
     args: [
       '--disable-quic',
@@ -62,7 +63,10 @@ export async function openBrowser(switches: string[] = []): Promise<Browser> {
 }
 
 /** For `afterEach`: whatever a test has opened is closed. */
-export const closePages = () => Promise.all(browser?.contexts().map(context => context.close()) ?? [])
+export async function closePages() {
+  const contexts = (await browser)?.contexts() ?? []
+  await Promise.all(contexts.map(context => context.close()))
+}
 
 /** A context of its own: a person with an empty profile. */
 export async function newPerson({ width = 1180, height = 820, dark, touch, storage }: Look = {}) {
@@ -100,8 +104,8 @@ export async function openApp(look: Look = {}): Promise<Page & { errors: string[
 
 /** For `afterAll`. */
 export async function closeApp() {
-  await browser?.close()
-  await server?.close()
+  await (await browser)?.close()
+  await (await server)?.close()
   browser = undefined
   server = undefined
 }

@@ -6,7 +6,7 @@ import { build } from '../../scripts/ensure.mjs'
 import { serve } from '../../scripts/serve.mjs'
 import { closeApp, type Look, newPerson, openApp } from './app'
 
-let served: { url: string; close(): Promise<void> } | undefined
+let served: Promise<{ url: string; close(): Promise<void> }> | undefined
 
 async function start() {
   // `npm test` has built it for all files.
@@ -29,15 +29,16 @@ async function start() {
  * start, so it can use nothing from around it; afterwards `page.evaluate(() => window.scripted…)` goes on.
  */
 export async function openScripted(prepare: (server: ScriptedServer) => void, look: Look = {}) {
-  served ??= await start()
+  served ??= start()
+  const { url } = await served
   const context = look.context ?? (await newPerson(look))
   await context.addInitScript({ content: `window.prepareScripted = ${prepare}` })
-  return openApp({ ...look, context, url: served.url })
+  return openApp({ ...look, context, url })
 }
 
 /** For `afterAll`, in place of `closeApp`. */
 export async function closeScripted() {
   await closeApp()
-  await served?.close()
+  await (await served)?.close()
   served = undefined
 }
