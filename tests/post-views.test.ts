@@ -26,11 +26,19 @@ afterAll(async () => {
   await server.close()
 })
 
-/** The posts that are whole, or fill a fifth of what one sees of the list. */
-const readable = (page: Page) =>
-  page.evaluate(() => {
+declare global {
+  interface Window {
+    readable(): string[]
+    wasReadable: Set<string>
+  }
+}
+
+/** Tells which posts are whole, or fill a fifth of what one sees of the list, and which ones have been in any frame. */
+function watchReadable() {
+  window.readable = () => {
     const posts = [...document.querySelectorAll('main article')]
-    let list = posts[0]!.parentElement!
+    let list = posts[0]?.parentElement
+    if (!list) return []
     while (getComputedStyle(list).overflowY !== 'auto') list = list.parentElement!
     const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(list)
     const box = list.getBoundingClientRect()
@@ -45,7 +53,16 @@ const readable = (page: Page) =>
       const isSeen = (top >= from && bottom <= to) || seen >= (to - from) / 5
       return isSeen ? /Post \d+/.exec(post.textContent!)![0] : []
     })
-  })
+  }
+  window.wasReadable = new Set()
+  const note = () => {
+    for (const post of window.readable()) window.wasReadable.add(post)
+    requestAnimationFrame(note)
+  }
+  note()
+}
+
+const readable = (page: Page) => page.evaluate(() => window.readable())
 
 const postOf = (page: Page, name: string) =>
   page.locator('main article', { hasText: new RegExp(`${name}(?!\\d)`) })
@@ -64,6 +81,7 @@ test('a post counts as seen once somebody could read it, and the count rises for
   await countDraws(context)
   const page = await openOnline(server, bob, { path: `/chat/${channel}`, context })
   await page.getByText('Post 39').waitFor()
+  await page.evaluate(watchReadable)
   // Of an open channel the newest six count at once.
   const seen = new Set(Array.from({ length: 6 }, (_, n) => `Post ${39 - n}`))
   const list = page.locator('main [data-settled]')
@@ -78,8 +96,12 @@ test('a post counts as seen once somebody could read it, and the count rises for
       .toBe(true)
     for (const post of await readable(page)) seen.add(post)
   }
-  expect(seen.size).toBeLessThan(40)
-  await expect.poll(async () => (await views()).sort()).toEqual([...seen].map(post => `${post}: 1`).sort())
+  // On a busy machine the list rests where it is only on its way.
+  const passed = await page.evaluate(() => [...window.wasReadable])
+  expect(passed.length).toBeLessThan(40)
+  const counted = await views()
+  expect(counted).toEqual(expect.arrayContaining([...seen].map(post => `${post}: 1`)))
+  expect([...seen, ...passed].map(post => `${post}: 1`)).toEqual(expect.arrayContaining(counted))
 
   const [first] = await readable(page)
   const [post] = await good(
