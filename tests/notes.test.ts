@@ -143,11 +143,17 @@ it('a letter changes one line of a long note, and costs little more than in a sh
         for (const { target } of all) touched.add((target.parentElement ?? root).closest('[data-id]') ?? root)
       }).observe(root, { subtree: true, childList: true, characterData: true, attributes: true })
     })
-    const before = await spent()
-    for (let n = 0; n < 60; n++) await page.keyboard.type('e')
-    const after = await spent()
+    const costs: number[] = []
+    let before = await spent()
+    for (let n = 0; n < 60; n++) {
+      await page.keyboard.type('e')
+      const after = await spent()
+      costs.push(after - before)
+      before = after
+    }
     expect(await page.evaluate(() => (window as unknown as { touched: Set<Node> }).touched.size)).toBe(1)
-    return (after - before) / 60
+    // Their mean would have in it whatever else kept the machine busy.
+    return costs.sort((a, b) => a - b)[30]!
   }
   const [short, long] = [await cost('Short'), await cost('Long')]
   expect(long).toBeLessThan(2 * short)

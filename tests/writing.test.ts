@@ -23,6 +23,7 @@ test.each([
     await page.getByRole('article').getByText('Hel').waitFor()
     await reachIntoChat(page)
     await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
+    await expect.poll(() => field.inputValue()).toMatch(/^Hell?o$/)
     await field.fill(words)
   }
   await field.fill('draft')
