@@ -1863,6 +1863,8 @@ export const ar: UiDictionary = {
     transferAsk: 'هل تريد نقل الملكية إلى {name}؟',
     transferCopy: 'ستنتقل الملكية إلى {name}. وتبقى أنت مسؤولًا، ولا يستطيع إعادتها إليك إلا {name}.',
     transferDone: 'انتقلت الملكية إلى {name}',
+    demoted: '{name} لم يعد مسؤولًا. لمنحه صلاحيات، عيّنه مسؤولًا من جديد.',
+    gone: '{name} لم يعد عضوًا هنا. ادعُه من جديد أولًا.',
   },
   handle: {
     title: 'عنوان الدردشة',

@@ -1873,6 +1873,8 @@ export const fa: UiDictionary = {
     transferAsk: 'به {name} واگذار شود؟',
     transferCopy: '{name} مالک می‌شود. شما مدیر می‌مانید و فقط {name} می‌تواند مالکیت را برگرداند.',
     transferDone: 'حالا {name} مالک است',
+    demoted: '{name} دیگر مدیر نیست. برای دادن اختیارات، اول دوباره او را مدیر کنید.',
+    gone: '{name} دیگر اینجا عضو نیست. اول دوباره دعوتش کنید.',
   },
   handle: {
     title: 'نشانی گفتگو',

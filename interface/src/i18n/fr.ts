@@ -1933,6 +1933,8 @@ export const fr: UiDictionary = {
     transferCopy:
       '{name} devient propriétaire. Vous restez admin, et seul {name} peut vous rendre la propriété.',
     transferDone: 'Nouveau propriétaire : {name}',
+    demoted: '{name} n’est plus admin. Pour lui donner des droits, nommez de nouveau cette personne admin.',
+    gone: '{name} n’est plus membre ici. Invitez d’abord de nouveau cette personne.',
   },
   handle: {
     title: 'Adresse de la conversation',

@@ -1890,6 +1890,8 @@ export const tr: UiDictionary = {
     transferCopy:
       '{name} sohbetin sahibi olur. Siz yönetici kalırsınız, sahipliği de yalnızca {name} geri verebilir.',
     transferDone: '{name} artık sohbetin sahibi',
+    demoted: '{name} artık yönetici değil. Yetki vermek için önce onu yeniden yönetici yapın.',
+    gone: '{name} artık burada üye değil. Önce onu yeniden davet edin.',
   },
   handle: {
     title: 'Sohbetin adresi',

@@ -23,9 +23,10 @@ import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './RightsScreen.module.css'
 import { RIGHT_ROWS } from './right-rows'
+import { useMemberChange } from './useMemberChange'
 import { useMembers } from './useMembers'
 
-/** What an admin may do; with `promote` a member becomes one. */
+/** What an admin may do; a member becomes one here. */
 export function RightsScreen() {
   const id = textOf(useParams().id)
   const { rights } = useI18n().text
@@ -41,7 +42,7 @@ function Rights({ id }: { id: string }) {
   const params = useParams()
   const { members, me, kind, error, reload } = useMembers(id)
   const target = members?.find(member => member.id === textOf(params.user))
-  const appointing = textOf(params.promote) === '1' && target?.role === 'member'
+  const appointing = target?.role === 'member'
   return (
     <Screen narrow title={appointing ? rights.newAdmin : rights.title}>
       {target && me ? (
@@ -94,6 +95,7 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
   const { text, fill } = useI18n()
   const { rights, common } = text
   const { attempt, busy } = useAttempt()
+  const change = useMemberChange(id)
   const stillHere = useStillHere()
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
@@ -114,14 +116,14 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
   }
 
   async function press() {
-    if (await attempt(save, { otherwise: rights.failed, mark: 'save' })) {
+    if (await attempt(() => change(target, save), { otherwise: rights.failed, mark: 'save' })) {
       haptics.tap()
       leave()
     } else void reload()
   }
 
   async function transfer() {
-    const hand = () => api.transferOwnership(id, target.id)
+    const hand = () => change(target, () => api.transferOwnership(id, target.id))
     if (!(await attempt(hand, { otherwise: rights.failed, mark: 'transfer' }))) return
     haptics.tap()
     notice(fill(rights.transferDone, { name: target.displayName }), '', leave)

@@ -12,6 +12,7 @@ import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { isBot } from './AddBotScreen'
 import { type Ban, BanSheet } from './BanSheet'
+import { useMemberChange } from './useMemberChange'
 
 /** The commands of a bot that was sent away are offered no longer. */
 const left = (member: Member) => isBot(member) && forgetBot(member.id)
@@ -27,22 +28,22 @@ export function useMemberActions(
   const { text, fill } = useI18n()
   const { members, rights, common } = text
   const { attempt, busy } = useAttempt()
+  const changeNow = useMemberChange(id)
   // It stays while its sheet leaves.
   const [chosen, choose] = useState<Member | null>(null)
   const [sheet, show] = useState<'menu' | 'ban' | null>(null)
   const appoints = me !== undefined && mayAppoint(me)
   const moderates = me?.role === 'owner' || (me?.role === 'admin' && allows(me.rights, 'members'))
 
-  async function change({ id: mark }: Member, request: () => Promise<unknown>) {
+  async function change(member: Member, request: () => Promise<unknown>) {
     const work = async () => {
-      await request()
+      await changeNow(member, request)
       await reload()
     }
-    if (await attempt(work, { mark })) haptics.tap()
+    if (await attempt(work, { mark: member.id })) haptics.tap()
   }
 
-  const openRights = (user: string, promote = '') =>
-    router.push({ pathname: '/rights/[id]', params: promote ? { id, user, promote } : { id, user } })
+  const openRights = (user: string) => router.push({ pathname: '/rights/[id]', params: { id, user } })
 
   function askToRemove(member: Member) {
     const remove = () => void change(member, () => api.removeMember(id, member.id).then(() => left(member)))
@@ -82,7 +83,7 @@ export function useMemberActions(
               icon: 'shield-checkmark-outline',
               label: members.promote,
               hint: members.promoteHint,
-              onPress: () => openRights(userId, '1'),
+              onPress: () => openRights(userId),
             },
           ]
     const out: SheetAction[] = [
