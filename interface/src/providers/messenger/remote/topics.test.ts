@@ -43,6 +43,7 @@ it('shows what is pinned in the chat and in a topic, also after the line was dow
     ann.api.watchPinned(group, id => told.push(['topic', id]), topic),
   ]
   await listening(ann)
+  told.length = 0
   await ann.api.pinMessage(list)
   await until(() => told.length === 1)
   await ann.api.setTopics(group, false)
