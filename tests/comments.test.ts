@@ -130,8 +130,7 @@ test('the new words of a comment are in the field again when the page is closed 
   const { path } = await publish('Well?')
   const page = await openOnline(server, bob, { path })
   await write(page, 'Helo')
-  const comment = page.locator('article', { hasText: 'Helo' })
-  await comment.click({ button: 'right' })
+  await page.locator('article', { hasText: 'Helo' }).getByRole('button', { name: 'More' }).click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.route('**/*comment*', route =>
     route.request().method() === 'GET' ? route.continue() : undefined,

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { askWhileSeen } from '@/lib/app-active'
 import type { Member } from '@/lib/messenger/areas/admin'
 import { useAuth } from '@/providers/auth/auth'
 import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
@@ -12,6 +13,9 @@ const lists = createFollowed<Member[]>({
     if (!members.length) throw new Error('not_member')
     return members
   },
+  // Nobody tells of their names.
+  listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
+  rests: true,
 })
 
 /** Who is in a group or channel, with me among them and the names that I gave them. */
