@@ -275,8 +275,11 @@ create table device_keys (
 create index on device_keys (user_id, added_at);
 alter table device_keys enable row level security;
 
-create function app.my_known_people() returns setof uuid language sql stable security definer as
-$$ select app.known_people(app.me()) $$;
+-- With whoever may ring out of an empty chat.
+create function app.my_known_people() returns setof uuid language sql stable security definer as $$
+  select app.known_people(app.me())
+  union all select case app.me() when low then high else low end from app.direct_chats where app.me() in (low, high)
+$$;
 grant execute on function app.my_known_people() to authenticated;
 
 create policy mine on device_keys using (user_id = app.me());
