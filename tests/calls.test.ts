@@ -173,6 +173,8 @@ test.each([
   await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
   await isFree(mine)
   expect(await lastStatus()).toBe(end.status)
+  await mine.goForward()
+  await expect.poll(() => mine.url()).toContain('/chat/')
 })
 
 test('two people who ring each other at once are in one call', async () => {
