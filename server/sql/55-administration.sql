@@ -67,6 +67,8 @@ end $$;
 create function remove_member(p_conversation uuid, p_user uuid) returns void language plpgsql security definer as $$ begin
   perform app.need(app.has_right(p_conversation, 'members'), 'not_admin');
   perform app.need((app.member_to_change(p_conversation, p_user)).role is distinct from 'owner', 'owner_stays');
+  -- Or somebody who had left as an admin would come back as one.
+  delete from app.left_channels where conversation_id = p_conversation and user_id = p_user;
   delete from conversation_members where conversation_id = p_conversation and user_id = p_user;
 end $$;
 
