@@ -80,6 +80,45 @@ test('an edit that is being typed opens in no other tab, goes on after a crash, 
   expect(await writingIn(third).inputValue()).toBe('')
 })
 
+test('the reload for a newer build waits for an edit on its way, and the one being typed goes on after it', async () => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      server.write('c', 'demo-user', 'Helo', { id: 'm' })
+      server.write('c', 'demo-user', 'Anybody?', { id: 'n' })
+    },
+    { path: '/chat/c' },
+  )
+  const edit = async (at: number, words: string) => {
+    await page.evaluate(
+      at => window.openChat.set({ editing: window.openChat.now().session.messages[at]! }),
+      at,
+    )
+    await writingIn(page).fill(words)
+  }
+  await page.getByRole('article').getByText('Anybody?').waitFor()
+  await page.route(
+    ({ pathname }) => pathname === '/',
+    (route, request) =>
+      request.isNavigationRequest()
+        ? route.fallback()
+        : route.fulfill({ body: '<script type="module" src="/assets/newer.js"></script>' }),
+  )
+  await reachIntoChat(page)
+  await edit(0, 'Hello')
+  await page.evaluate(() => window.scripted.link.freeze())
+  await writingIn(page).press('Enter')
+  await edit(1, 'Is anybody there?')
+  let loads = 0
+  page.on('load', () => loads++)
+  await page.evaluate(() => dispatchEvent(new Event('vite:preloadError')))
+  await page.waitForTimeout(5500)
+  expect(loads).toBe(0)
+  await page.evaluate(() => window.scripted.link.thaw())
+  await expect.poll(() => loads, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Is anybody there?')
+})
+
 test('forty messages over a bad line arrive once each, in the order typed', async () => {
   const context = await newPerson()
   await context.clock.install()
