@@ -349,6 +349,18 @@ test('a page that only asks whether it may go keeps its call', async () => {
   await hangUp(mine)
 }, 60_000)
 
+test('whoever reloads while reading elsewhere has left the call', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await press(mine, 'Minimise')
+  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  await mine.reload()
+  // Nobody waits for them to come back.
+  await expect.poll(lastStatus, { timeout: 6000 }).toBe('ended')
+}, 60_000)
+
 test('whoever reloads comes back into the call, whoever closes the page has soon left it', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   await press(mine, 'Video call')

@@ -96,10 +96,21 @@ it.each<[string, (on: Begun) => unknown, string, unknown[] | null]>([
     'this page is loaded anew while they talk',
     ({ call }) => {
       call.setRemote(here)
+      history.replaceState(null, '', '?callId=mine')
       dispatchEvent(new Event('pagehide'))
+      history.replaceState(null, '', '?')
     },
     'live',
     null,
+  ],
+  [
+    'this page is loaded anew while they talk and I read elsewhere',
+    ({ call }) => {
+      call.setRemote(here)
+      dispatchEvent(new Event('pagehide'))
+    },
+    'ended',
+    ['mine', 0, false],
   ],
   [
     'the other one comes back in time',

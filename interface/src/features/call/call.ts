@@ -161,9 +161,10 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
         return true
       }),
       setRunningCall(call),
-      // From a talk of two the room takes this device away: whoever reloads comes back to it.
+      // From a talk of two the room takes this device away: whoever reloads its address comes back to it.
       onPageLeft(() => {
-        if (!isOfTwo() || !now.get().peerSeen) end('ended', true)
+        const comesBack = now.get().peerSeen && location.search.includes('callId=')
+        if (!isOfTwo() || !comesBack) end('ended', true)
       }),
     ]
     setCallAudioBusy(true)
