@@ -1,10 +1,14 @@
 import { useMemo } from 'react'
 import { askWhileSeen } from '@/lib/app-active'
 import type { Member } from '@/lib/messenger/areas/admin'
+import { createPace } from '@/lib/pace'
 import { useAuth } from '@/providers/auth/auth'
 import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useConversation } from '@/ui/conversation/useConversation'
+
+/** A channel may have a hundred thousand, and somebody joins all the time. */
+const PACE_MS = 2000
 
 const lists = createFollowed<Member[]>({
   async ask(api, id) {
@@ -16,6 +20,7 @@ const lists = createFollowed<Member[]>({
   // Nobody tells of their names.
   listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
   rests: true,
+  pace: work => createPace(work, PACE_MS),
 })
 
 /** Who is in a group or channel, with me among them and the names that I gave them. */
