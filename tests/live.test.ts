@@ -10,7 +10,7 @@ import { drawPicture } from '../server/picture'
 import { closeApp, closePages, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 
-type Screen = 'chats' | 'dm' | 'group' | 'channel' | 'comments' | 'person' | 'about' | 'calls'
+type Screen = 'chats' | 'dm' | 'group' | 'channel' | 'comments' | 'person' | 'about' | 'members' | 'calls'
 
 /** What an act has at hand. It is Ann's screens that are compared, so `ann` is another device of hers. */
 type Place = Awaited<ReturnType<typeof settle>>
@@ -86,8 +86,8 @@ const acts: Act[] = [
   ['its name', ['group', 'about'], ({ ann, group }) => ann.api.updateConversation(group, { title: 'Shore' })],
   ['its description', ['about'], ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' })],
   ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
-  ['its new member', ['group', 'about'], ({ ann, cat, group }) => invite(ann, cat, group)],
-  ['its new admin', ['about'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
+  ['its new member', ['group', 'about', 'members'], ({ ann, cat, group }) => invite(ann, cat, group)],
+  ['its new admin', ['about', 'members'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
   ['a name', ['dm', 'group', 'person'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
   ['my name for somebody', ['dm', 'group', 'person'], ({ ann, bob }) => ann.api.setContactName(bob.id, 'Uncle Bob'), 'within a minute'],
   ['a face', ['dm', 'group', 'person'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
@@ -149,6 +149,7 @@ const pathOf = ({ dm, group, channel, post, bob }: Place, screen: Screen) =>
     comments: `/comments/${post}?conv=${channel}`,
     person: `/person/${bob.id}`,
     about: `/about/${group}`,
+    members: `/members/${group}`,
     calls: '/calls',
   })[screen]
 

@@ -33,7 +33,6 @@ import { DialogHost } from '@/ui/kit/DialogHost'
 import { Toasts } from '@/ui/kit/Toasts'
 import { ComingScreen } from '@/ui/shell/ComingScreen'
 import { DesktopFrame } from '@/ui/shell/DesktopFrame'
-import { DownloadToasts } from '@/ui/shell/DownloadToasts'
 import { UpdateBanner } from '@/ui/shell/UpdateBanner'
 import { AuthGuard } from './auth-guard'
 import { screens } from './screens'
@@ -129,7 +128,6 @@ export function RootLayout() {
                 </BesideCalls>
                 <AppLockWatcher />
                 <Toasts />
-                <DownloadToasts />
                 <AppLockLayer />
                 <BesideCalls>
                   <DialogHost />

@@ -5,9 +5,11 @@ import { followBuilds } from '@/lib/new-build'
 import { watchBackSwipes } from '@/router/back-swipe'
 import { restWhenUntouched } from '@/theme/rest'
 import { turnWheelSideways } from '@/theme/wheel'
+import { tellDownloads } from '@/ui/shell/download-toasts'
 
 turnWheelSideways()
 watchBackSwipes()
 restWhenUntouched()
 followBuilds()
 watchSleep()
+void tellDownloads()

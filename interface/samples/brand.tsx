@@ -1,16 +1,8 @@
 import { type ComponentType, useState } from 'react'
+import { CloudSunIcon, MoonIcon, SunIcon } from '@/ui/brand/day-icons'
 import { EllipsisIcon } from '@/ui/brand/EllipsisIcon'
 import type { MovingIconProps } from '@/ui/brand/moving-icon'
-import {
-  CloudSunIcon,
-  CompassIcon,
-  MessageSquareIcon,
-  MoonIcon,
-  PhoneIcon,
-  SettingsIcon,
-  SunIcon,
-  UserIcon,
-} from '@/ui/brand/moving-icons'
+import { CompassIcon, MessageSquareIcon, PhoneIcon, SettingsIcon, UserIcon } from '@/ui/brand/moving-icons'
 import { VelmoHero } from '@/ui/brand/VelmoHero'
 import { VelmoMark } from '@/ui/brand/VelmoMark'
 import { Pressable } from '@/ui/kit/Pressable'

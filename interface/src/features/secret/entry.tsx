@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { useStartI18n } from '@/i18n/start'
-import { lateAct } from '@/lib/late-code'
+import { lateAct, untilLoaded } from '@/lib/late-code'
 import { provideForgetSecret } from '@/lib/secret/forget-secret'
-import { later, pause } from '@/lib/timers'
+import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
 import { useStillHere } from '@/router/router'
@@ -32,7 +32,6 @@ if (secretBuilt)
     await forgetSecret(userId, signedIn).catch(() => {})
   })
 
-const AGAIN_MS = 10_000
 /** The chat list is painted by then. */
 const AFTER_LIST_MS = 200
 /** For a start without the list. */
@@ -43,17 +42,6 @@ let begin = () => {}
 const mayBegin = new Promise<void>(done => {
   begin = done
 })
-
-/** Nobody has asked for it, so nobody would try again. */
-async function untilLoaded<T>(load: () => Promise<T>): Promise<T> {
-  for (;;) {
-    try {
-      return await load()
-    } catch {
-      await pause(AGAIN_MS)
-    }
-  }
-}
 
 function Boot() {
   const userId = secretUserId(useAuth().profile)

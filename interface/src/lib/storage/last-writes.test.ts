@@ -1,4 +1,4 @@
-import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
+import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
 type Hear = (event: { key: string; storageArea: object }) => void
@@ -87,6 +87,21 @@ it('a list comes back although one more was added before', async () => {
   void tab.write({ list: 'c' })
   await tab.restored
   expect(tab.read('list')).toBe('a, b')
+})
+
+it('what a page wrote while it started doesn’t come back over its last words, whose copy was lost with it', async () => {
+  const tab = await openTab()
+  const first = tab.write({ note: 'at the start' })
+  await tab.restored
+  await first
+  await tab.write({})
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('', 'AbortError')
+  })
+  await tab.write({ note: 'last words' })
+  const next = await openTab()
+  await next.restored
+  expect(next.read('note')).toBe('last words')
 })
 
 it('what is written in a tab that was quicker stays', async () => {

@@ -11,7 +11,7 @@ import { onAnyStoredElsewhere, storage, storedChars, tellStored } from './storag
 const SAFE_MS = 3_600_000
 
 type Write = { owner: string; key: string; text: string | null }
-/** `turn` counts the writes. Endless: the next page puts it back anyway, as it found no room or came before the others. */
+/** `turn` counts the writes. Endless: the next page puts it back anyway, as it found no room or has no turn yet. */
 type Copy = Write & { turn: number; at: number }
 
 type Options = {
@@ -49,10 +49,18 @@ export function createLastWrites({
 }: Options) {
   /** Names of what was written before the last page's writes were back: those are older. */
   let early: string[] | null = []
+  /** Those of them that have found room. */
+  const uncounted = new Set<string>()
   const left = new Set<string>()
   let waiting = false
 
   const lastTurn = () => Number(storage.get(turnKey)) || 0
+
+  function nextTurn(): number {
+    const turn = lastTurn() + 1
+    storage.set(turnKey, String(turn))
+    return turn
+  }
 
   function placeOf({ owner: whose, key }: Write): string {
     // A key that names its account stays where it is.
@@ -68,8 +76,8 @@ export function createLastWrites({
     if (text === null) storage.remove(place)
     const fits = text === null || set(place, text)
     if (!fits) storage.hold(place, text)
-    const turn = fits && counts ? lastTurn() + 1 : Number.POSITIVE_INFINITY
-    if (turn < Number.POSITIVE_INFINITY) storage.set(turnKey, String(turn))
+    const turn = fits && counts ? nextTurn() : Number.POSITIVE_INFINITY
+    uncounted[fits && !counts ? 'add' : 'delete'](nameOf(write))
     void run('readwrite', table => {
       const copy: Copy = { owner: whose, key, text: text && pack(text, table), turn, at: Date.now() }
       return table.put(copy, nameOf(write))
@@ -100,6 +108,17 @@ export function createLastWrites({
       return asked
     })
 
+  /** Or they would come back over a newer one whose copy was lost with its page. */
+  const countEarly = () =>
+    run('readwrite', table => {
+      const asked = copies(table)
+      asked.onsuccess = () => {
+        for (const copy of asked.result)
+          if (uncounted.delete(nameOf(copy))) table.put({ ...copy, turn: nextTurn() }, nameOf(copy))
+      }
+      return asked
+    })
+
   async function restore(): Promise<boolean> {
     /** Another tab may be quicker, and somebody write in it. */
     const elsewhere = new Set<string | null>()
@@ -114,6 +133,7 @@ export function createLastWrites({
       put({ ...copy, text })
     }
     early = null
+    if (uncounted.size) void countEarly()
     stopHearing()
     for (const { key } of missing) tellStored(key)
     if (known.length) void dropOld()

@@ -39,6 +39,9 @@ export function between(at: number, stops: readonly number[], values: readonly n
   return start + ((at - from) / (to - from)) * (end - start)
 }
 
+/** Rest, the height, and the end. */
+export const HALF = [0, 0.5, 1]
+
 const STEPS = 40
 
 const framesOf = (pose: Pose, course: Course): Keyframe[] =>

@@ -1,8 +1,7 @@
 import { useStartI18n } from '@/i18n/start'
 import { isSavedChat } from '@/lib/messenger/chat-title'
 import type { ConversationRow } from '@/lib/messenger/records/conversation'
-import { usePushOff } from '@/lib/push/permission'
-import { pushStringsFrom } from '@/lib/push/system'
+import { pushAskable } from '@/lib/push/system'
 import { createSetting } from '@/lib/storage/setting'
 import { useStore } from '@/lib/store'
 import { useAuth } from '@/providers/auth/auth'
@@ -12,7 +11,7 @@ import { Notice } from '@/ui/kit/Notice'
 import { InviteFriendsCard } from './InviteFriendsCard'
 
 // It comes after an answer of the system anyway.
-const PushOffRow = lazyView(async () => (await import('./PushOffRow')).PushOffRow)
+const PushOff = lazyView(async () => (await import('./PushOffRow')).PushOff)
 
 /** With so many chats with people nobody has to be asked to invite some. */
 const ENOUGH_PEOPLE = 3
@@ -30,23 +29,14 @@ type Props = { items: readonly ConversationRow[]; unknown: boolean; error: strin
 /** What the person should know, or could do, between the tabs and the chats. */
 export function ListNotices({ items, unknown, error }: Props) {
   const { text } = useStartI18n()
-  const { chats, settings } = text
+  const { chats } = text
   const { profile } = useAuth()
   const { mode, placeholder } = useMessenger()
-  const push = usePushOff(pushStringsFrom(settings))
   const hidden = useStore(inviteHidden)
   const lonely = !unknown && items.filter(isPerson).length < ENOUGH_PEOPLE
   return (
     <>
-      {push.show && (
-        <PushOffRow
-          label={settings.pushOff}
-          action={settings.pushOffTurnOn}
-          hideLabel={settings.pushOffHide}
-          onTurnOn={push.turnOn}
-          onHide={push.hide}
-        />
-      )}
+      {pushAskable() && <PushOff />}
       {mode === 'demo' && !placeholder && <Notice icon="information-circle-outline">{chats.demoMode}</Notice>}
       {lonely && !hidden && profile?.velmoId && (
         <InviteFriendsCard velmoId={profile.velmoId} onHide={() => inviteHidden.set(true)} />

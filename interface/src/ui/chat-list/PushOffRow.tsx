@@ -1,3 +1,6 @@
+import { useI18n } from '@/i18n/i18n'
+import { usePushOff } from '@/lib/push/permission'
+import { pushStringsFrom } from '@/lib/push/system'
 import { Icon } from '@/ui/kit/Icon'
 import { Pressable } from '@/ui/kit/Pressable'
 import { passFocus } from '@/ui/kit/pass-focus'
@@ -24,3 +27,20 @@ export const PushOffRow = ({ label, action, hideLabel, onTurnOn, onHide }: Props
     </Pressable>
   </div>
 )
+
+/** Where the system keeps notifications back. */
+export function PushOff() {
+  const { settings } = useI18n().text
+  const push = usePushOff(pushStringsFrom(settings))
+  return (
+    push.show && (
+      <PushOffRow
+        label={settings.pushOff}
+        action={settings.pushOffTurnOn}
+        hideLabel={settings.pushOffHide}
+        onTurnOn={push.turnOn}
+        onHide={push.hide}
+      />
+    )
+  )
+}

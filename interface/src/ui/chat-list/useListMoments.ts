@@ -1,9 +1,7 @@
 import { useCallback } from 'react'
-import { loadAllTexts } from '@/i18n/start'
+import { untilLoaded } from '@/lib/late-code'
 import { lockSnapshot } from '@/lib/lock/lock'
-import { backgroundHintOnce } from '@/lib/push/background-hint'
-import { askPushAtStart } from '@/lib/push/permission'
-import { pushStringsFrom } from '@/lib/push/system'
+import { pushAskable } from '@/lib/push/system'
 import { useStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { reviewMoment } from '@/providers/messenger/review-signals'
@@ -17,10 +15,10 @@ export function useListMoments() {
   const begin = useCallback(() => {
     if (locked) return
     reviewMoment('chats')
+    if (!pushAskable()) return
     return later(ASK_AFTER_MS, async () => {
-      const { settings } = await loadAllTexts()
-      await askPushAtStart(pushStringsFrom(settings))
-      backgroundHintOnce(settings, settings.pushAskLater)
+      const { askForPush } = await untilLoaded(() => import('./ask-for-push'))
+      await askForPush()
     })
   }, [locked])
   useFocusEffect(begin)

@@ -38,7 +38,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const sends = { ...createTextSending(room, outbox), ...createUploads(room, outbox) }
   const { stop: stopTyping, ...typing } = createTypingSignals(room)
 
-  const retries = createRetries(room, outbox, sends)
+  const retries = createRetries(room, outbox, sends.send)
 
   const operations: ChatOperations = {
     ...sends,
