@@ -42,8 +42,11 @@ test('what was sent in one tab stands in no other one, but what was typed there 
   await first.waitForTimeout(1500)
   expect(await writingIn(second).inputValue()).toBe('Something else')
   await writingIn(second).fill('')
-  const { data } = await bob.db.from('messages').select('body').eq('conversation_id', id)
-  expect(data?.map(({ body }) => body)).toEqual(['Once', 'Twice'])
+  const sent = async () => {
+    const { data } = await bob.db.from('messages').select('body').eq('conversation_id', id)
+    return data?.map(({ body }) => body)
+  }
+  await expect.poll(sent).toEqual(['Once', 'Twice'])
 })
 
 test('signing out asks where it erases what is nowhere else, and only there', async () => {
