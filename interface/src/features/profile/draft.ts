@@ -71,6 +71,10 @@ export const changesOf = ({ name, bio, avatarColor, links }: Draft, profile: Pro
 export const isChanged = (draft: Draft, profile: Profile) =>
   Object.keys(changesOf(draft, profile)).length > 0 || hasNewId(draft, profile) || draft.link.trim() !== ''
 
+/** Other than `isChanged` it doesn't count what the profile lacks. */
+export const isTouched = ({ link, badLink: _, ...fields }: Draft, profile: Profile) =>
+  link.trim() !== '' || !sameData(fields, fieldsOf(profile))
+
 export const isSameText = (a: Draft, b: Draft) =>
   a.name === b.name && a.velmoId === b.velmoId && a.bio === b.bio && a.link === b.link
 
