@@ -110,6 +110,11 @@ test('a channel is made, found by its address, followed and left', async () => {
   await good(bob.db.from('profiles').update({ show_adult: true }).eq('id', bob.id).select('id'))
   expect(await search()).toMatchObject([card])
   await mark(false)
+  const group = (await good(ann.db.rpc('create_group', { p_title: 'New friends', p_member_ids: [] }))).id
+  expect(await search()).toMatchObject([card])
+  const open = { p_conversation: group, p_public: true, p_handle: 'new_friends' }
+  await good(ann.db.rpc('set_conversation_privacy', open))
+  expect(await search()).toMatchObject([{ id: group, kind: 'group' }, card])
 
   const follow = () => bob.db.rpc('subscribe_channel', { p_handle: 'the_news' })
   expect([await good(follow()), await good(follow())]).toEqual([channel, channel])
@@ -278,7 +283,7 @@ test('a ban reaches whoever is coming in at that moment, and what they are writi
   }
 })
 
-test('who comes back within five minutes has all that was theirs, unless they were banned meanwhile', async () => {
+test('who comes back within five minutes has all that was theirs, unless they were put out meanwhile', async () => {
   const p_conversation = await good(create('Undone', 'undone_news'))
   const come = () => good(eve.db.rpc('subscribe_channel', { p_handle: 'undone_news' }))
   const leave = () => word(eve.db.rpc('unsubscribe_channel', { p_conversation }))
@@ -312,6 +317,14 @@ test('who comes back within five minutes has all that was theirs, unless they we
   await come()
   const fresh = { role: 'member', rights: null, state: { muted: false, pinned_at: null } }
   expect([plain, await mine()]).toMatchObject([fresh, fresh])
+
+  await good(ann.db.rpc('set_member_role', admin))
+  await leave()
+  const [invite] = await good(ann.db.rpc('primary_invite', { p_conversation }))
+  await good(eve.db.rpc('join_by_invite', { p_token: invite!.link_token }))
+  await good(ann.db.rpc('remove_member', about))
+  await come()
+  expect(await mine()).toMatchObject(fresh)
 
   await good(ann.db.rpc('set_member_role', admin))
   await leave()

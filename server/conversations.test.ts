@@ -147,6 +147,7 @@ test('“people I know” share a conversation with me; chats that exist go on',
     server.join('strange'),
   ])
   const old = await open(stranger, shy)
+  await say(stranger, old, 'Hello')
   await shy.db.rpc('set_privacy', {
     p_show_last_seen: null,
     p_send_read_receipts: null,
@@ -159,6 +160,31 @@ test('“people I know” share a conversation with me; chats that exist go on',
   expect(await word(pal.db.rpc('open_dm', { p_other: shy.id }))).toBe('writes_closed')
   await group(pal, 'Also meeting', [shy])
   expect(await open(pal, shy)).toBeTypeOf('string')
+})
+
+test('a chat that a stranger opened without a word makes them nobody I know', async () => {
+  const [shy, pushy] = await Promise.all([server.join('shytwo'), server.join('pushy')])
+  const chat = await open(pushy, shy)
+  const known = async (person: Somebody) =>
+    (await good(person.db.rpc('search_profiles', { p_query: '' }))).map(({ id }: { id: string }) => id)
+  expect([await known(pushy), await known(shy)]).toEqual([[shy.id], []])
+  await shy.db.rpc('set_privacy', {
+    p_show_last_seen: null,
+    p_send_read_receipts: null,
+    p_who_can_message: 'known',
+  })
+  const row = { conversation_id: chat }
+  const tries = () =>
+    Promise.all([
+      word(pushy.db.rpc('open_dm', { p_other: shy.id })),
+      word(pushy.db.from('messages').insert({ ...row, body: 'Buy now' })),
+      word(pushy.db.from('call_sessions').insert({ ...row, started_by: pushy.id, status: 'active' })),
+      word(pushy.db.rpc('start_secret_chat', { p_peer: shy.id, p_key: `${'A'.repeat(43)}=` })),
+    ])
+  expect(await tries()).toEqual(['writes_closed', 'cannot_post', 'cannot_post', 'no_dm'])
+  expect(await open(shy, pushy)).toBe(chat)
+  expect(await tries()).toEqual([null, null, null, null])
+  expect(await known(shy)).toEqual([pushy.id])
 })
 
 test('a group takes those who let me add them', async () => {

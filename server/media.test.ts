@@ -294,7 +294,7 @@ test('forwarding keeps the first author, unless they are to be hidden', async ()
   expect((await fetch(link!)).status).toBe(200)
 })
 
-test('a copy remembers the public post it came from', async () => {
+test('a copy of a post names its channel, never who wrote it, and leads there', async () => {
   const news = await server.makeChannel('News', ann, [bob])
   await server.own(query => query("update conversations set handle = 'thenews' where id = $1", [news]))
   const { id } = await good(
@@ -305,9 +305,16 @@ test('a copy remembers the public post it came from', async () => {
     'message_not_yours',
   )
   expect(await word(bob.db.rpc('set_forward_link', { p_message: copy, p_source: id }))).toBeNull()
-  expect(await good(ann.db.rpc('forward_link', { p_message: copy }))).toEqual([
-    { handle: 'thenews', post: id },
-  ])
+  const saved = await good(ann.db.rpc('saved_chat'))
+  const second = await good(ann.db.rpc('forward_text', { p_message: copy, p_to: saved }))
+  await good(ann.db.rpc('set_forward_link', { p_message: second, p_source: copy }))
+  for (const each of [copy, second]) {
+    expect(await good(ann.db.rpc('forward_link', { p_message: each }))).toEqual([
+      { handle: 'thenews', post: id },
+    ])
+    const author = ann.db.from('messages').select('forwarded_from, forwarded_name').eq('id', each)
+    expect(await good(author)).toEqual([{ forwarded_from: null, forwarded_name: 'News' }])
+  }
   await server.own(query => query('update conversations set is_public = false where id = $1', [news]))
   expect(await good(ann.db.rpc('forward_link', { p_message: copy }))).toEqual([])
 })

@@ -244,7 +244,7 @@ test('a blocked person changes nothing in the direct chat', async () => {
   expect(await whatPasses(there)).toEqual(expect.arrayContaining(rights.split(/,\s+/)))
   await ann.db.from('blocks').insert({ blocked_id: bob.id })
   const both = {
-    'belongs to both, whatever happened': 'close_secret_chat, finish_call',
+    'belongs to both, whatever happened': 'close_secret_chat',
     'takes what was sent to them': 'delete secret_messages',
   }
   expect(await whatPasses(there)).toEqual(namesOf({ ...reader, ...both }))

@@ -6,7 +6,7 @@ import { accessCode, seed } from '../server/seed'
 import { makeStaff } from '../server/staff'
 import { readBase32, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
-import { writingIn } from './support/open-chat'
+import { reachIntoChat, writingIn } from './support/open-chat'
 
 let server: TestServer
 beforeEach(async () => {
@@ -46,6 +46,21 @@ async function openBoth(context = newPerson()) {
 }
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }))
+
+test('a first visit is light, whatever the system is, and a name too short says so', async () => {
+  const page = await openApp({ url: server.url, dark: true })
+  await page.getByText('Get started').click()
+  expect(await page.evaluate(() => getComputedStyle(document.documentElement).colorScheme)).toBe('light')
+  for (const [name, typed] of [
+    ['username', 'annak'],
+    ['password', 'correct horse'],
+    ['name', ' A '],
+  ]) {
+    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByText('The name must be 2–48 characters').waitFor()
+})
 
 test('a taken ID costs nothing typed, and twelve words are checked before the chats', async () => {
   const page = await openApp({ url: server.url, width: 420, height: 800 })
@@ -193,6 +208,37 @@ test('who switches finds everything as they left it, and the other tab writes no
   await page.getByText('@quietfox').click()
   await page.getByText('A thought for later').first().waitFor()
   await page.getByText('still typing').first().waitFor()
+})
+
+test('an edit and an answer that were begun go on once their account is back', async () => {
+  const page = await openBoth()
+  const begin = async (name: string, field: 'editing' | 'reply') => {
+    await page.getByRole('tab', { name: /^Chats/ }).click()
+    await page.getByRole('region', { name: 'Chats' }).getByText(name).first().click()
+    await page.getByRole('article').first().waitFor()
+    await reachIntoChat(page)
+    await page.evaluate(field => {
+      const { messages } = window.openChat.now().session
+      window.openChat.set({
+        [field]: messages.find(({ mine }) => mine === (field === 'editing')),
+      })
+    }, field)
+  }
+  await begin('Ben Hill', 'reply')
+  await begin('Tom Wood', 'editing')
+  await writingIn(page).fill('With other words')
+  const other = page.getByText('@tomwood')
+  while (!(await other.isVisible())) await page.goBack()
+  await other.click()
+  await page.getByText('Vera Lind').first().waitFor()
+
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('@quietfox').click()
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await page.getByRole('region', { name: 'Chats' }).getByText('Tom Wood').first().click()
+  await expect.poll(() => writingIn(page).inputValue()).toBe('With other words')
+  await page.getByRole('region', { name: 'Chats' }).getByText('Ben Hill').first().click()
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).waitFor()
 })
 
 test('a word typed into a note while another tab switches the account stays with its person', async () => {

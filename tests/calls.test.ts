@@ -173,6 +173,8 @@ test.each([
   await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
   await isFree(mine)
   expect(await lastStatus()).toBe(end.status)
+  await mine.goForward()
+  await expect.poll(() => mine.url()).toContain('/chat/')
 })
 
 test('two people who ring each other at once are in one call', async () => {
@@ -345,6 +347,18 @@ test('a page that only asks whether it may go keeps its call', async () => {
   await mine.waitForTimeout(1000)
   expect(await seats()).toEqual(before)
   await hangUp(mine)
+}, 60_000)
+
+test('whoever reloads while reading elsewhere has left the call', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await press(mine, 'Minimise')
+  await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
+  await mine.reload()
+  // Nobody waits for them to come back.
+  await expect.poll(lastStatus, { timeout: 6000 }).toBe('ended')
 }, 60_000)
 
 test('whoever reloads comes back into the call, whoever closes the page has soon left it', async () => {

@@ -36,5 +36,8 @@ test('the second start shows the chats in its first picture, before the server h
   await page.reload()
   await page.waitForFunction(() => window.firstRows !== undefined)
   expect(await page.evaluate(() => window.firstRows)).toBeGreaterThan(5)
+  // Whoever has touched nothing yet sees no control marked.
+  await page.waitForTimeout(500)
+  expect(await page.locator('button:focus-visible').count()).toBe(0)
   expect(page.errors).toEqual([])
 })

@@ -126,12 +126,11 @@ test('words that didn’t get through wait where they were written', async () =>
   expect(await good(bob.db.from('post_comments').select('id').eq('message_id', id))).toHaveLength(1)
 })
 
-test('the new words of a comment are in the field again when the page is closed on their way', async () => {
+test('an edited comment whose new words were on their way when the page was closed can be saved on', async () => {
   const { path } = await publish('Well?')
   const page = await openOnline(server, bob, { path })
   await write(page, 'Helo')
-  const comment = page.locator('article', { hasText: 'Helo' })
-  await comment.click({ button: 'right' })
+  await page.locator('article', { hasText: 'Helo' }).getByRole('button', { name: 'More' }).click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.route('**/*comment*', route =>
     route.request().method() === 'GET' ? route.continue() : undefined,
@@ -139,6 +138,11 @@ test('the new words of a comment are in the field again when the page is closed 
   await write(page, 'Hello')
   await page.reload()
   await expect.poll(() => field(page).inputValue()).toBe('Hello')
+  await page.unroute('**/*comment*')
+  await field(page).press('Enter')
+  await page.locator('article', { hasText: 'Hello' }).waitFor()
+  expect(await page.locator('article', { hasText: 'Hel' }).count()).toBe(1)
+  expect(await field(page).inputValue()).toBe('')
 })
 
 test('comments stand under the post as it reads now, and close with it', async () => {

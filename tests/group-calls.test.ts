@@ -78,6 +78,27 @@ test('a call that I refuse on one device rings on none of mine, and goes on for 
   expect(await Promise.all([bob, again, late, eve].map(page => rings(page).count()))).toEqual([0, 0, 0, 1])
 }, 60_000)
 
+test('while one page of mine is in a call, a group’s call rings on none of them', async () => {
+  const dm = await good(people.ann.db.rpc('open_dm', { p_other: people.bob.id }))
+  const [ann, bob] = await Promise.all([people.ann, people.bob].map(each => openCaller(server, each, dm)))
+  const [eve, dan] = await Promise.all([open('eve'), open('dan')])
+  const second = await bob!.context().newPage()
+  await second.goto(bob!.url())
+  await second.getByRole('button', { name: 'Voice call' }).waitFor()
+  await press(ann!, 'Voice call')
+  await accept(bob!)
+  await talking(ann!)
+  await press(eve, 'Voice call')
+  await rings(dan).waitFor()
+  await dan.waitForTimeout(1000)
+  expect(await Promise.all([bob!, second].map(page => rings(page).count()))).toEqual([0, 0])
+
+  await Promise.all([bob!, eve].map(hangUp))
+  await rings(dan).waitFor({ state: 'detached' })
+  await press(eve, 'Voice call')
+  await Promise.all([bob!, second].map(page => rings(page).waitFor()))
+}, 120_000)
+
 test('whoever hangs up on a broken line ends a call that still rings, and never one in which others talk', async () => {
   const [ann, bob, eve] = await Promise.all([open('ann'), open('bob'), open('eve')])
   async function hangUpCutOff() {

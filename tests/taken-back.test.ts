@@ -97,6 +97,42 @@ test('what had arrived when the page was closed is not offered to be sent again'
   expect(await statuses()).toEqual(Array(7).fill('sent'))
 })
 
+test('what one tab sends again or gives up stands as not sent in no other', async () => {
+  const context = await newPerson({ storage: sessionOf(ann) })
+  const openTab = async () => {
+    const page = await openOnline(server, ann, { context, path: `/chat/${chat}` })
+    await writingIn(page).waitFor()
+    await reachIntoChat(page)
+    return page
+  }
+  const mine = await openTab()
+  server.fail({ on: `${making}|${loading}`, answer: { status: 400, json: { message: 'refused' } } })
+  await mine.evaluate(() => {
+    const { session } = window.openChat.now()
+    for (const name of ['again', 'never']) {
+      const file = new File([name], `${name}.txt`, { type: 'text/plain' })
+      const given = { file, name: file.name, size: file.size, mime: file.type }
+      void session.sendFile({ ...given, uri: URL.createObjectURL(file) })
+    }
+  })
+  const shown = (page: Page) =>
+    page.evaluate(() =>
+      window.openChat.now().session.messages.map(({ attachment, status }) => `${attachment?.name} ${status}`),
+    )
+  const unsent = ['again.txt failed', 'never.txt failed']
+  await expect.poll(() => shown(mine)).toEqual(unsent)
+  const other = await openTab()
+  await expect.poll(() => shown(other)).toEqual(unsent)
+  server.heal()
+  await mine.evaluate(async () => {
+    const { session } = window.openChat.now()
+    const [again, never] = session.messages
+    session.discard(never!.id)
+    await session.retry(again!.id)
+  })
+  for (const page of [mine, other]) await expect.poll(() => shown(page)).toEqual(['again.txt sent'])
+})
+
 test.each([
   ['they wait', 'stays', { on: `${loading}|${making}`, delayMs: 2000 }],
   ['they wait', 'is closed', { on: `${loading}|${making}`, delayMs: 2000 }],

@@ -47,6 +47,78 @@ test.each([
   await expect.poll(() => field.inputValue()).toBe(words)
 })
 
+test('an edit that is being typed opens in no other tab, goes on after a crash, and once given up stays away', async () => {
+  const context = await newPerson()
+  const openTab = () =>
+    openScripted(
+      server => {
+        server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+        server.write('c', 'demo-user', 'Helo', { id: 'm' })
+      },
+      { path: '/chat/c', context },
+    )
+  const first = await openTab()
+  await first.getByRole('article').getByText('Helo').waitFor()
+  await reachIntoChat(first)
+  await first.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
+  await writingIn(first).fill('Hello')
+  await first.waitForTimeout(1000)
+  const second = await openTab()
+  await second.getByRole('article').getByText('Helo').waitFor()
+  await second.waitForTimeout(1500)
+  expect(await writingIn(second).inputValue()).toBe('')
+
+  await first.goto('chrome://crash').catch(() => {})
+  await first.close()
+  const third = await openTab()
+  await expect.poll(() => writingIn(third).inputValue()).toBe('Hello')
+  await third.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
+  await third.waitForTimeout(1000)
+  await third.reload()
+  await third.getByRole('article').getByText('Helo').waitFor()
+  await third.waitForTimeout(500)
+  expect(await writingIn(third).inputValue()).toBe('')
+})
+
+test('the reload for a newer build waits for an edit on its way, and the one being typed goes on after it', async () => {
+  const page = await openScripted(
+    server => {
+      server.addChat({ id: 'c', members: ['demo-user', 'ann'] })
+      server.write('c', 'demo-user', 'Helo', { id: 'm' })
+      server.write('c', 'demo-user', 'Anybody?', { id: 'n' })
+    },
+    { path: '/chat/c' },
+  )
+  const edit = async (at: number, words: string) => {
+    await page.evaluate(
+      at => window.openChat.set({ editing: window.openChat.now().session.messages[at]! }),
+      at,
+    )
+    await writingIn(page).fill(words)
+  }
+  await page.getByRole('article').getByText('Anybody?').waitFor()
+  await page.route(
+    ({ pathname }) => pathname === '/',
+    (route, request) =>
+      request.isNavigationRequest()
+        ? route.fallback()
+        : route.fulfill({ body: '<script type="module" src="/assets/newer.js"></script>' }),
+  )
+  await reachIntoChat(page)
+  await edit(0, 'Hello')
+  await page.evaluate(() => window.scripted.link.freeze())
+  await writingIn(page).press('Enter')
+  await edit(1, 'Is anybody there?')
+  let loads = 0
+  page.on('load', () => loads++)
+  await page.evaluate(() => dispatchEvent(new Event('vite:preloadError')))
+  await page.waitForTimeout(5500)
+  expect(loads).toBe(0)
+  await page.evaluate(() => window.scripted.link.thaw())
+  await expect.poll(() => loads, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Is anybody there?')
+})
+
 test('forty messages over a bad line arrive once each, in the order typed', async () => {
   const context = await newPerson()
   await context.clock.install()

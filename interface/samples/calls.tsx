@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { type CallNow, createCall } from '@/features/call/call'
+import { createCall } from '@/features/call/call'
+import type { CallNow } from '@/features/call/call-now'
 import type { LinkStats } from '@/features/call/room/watchers'
 import { CallSurface } from '@/features/call/surface/CallSurface'
 import { notReady } from '@/lib/messenger/not-ready'

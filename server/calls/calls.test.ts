@@ -242,8 +242,10 @@ test('whoever loses the right to a call leaves its room at once', async () => {
 
   const direct = await ring()
   const both = [await enter(ann, chat, direct), await enter(bob, chat, direct)]
+  const another = await ring()
   await ann.db.from('blocks').insert({ blocked_id: bob.id })
   await until(() => both.every(seat => seat.has('leave')))
+  expect([await statusOf(direct), await statusOf(another)]).toEqual(['ended', 'missed'])
   await ann.db.from('blocks').delete().eq('blocked_id', bob.id)
 
   // Everybody lost the line: there is time to come back.
@@ -263,6 +265,13 @@ test('whoever loses the right to a call leaves its room at once', async () => {
   await until(async () => !(await server.own(query => query('select id from app.call_seats'))).length)
   await ring()
   expect(await statusOf(left)).toBe('missed')
+})
+
+test('in a group that staff have frozen no call rings any more', async () => {
+  const call = await ring(room)
+  await server.own(query => query('insert into app.frozen values ($1)', [room]))
+  expect(await statusOf(call)).toBe('missed')
+  expect(await word(ann.db.from('call_sessions').insert({ conversation_id: room }))).toBe('cannot_post')
 })
 
 test('a device announces tracks with short names', async () => {

@@ -30,6 +30,8 @@ create table app.direct_chats (
   low uuid not null references app.people on delete cascade,
   high uuid not null references app.people on delete cascade,
   conversation_id uuid not null unique references conversations on delete cascade,
+  -- While one of them alone has opened it.
+  opened_by uuid,
   primary key (low, high),
   check (low <= high)
 );
@@ -173,12 +175,26 @@ create function app.shut_out(conversation uuid) returns boolean language sql sta
     where conversation_id = conversation and app.blocked_by(case app.me() when low then high else low end))
 $$;
 
+-- Anybody can open a chat with a stranger: until a word is said there, it means nothing to whom it was opened to.
+create function app.is_unasked(chat uuid, person uuid) returns boolean language sql stable as $$
+  select exists (select from app.direct_chats where conversation_id = chat and opened_by <> person)
+    and not exists (select from messages where conversation_id = chat)
+$$;
+
+-- Whether they let the other begin to write to them.
+create function app.takes_from(person uuid, other uuid) returns boolean language sql stable as $$
+  select (select who_can_message from app.people where id = person) = 'everyone' or other in (select app.known_people(person))
+$$;
+
 -- Whether a member may write: in a channel it takes the right; a direct chat is closed by a block, and by
 -- the other's leaving, since nobody would read it. What staff have frozen is closed to its owner, too.
 create function app.can_post(chat conversations, person uuid default app.me()) returns boolean language sql stable as $$
   select not app.is_frozen(chat.id) and case chat.kind
     when 'channel' then app.has_right(chat.id, 'post', person)
-    when 'dm' then exists (select from app.direct_chats d where d.conversation_id = chat.id and not app.blocked(low, high))
+    when 'dm' then exists (
+      select from app.direct_chats d cross join lateral (select case person when low then high else low end as id) other
+      where d.conversation_id = chat.id and not app.blocked(low, high)
+        and (not app.is_unasked(chat.id, other.id) or app.takes_from(other.id, person)))
     else true
   end
 $$;
@@ -246,4 +262,5 @@ create function app.known_people(person uuid) returns setof uuid language sql st
   join conversations c on c.id = mine.conversation_id
   join conversation_members other on other.conversation_id = c.id and other.user_id <> person
   where mine.user_id = person and (c.kind <> 'channel' or mine.role <> 'member' or other.role <> 'member')
+    and (c.kind <> 'dm' or not app.is_unasked(c.id, person))
 $$;

@@ -4,19 +4,23 @@ create function app.direct_chat(other uuid) returns uuid language plpgsql as $$
 declare
   me constant uuid := app.me();
   chat uuid;
+  begun boolean;
 begin
   -- Both may ask at once.
   perform pg_advisory_xact_lock(hashtextextended(least(me, other)::text || greatest(me, other)::text, 0));
-  select conversation_id into chat from app.direct_chats where low = least(me, other) and high = greatest(me, other);
-  if found then return chat; end if;
+  select conversation_id, not app.is_unasked(conversation_id, other) into chat, begun
+  from app.direct_chats where low = least(me, other) and high = greatest(me, other);
+  if begun then
+    update app.direct_chats set opened_by = null where conversation_id = chat and opened_by = other;
+    return chat;
+  end if;
   if other <> me then
     perform app.need(exists (select from app.people where id = other), 'no_subject');
-    perform app.need(not app.blocked(me, other) and (
-      (select who_can_message from app.people where id = other) = 'everyone'
-      or other in (select app.known_people(me))), 'writes_closed');
+    perform app.need(not app.blocked(me, other) and app.takes_from(other, me), 'writes_closed');
   end if;
+  if chat is not null then return chat; end if;
   insert into conversations (kind) values ('dm') returning id into chat;
-  insert into app.direct_chats values (least(me, other), greatest(me, other), chat);
+  insert into app.direct_chats values (least(me, other), greatest(me, other), chat, me);
   insert into conversation_members (conversation_id, user_id) select chat, p from unnest(array[me, other]) p group by p;
   return chat;
 end $$;

@@ -29,7 +29,7 @@ begin
   member := app.member_to_change(p_conversation, p_user);
   perform app.need(member.role is distinct from 'owner', 'owner_role');
   perform app.need(p_role in ('admin', 'member'), 'bad_role');
-  perform app.need(member.role is not null, 'not_member');
+  perform app.need(member.role is not null, 'no_subject');
   -- A new admin may do nothing until somebody says what: without a list it would be everything.
   update conversation_members set role = p_role, rights = case p_role when 'admin' then '{}'::text[] end
   where conversation_id = p_conversation and user_id = p_user and role <> p_role;
@@ -58,7 +58,7 @@ create function transfer_ownership(p_conversation uuid, p_user uuid) returns voi
   perform app.need(p_user <> app.me(), 'owner_self');
   update conversation_members set role = 'owner', rights = null
   where conversation_id = p_conversation and user_id = p_user and not (select is_bot from app.people where id = p_user);
-  perform app.need(found, 'not_member');
+  perform app.need(found, 'no_subject');
   update conversation_members set role = 'admin', rights = null where conversation_id = p_conversation and user_id = app.me();
 end $$;
 
@@ -67,6 +67,8 @@ end $$;
 create function remove_member(p_conversation uuid, p_user uuid) returns void language plpgsql security definer as $$ begin
   perform app.need(app.has_right(p_conversation, 'members'), 'not_admin');
   perform app.need((app.member_to_change(p_conversation, p_user)).role is distinct from 'owner', 'owner_stays');
+  -- Or somebody who had left as an admin would come back as one.
+  delete from app.left_channels where conversation_id = p_conversation and user_id = p_user;
   delete from conversation_members where conversation_id = p_conversation and user_id = p_user;
 end $$;
 

@@ -84,8 +84,8 @@ $$;
 create function app.take_call() returns trigger language plpgsql security definer as $$
 declare chat conversations;
 begin
-  perform app.need_voice(new.conversation_id);
   select * into chat from conversations where id = new.conversation_id for no key update;
+  perform app.need_voice(new.conversation_id);
   perform app.need(chat.kind <> 'channel', 'cannot_post');
   -- A group has one call at a time: whoever is refused joins it.
   perform app.need(chat.kind = 'dm' or not exists (
@@ -163,13 +163,19 @@ begin
   insert into app.last_tick select app.now() where not exists (select from app.last_tick);
 end $$;
 
-create function app.leave_blocked_calls() returns trigger language plpgsql security definer as $$ begin
-  delete from app.call_seats s using app.direct_chats d
-  where d.conversation_id = s.conversation_id and d.low = least(new.blocker_id, new.blocked_id)
-    and d.high = greatest(new.blocker_id, new.blocked_id);
+-- Where nobody may speak any more no call runs, nor does one ring that nobody could take.
+create function app.silence(conversation uuid) returns void language sql security definer as $$
+  update call_sessions c set status = case when t.talk_at is null then 'missed' else 'ended' end
+  from app.call_times t
+  where t.call_id = c.id and c.status = 'active' and c.conversation_id = conversation
+$$;
+
+create function app.end_blocked_calls() returns trigger language plpgsql security definer as $$ begin
+  perform app.silence(conversation_id) from app.direct_chats
+  where low = least(new.blocker_id, new.blocked_id) and high = greatest(new.blocker_id, new.blocked_id);
   return null;
 end $$;
-create trigger leave_calls after insert on blocks for each row execute function app.leave_blocked_calls();
+create trigger end_calls after insert on blocks for each row execute function app.end_blocked_calls();
 
 create function app.end_left_calls() returns void language sql as $$
   -- Two who come or go in the same moment don't see each other: the seats are counted once more.
@@ -269,8 +275,11 @@ create table device_keys (
 create index on device_keys (user_id, added_at);
 alter table device_keys enable row level security;
 
-create function app.my_known_people() returns setof uuid language sql stable security definer as
-$$ select app.known_people(app.me()) $$;
+-- With whoever may ring out of an empty chat.
+create function app.my_known_people() returns setof uuid language sql stable security definer as $$
+  select app.known_people(app.me())
+  union all select case app.me() when low then high else low end from app.direct_chats where app.me() in (low, high)
+$$;
 grant execute on function app.my_known_people() to authenticated;
 
 create policy mine on device_keys using (user_id = app.me());

@@ -17,12 +17,15 @@ begin
   if comment <> '' then insert into app.forward_comments values (app.me(), p_to, comment); end if;
 end $$;
 
--- Whose words a message has: an account, a mere name, or neither where an import knew nobody.
+-- Whose words a message has: an account, or a mere name. A channel's posts are the channel's: who wrote one, or runs it,
+-- is nothing for those who meet it elsewhere. An import may have known nobody.
 create function app.author_of(source messages, out account uuid, out name text) language sql stable as $$
-  select case when source.forwarded_from is null and source.forwarded_name is null then
-      case when source.imported_from is null then source.sender_id else source.imported_as end
-    else source.forwarded_from end,
-    coalesce(source.forwarded_name, case when source.imported_as is null then source.imported_author end)
+  select case when not own then source.forwarded_from when c.kind = 'channel' then null
+      when source.imported_from is null then source.sender_id else source.imported_as end,
+    case when own and c.kind = 'channel' then c.title
+      else coalesce(source.forwarded_name, case when source.imported_as is null then source.imported_author end) end
+  from conversations c, (select source.forwarded_from is null and source.forwarded_name is null as own) first
+  where c.id = source.conversation_id
 $$;
 
 -- Keeps the first author, unless they are to be hidden.
@@ -115,6 +118,11 @@ begin
   insert into app.forward_links
   select p_message, c.id, m.id from messages m join conversations c on c.id = m.conversation_id
   where m.id = p_source and m.deleted_at is null and c.kind = 'channel' and c.is_public and c.handle is not null
+  -- Or it is the copy of a copy.
+  union all
+  select p_message, l.conversation_id, l.post_id from app.forward_links l join messages m on m.id = l.message_id
+  where m.id = p_source and m.conversation_id in (select app.my_conversations())
+  limit 1
   on conflict (message_id) do update set conversation_id = excluded.conversation_id, post_id = excluded.post_id;
 end $$;
 

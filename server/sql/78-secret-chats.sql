@@ -84,7 +84,8 @@ begin
   perform app.need(not exists (select from app.people where id in (p_peer, me) and is_bot), 'bots');
   perform app.need(not app.blocked(me, p_peer), 'blocked');
   perform app.need(exists (
-    select from app.direct_chats where low = least(me, p_peer) and high = greatest(me, p_peer)), 'no_dm', 'VE093');
+    select from app.direct_chats where low = least(me, p_peer) and high = greatest(me, p_peer)
+      and (not app.is_unasked(conversation_id, p_peer) or app.takes_from(p_peer, me))), 'no_dm', 'VE093');
   perform app.need(app.may_try('secret_chats', me::text), 'VE094', 'VE094');
   insert into secret_chats (initiator, peer, initiator_key) values (me, p_peer, p_key) returning id into chat;
   return chat;

@@ -441,6 +441,12 @@ create function app.keep_frozen() returns trigger language plpgsql security defi
 end $$;
 create trigger keep_frozen before insert on conversation_members for each row execute function app.keep_frozen();
 
+create function app.end_frozen_calls() returns trigger language plpgsql security definer as $$ begin
+  perform app.silence(new.conversation_id);
+  return null;
+end $$;
+create trigger end_calls after insert on app.frozen for each row execute function app.end_frozen_calls();
+
 -- Direct chats are nobody's but the two people's.
 create function app.place_for_staff(conversation uuid) returns conversations language plpgsql as $$
 declare place conversations;

@@ -1057,6 +1057,7 @@ export const ar: UiDictionary = {
     wasRead: 'مقروءة',
     newMessages: 'الرسائل الجديدة: {count}',
     uploadCutOff: 'أُغلق Velmo أثناء الإرسال، وكان الملف أكبر من أن يُحفظ. أرفقه مرة أخرى.',
+    forwardedNoLink: 'لا يوجد رابط إلى {name}',
   },
   group: {
     newTitle: 'مجموعة جديدة',

@@ -1102,6 +1102,7 @@ export const de: UiDictionary = {
     newMessages: 'Neue Nachrichten: {count}',
     uploadCutOff:
       'Velmo wurde während des Sendens geschlossen, und die Datei war zu groß, um sie aufzubewahren. Hänge sie noch einmal an.',
+    forwardedNoLink: 'Zu {name} führt kein Link',
   },
   group: {
     newTitle: 'Neue Gruppe',

@@ -1070,6 +1070,7 @@ export const en: UiDictionary = {
     newMessages: 'New messages: {count}',
     uploadCutOff:
       'Velmo was closed while this was on its way, and it was too large to be kept. Attach it again.',
+    forwardedNoLink: 'There is no link to {name}',
   },
   group: {
     newTitle: 'New circle',

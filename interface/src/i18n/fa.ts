@@ -1063,6 +1063,7 @@ export const fa: UiDictionary = {
     newMessages: 'پیام‌های جدید: {count}',
     uploadCutOff:
       'Velmo هنگام ارسال بسته شد و فایل برای نگه‌داری بیش از حد بزرگ بود. دوباره آن را پیوست کنید.',
+    forwardedNoLink: 'پیوندی به {name} وجود ندارد',
   },
   group: {
     newTitle: 'گروه جدید',

@@ -1099,6 +1099,7 @@ export const fr: UiDictionary = {
     newMessages: 'Nouveaux messages : {count}',
     uploadCutOff:
       'Velmo a été fermé pendant l’envoi, et le fichier était trop volumineux pour être conservé. Joignez-le à nouveau.',
+    forwardedNoLink: 'Aucun lien ne mène à {name}',
   },
   group: {
     newTitle: 'Nouveau groupe',

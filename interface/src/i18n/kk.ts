@@ -1075,6 +1075,7 @@ export const kk: UiDictionary = {
     wasRead: 'оқылды',
     newMessages: 'Жаңа хабарламалар: {count}',
     uploadCutOff: 'Жіберу кезінде Velmo жабылды, ал файл сақтауға тым үлкен болды. Оны қайта тіркеңіз.',
+    forwardedNoLink: '{name} үшін сілтеме жоқ',
   },
   group: {
     newTitle: 'Жаңа топ',

@@ -1078,6 +1078,7 @@ export const ky: UiDictionary = {
     newMessages: 'Жаңы билдирүүлөр: {count}',
     uploadCutOff:
       'Жөнөтүү учурунда Velmo жабылып калды, ал эми файл сактоо үчүн өтө чоң болчу. Аны кайра тиркеңиз.',
+    forwardedNoLink: '{name} үчүн шилтеме жок',
   },
   group: {
     newTitle: 'Жаңы топ',

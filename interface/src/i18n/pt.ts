@@ -1075,6 +1075,7 @@ export const pt: UiDictionary = {
     newMessages: 'Novas mensagens: {count}',
     uploadCutOff:
       'O Velmo foi fechado durante o envio, e o arquivo era grande demais para ser guardado. Anexe-o novamente.',
+    forwardedNoLink: 'Não há link para {name}',
   },
   group: {
     newTitle: 'Novo grupo',

@@ -1067,6 +1067,7 @@ export const ru = {
     newMessages: 'Новых сообщений: {count}',
     uploadCutOff:
       'Velmo закрыли во время отправки, а файл слишком большой, чтобы его сохранить. Прикрепите его ещё раз.',
+    forwardedNoLink: 'На «{name}» нет ссылки',
   },
   group: {
     newTitle: 'Новый круг',

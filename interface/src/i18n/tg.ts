@@ -1081,6 +1081,7 @@ export const tg: UiDictionary = {
     newMessages: 'Паёмҳои нав: {count}',
     uploadCutOff:
       'Velmo ҳангоми фиристодан баста шуд, ва файл барои нигоҳ доштан хеле калон буд. Онро аз нав замима кунед.',
+    forwardedNoLink: 'Барои {name} пайванд нест',
   },
   group: {
     newTitle: 'Гурӯҳи нав',

@@ -1072,6 +1072,7 @@ export const tr: UiDictionary = {
     newMessages: 'Yeni mesajlar: {count}',
     uploadCutOff:
       'Gönderim sırasında Velmo kapatıldı ve dosya saklanamayacak kadar büyüktü. Yeniden ekleyin.',
+    forwardedNoLink: '{name} için bağlantı yok',
   },
   group: {
     newTitle: 'Yeni grup',

@@ -1076,6 +1076,7 @@ export const uz: UiDictionary = {
     newMessages: 'Yangi xabarlar: {count}',
     uploadCutOff:
       'Yuborish paytida Velmo yopildi, fayl esa saqlab qolish uchun juda katta edi. Uni qayta biriktiring.',
+    forwardedNoLink: '{name} uchun havola yo‘q',
   },
   group: {
     newTitle: 'Yangi guruh',

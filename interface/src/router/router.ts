@@ -250,6 +250,13 @@ export function useLeaveGuard(guard: LeaveGuard | null) {
   }, [key, route, beside, on])
 }
 
+/** Says whether something would be lost with the screen that asks. */
+export function useIsHeld(): () => boolean {
+  const place = useContext(PlaceContext)
+  const beside = useContext(BesideContext)
+  return () => place !== null && guardsOf(place, beside).length > 0
+}
+
 /** The path of the address in front, without groups and query: "/chats", "/chat/42". */
 export const usePathname = () => useStore(stack, screens => pathOf(topOf(screens)))
 

@@ -28,6 +28,9 @@ import { tellInCall } from './tell'
 // So a demo ships neither keys nor media.
 const isDemoBuild = import.meta.env.PROD && !import.meta.env.VELMO_BACKEND_URL
 
+/** By the keys of their screens, to which the browser's Back and Forward still lead. */
+const ended = new Set<string>()
+
 /** The route `call/[id]`: one call, from its first moment to its last. */
 export function CallScreen() {
   const place = useContext(PlaceContext)!
@@ -54,16 +57,21 @@ export function CallScreen() {
         ? null
         : createLine(backendClient, userId, conversationId)
     const fallbackTitle = text.calls.titleFallback
-    return { isStale, call: createCall(wish, { api, line, screen: place.key, fallbackTitle }) }
+    const call = createCall(wish, { api, line, screen: place.key, fallbackTitle })
+    return { isStale, hasEnded: ended.has(place.key), call }
   })
-  const { call, isStale } = opened
+  const { call, isStale, hasEnded } = opened
   const missing = useStore(call.now, now => now.missing)
   const toChat = isStale || missing
   useEffect(() => {
+    if (hasEnded) return router.close(place.key)
     if (toChat) return router.replace({ pathname: '/chat/[id]', params: { id: call.conversationId } })
     call.open()
-    return call.close
-  }, [call, toChat])
+    return () => {
+      if (call.now.get().agreed) ended.add(place.key)
+      call.close()
+    }
+  }, [call, toChat, hasEnded, place.key])
   // Another account has nothing to do with it.
   const [owner] = useState(userId)
   useEffect(() => {
@@ -80,7 +88,7 @@ export function CallScreen() {
   }, [focused, runs, callId])
   return (
     <div className={css.screen}>
-      {!toChat && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
+      {!toChat && !hasEnded && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
     </div>
   )
 }

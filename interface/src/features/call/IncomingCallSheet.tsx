@@ -59,8 +59,8 @@ export function IncomingCallSheet() {
   function decline() {
     haptics.tap()
     // A group's call goes on, but rings on none of my devices any more.
-    if (call!.group) void api.answerCall(call!.id, deviceId()).catch(() => {})
-    else miss(call!)
+    if (call!.group !== false) void api.answerCall(call!.id, deviceId()).catch(() => {})
+    if (!call!.group) miss(call!)
     dismiss()
   }
   function accept() {

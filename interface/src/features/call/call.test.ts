@@ -5,7 +5,8 @@ import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { pause } from '@/lib/timers'
 import { activeCallConversation } from '@/providers/messenger/held-calls'
 import { activeCall } from '@/providers/messenger/shown-call'
-import { type CallWish, createCall } from './call'
+import { createCall } from './call'
+import type { CallWish } from './call-now'
 import type { Line } from './line'
 import { runningCall } from './running'
 
@@ -95,10 +96,21 @@ it.each<[string, (on: Begun) => unknown, string, unknown[] | null]>([
     'this page is loaded anew while they talk',
     ({ call }) => {
       call.setRemote(here)
+      history.replaceState(null, '', '?callId=mine')
       dispatchEvent(new Event('pagehide'))
+      history.replaceState(null, '', '?')
     },
     'live',
     null,
+  ],
+  [
+    'this page is loaded anew while they talk and I read elsewhere',
+    ({ call }) => {
+      call.setRemote(here)
+      dispatchEvent(new Event('pagehide'))
+    },
+    'ended',
+    ['mine', 0, false],
   ],
   [
     'the other one comes back in time',

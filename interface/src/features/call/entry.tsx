@@ -10,8 +10,8 @@ import { runningCall } from './running'
 
 // A call lives in its screen, which goes on beneath the others when it is left. The media library loads with that
 // screen or with the first ring, never with the chats. A call is one object, `createCall`, whose views read its
-// stores; what it asks of the backend is its `line`, and its media stand in `room/`, sealed by `call-encryption.js`,
-// which the build puts at the root of the page.
+// stores: `way-in` has how it starts, `endings` how it ends. What it asks of the backend is its `line`, and its media
+// stand in `room/`, sealed by `call-encryption.js`, which the build puts at the root of the page.
 
 /** Puts the screen of the running call in front. */
 export const returnToCall = () => runningCall()?.show()

@@ -1,15 +1,6 @@
-import {
-  type Ref,
-  useEffect,
-  useEffectEvent,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { StickerPanel } from '@/features/stickers/entry'
 import { useI18n } from '@/i18n/i18n'
-import { holdText } from '@/lib/drafts/hold-text'
 import { onTextDraftsChange, readDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
@@ -25,7 +16,17 @@ import { Composer } from '@/ui/composer/Composer'
 import type { ComposerHandle } from '@/ui/composer/composer-props'
 import css from './CommentsView.module.css'
 import type { Thread } from './use-thread'
-import { begunAt, cameThrough, emptyField, fieldKey, latestOf, quoteOf } from './writing'
+import {
+  begunAt,
+  cameThrough,
+  editCameThrough,
+  emptyField,
+  fieldKey,
+  latestOf,
+  noteNewWords,
+  quoteOf,
+  takeUpLeft,
+} from './writing'
 
 export type WritingHandle = { focus(): void; add(emoji: string): void }
 
@@ -35,25 +36,26 @@ const inQuotes = (words: string, source?: Pick<MessageView, 'body' | 'mine'>) =>
   `“${shownText(quotePlain(words, source?.body ?? ''), source?.mine ?? false)}”`
 
 /** The field shows the edited comment's words, and afterwards again what had been typed before. */
-function useField(postId: string, comments: Thread['comments']) {
+function useField(postId: string) {
   const api = useMessenger()
   const field = useRef<ComposerHandle>(null)
   const begun = begunAt(postId)
   const { editing } = useStore(begun)
   const editingId = editing?.id
 
-  const newWords = useEffectEvent(() => {
-    const words = field.current?.getText() ?? ''
-    return words === comments?.find(({ id }) => id === editingId)?.body ? '' : words
-  })
-  useEffect(() => (editingId ? holdText(fieldKey(postId), () => newWords()) : undefined), [postId, editingId])
+  useEffect(() => {
+    const before = readDraft(fieldKey(postId))
+    void takeUpLeft(postId, () => field.current?.getText() !== before)
+  }, [postId])
 
   useLayoutEffect(() => {
     const restore = () => field.current?.setText(readDraft(fieldKey(postId)))
     if (!editingId) return onTextDraftsChange(restore)
     const stillMine = accountScope(api)
-    field.current?.setText(begun.get().editing!.body)
+    const { body } = begun.get().editing!
+    field.current?.setText(body)
     field.current?.focus()
+    noteNewWords(postId, body)
     return () => {
       const { editing, ...rest } = begun.get()
       const body = field.current?.getText()
@@ -87,7 +89,7 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
   const begun = begunAt(postId)
   const { editing, reply: taken, quote } = useStore(begun)
   const reply = taken && latestOf(taken, comments)
-  const field = useField(postId, comments)
+  const field = useField(postId)
   const box = useRef<HTMLDivElement>(null)
   useCaret({ composer: field })
   const [stickers, showStickers] = useState(false)
@@ -111,6 +113,9 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
   }, [comments, postId])
 
   const endEdit = () => begun.set({ ...begun.get(), editing: null })
+  useEffect(() => {
+    if (comments && editing && editCameThrough(postId, comments)) begun.set({ ...begun.get(), editing: null })
+  }, [begun, comments, editing, postId])
   const endReply = () => begun.set({ ...begun.get(), reply: null, quote: null })
   const isGone = taken !== null && reply === null
   useEffect(() => {
@@ -178,6 +183,7 @@ export function Writing({ ref, postId, post, thread, embedded, picked, onUnpick,
         editing={editing !== null}
         sending={saving}
         onSubmit={submit}
+        onText={editing ? words => noteNewWords(postId, words) : undefined}
         stickersOpen={stickersOpen}
         onInputFocus={() => showStickers(false)}
         onStickers={

@@ -1,7 +1,9 @@
+import { keepBegun, takeBegun } from '@/lib/drafts/begun'
 import { commitDrafts, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import { newUuid } from '@/lib/messenger/ids'
+import { isPlain } from '@/lib/messenger/untrusted'
 import { createStore, type Store } from '@/lib/store'
 import { keyOf } from './changes'
 
@@ -14,17 +16,73 @@ export type Begun = { reply: Comment | null; quote: Quote | null; editing: Comme
 export const nothing: Begun = { reply: null, quote: null, editing: null }
 
 const begun = new Map<string, Store<Begun>>()
+/** Of edited comments, by post, as they stand in the field. */
+const newWords = new Map<string, string>()
 /** Words that came back, and the id under which they may have arrived after all. */
 const returned = new Map<string, { id: string; body: string }>()
 onAccountLeft(() => {
   begun.clear()
+  newWords.clear()
   returned.clear()
 })
 
 export function begunAt(postId: string): Store<Begun> {
-  const known = begun.get(postId) ?? createStore(nothing)
-  begun.set(postId, known)
-  return known
+  const known = begun.get(postId)
+  if (known) return known
+  const store = createStore(nothing)
+  begun.set(postId, store)
+  store.subscribe(() => keep(postId))
+  return store
+}
+
+const isBegun = ({ reply, quote, editing }: Begun) => Boolean(reply || quote || editing)
+
+function keep(postId: string) {
+  const read = () => {
+    const { editing, ...rest } = begunAt(postId).get()
+    const body = newWords.get(postId) ?? editing?.body
+    return { ...rest, editing: editing && { ...editing, body: body! } }
+  }
+  keepBegun(fieldKey(postId), () => [read()].filter(isBegun))
+}
+
+export function noteNewWords(postId: string, body: string) {
+  newWords.set(postId, body)
+  keep(postId)
+}
+
+const isComment = (value: unknown): value is Comment =>
+  isPlain(value) && typeof value.id === 'string' && typeof value.body === 'string'
+
+function readBegun({ reply, quote, editing }: Record<string, unknown>): Begun {
+  const isQuote = isPlain(quote) && typeof quote.of === 'string' && typeof quote.text === 'string'
+  return {
+    reply: isComment(reply) ? reply : null,
+    quote: isQuote ? (quote as Quote) : null,
+    editing: isComment(editing) ? editing : null,
+  }
+}
+
+const leftEdits = new WeakSet<Comment>()
+
+/** Goes on with what an earlier page has left; not with an edit while somebody writes. */
+export async function takeUpLeft(postId: string, isWriting: () => boolean) {
+  const store = begunAt(postId)
+  const left = await takeBegun(fieldKey(postId), stored => {
+    const begun = readBegun(stored)
+    return isBegun(begun) && !isBegun(store.get()) && !(begun.editing && isWriting())
+  })
+  if (!left) return
+  const begun = readBegun(left)
+  if (begun.editing) leftEdits.add(begun.editing)
+  store.set(begun)
+}
+
+/** Whether an edit that an earlier page has left turned out to have arrived. */
+export function editCameThrough(postId: string, comments: readonly Comment[]): boolean {
+  const { editing } = begunAt(postId).get()
+  if (!editing || !leftEdits.has(editing) || newWords.get(postId) !== editing.body) return false
+  return comments.some(({ id, body }) => id === editing.id && body === editing.body)
 }
 
 /** What is being answered as it reads now: null once it is deleted. One that the list has no room for stays as it was. */

@@ -1,3 +1,4 @@
+import { isForwarded } from '@/lib/media-kinds/origin'
 import { chatPart } from '@/ui/chat/parts'
 import { ChatMenu } from './ChatMenu'
 import { linkActions } from './links'
@@ -10,7 +11,7 @@ import { Sheets } from './Sheets'
 
 export const part = chatPart({
   actions: body => ({ ...menuActions(body), ...linkActions(body) }),
-  allowed: { onOpenForward: ({ message }) => Boolean(message.forwardedFrom) },
+  allowed: { onOpenForward: ({ message }) => isForwarded(message) },
   useBubble: ({ id }, body) =>
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,

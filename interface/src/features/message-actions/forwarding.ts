@@ -63,7 +63,7 @@ export function startForward(body: ChatBody, asked: readonly MessageView[]) {
   const reached: Forwarding['reached'] = new Map()
   add({
     from: body,
-    message: messages[0]!,
+    message: { ...messages[0]!, forwardedName: sourceOf(messages[0]!) ?? undefined },
     messages,
     lacks: id => messages.some(message => !reached.get(id)?.copies.has(message.id)),
     async send(choice) {

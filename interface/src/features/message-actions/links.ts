@@ -3,6 +3,7 @@ import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import { accountScope } from '@/lib/messenger/account-scope'
+import { showToast } from '@/lib/toast'
 import { noteHere, router } from '@/router/router'
 import type { ChatActions } from '@/ui/chat/chat-actions'
 import type { ChatBody } from '@/ui/chat/chat-body'
@@ -43,13 +44,14 @@ async function openSource(body: ChatBody, messageId: string) {
   const api = body.api()
   const stillMine = accountScope(api)
   const stillHere = noteChat(body)
-  const author = messageNow(body, messageId)?.forwardedFrom
+  const { forwardedFrom: author, forwardedName: name = '' } = messageNow(body, messageId) ?? {}
   const source = await api.forwardLink(messageId).catch(() => null)
   if (!stillMine() || !stillHere()) return
   if (source?.post)
     router.push({ pathname: '/c/[handle]/[post]', params: { handle: source.handle, post: source.post } })
   else if (source) router.push({ pathname: '/c/[handle]', params: { handle: source.handle } })
-  else if (author && author !== body.me()?.id) toPerson(author)
+  else if (!author) showToast({ text: fill(body.text().chat.forwardedNoLink, { name }) })
+  else if (author !== body.me()?.id) toPerson(author)
 }
 
 export const linkActions = (body: ChatBody): ChatActions => ({

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import type { ScheduledPost, SuggestedPost } from '@/lib/messenger/areas/postQueue'
 import { cutText } from '@/lib/text/cut'
 import { useMessenger } from '@/providers/messenger/context'
@@ -22,8 +23,16 @@ import { useActing } from './acting'
 import { Waiting } from './Waiting'
 import css from './waiting.module.css'
 
-const suggested = createFollowed<SuggestedPost[]>({ ask: (api, id) => api.listSuggestions(id) })
-const scheduled = createFollowed<ScheduledPost[]>({ ask: (api, id) => api.listScheduled(id) })
+const suggested = createFollowed<SuggestedPost[]>({
+  ask: (api, id) => api.listSuggestions(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  rests: true,
+})
+const scheduled = createFollowed<ScheduledPost[]>({
+  ask: (api, id) => api.listScheduled(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  rests: true,
+})
 
 const ASKED_CHARS = 120
 

@@ -1,4 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import { useComposerInsets } from '@/lib/layout'
 import type { ChannelQueues } from '@/lib/messenger/areas/postQueue'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -12,8 +13,12 @@ import { Pressable } from '@/ui/kit/Pressable'
 import { Txt } from '@/ui/kit/Txt'
 import css from './chat-part.module.css'
 
-// Asked anew on each return to the chat.
-const queues = createFollowed<ChannelQueues>({ ask: (api, id) => api.channelQueues(id) })
+const queues = createFollowed<ChannelQueues>({
+  ask: (api, id) => api.channelQueues(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  // Asked anew on each return to the chat.
+  rests: true,
+})
 
 const openQueue = ({ id }: ChatBody, tab?: string) =>
   router.push({ pathname: '/post-queue/[id]', params: { id, tab } })

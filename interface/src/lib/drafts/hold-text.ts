@@ -4,11 +4,9 @@ import { commitDrafts, readDraft, writeDraft } from './texts'
  * Keeps words on their way: should the page be left before they have arrived, they are in the composer the next time.
  * The answer lets go.
  */
-export function holdText(key: string, given: string | (() => string)): () => void {
+export function holdText(key: string, words: string): () => void {
   const listening = new AbortController()
   const giveBack = () => {
-    const words = typeof given === 'string' ? given : given()
-    if (!words) return
     const typed = readDraft(key)
     writeDraft(key, typed.trim() ? `${words}\n${typed}` : words)
     commitDrafts()

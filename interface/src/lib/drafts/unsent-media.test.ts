@@ -30,9 +30,9 @@ it('keeps a photo that is sent again until its new copy is written, and then onc
     new Promise(done => {
       go = done
     })
-  page.passOnCopy('draft-1')
+  const copy = page.passOnCopy('draft-1')
   page.forgetUnsentMedia('draft-1')
-  page.keepUnsentMedia(media('draft-2'))
+  page.keepUnsentMedia(media('draft-2'), copy)
   await new Promise(done => setTimeout(done, 50))
   expect(await left()).toEqual(['draft-1'])
   go(new Response('photo'))

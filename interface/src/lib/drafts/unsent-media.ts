@@ -4,6 +4,7 @@ import type { MessageView } from '@/lib/messenger/records/message'
 import { request } from '@/lib/net/request'
 import { askBeforeClosing } from '@/lib/page-guard'
 import { areaOf, type Copy, copies, inArea, run } from './media-copies'
+import { heldKeys, hold } from './tab-holds'
 import { commitDrafts } from './texts'
 
 /** Photos, recordings and files that the server doesn't have yet. */
@@ -22,19 +23,6 @@ type Kept = { text: string; bytes: Map<string, Blob> }
 
 /** A larger file would keep the disk busy. */
 const MOST_BYTES = 64 * 2 ** 20
-
-const locks = globalThis.navigator?.locks
-const lockOf = (key: string) => `velmo-unsent-${key}`
-
-/** Other tabs leave alone what this one still sends; a closed page lets go of it. The answer ends it. */
-function hold(key: string): () => void {
-  let end = () => {}
-  const ended = new Promise<void>(done => {
-    end = done
-  })
-  void locks?.request(lockOf(key), () => ended)
-  return end
-}
 
 const isTooLarge = ({ attachments = [] }: MessageView) =>
   attachments.some(({ size = 0 }) => size > MOST_BYTES)
@@ -57,16 +45,18 @@ async function write(key: string, { chatKey, message, upload: given }: UnsentMed
   return written !== null
 }
 
-let passedOn: Copy | undefined
-
-/** Its copy stays until there is one of the message that is kept next: the same, sent again. */
-export function passOnCopy(draftId: string) {
-  passedOn = copies.get(draftId)
+/** Its copy, for `keepUnsentMedia` of the same message when it is sent again. */
+export function passOnCopy(draftId: string): Copy | undefined {
+  const copy = copies.get(draftId)
   copies.delete(draftId)
+  return copy
 }
 
-/** Until `forgetUnsentMedia`: the page may be closed, or the account left, before they have arrived. */
-export function keepUnsentMedia(media: UnsentMedia) {
+/**
+ * Until `forgetUnsentMedia`: the page may be closed, or the account left, before they have arrived. The last copy stays
+ * until the new one is written.
+ */
+export function keepUnsentMedia(media: UnsentMedia, last?: Copy) {
   const { id } = media.message
   const key = areaOf(accountHere()) + id
   const letOthers = hold(key)
@@ -75,8 +65,6 @@ export function keepUnsentMedia(media: UnsentMedia) {
     letOthers()
     letPageGo()
   }
-  const last = passedOn
-  passedOn = undefined
   const before = last ? [...last.before, last.key] : []
   const written = Promise.resolve(last?.written)
     .then(() => write(key, media, before))
@@ -129,11 +117,11 @@ function revive({ text, bytes }: Kept): LeftMedia {
 export async function readUnsentMedia(): Promise<LeftMedia[]> {
   const area = areaOf(accountHere())
   const keys = (await run('readonly', media => media.getAllKeys(inArea(area)))) ?? []
-  const held = new Set((await locks?.query())?.held?.map(({ name }) => name))
+  const isHeld = await heldKeys()
   const found: LeftMedia[] = []
   for (const key of keys.map(String)) {
     const id = key.slice(area.length)
-    if (copies.has(id) || held.has(lockOf(key))) continue
+    if (copies.has(id) || isHeld(key)) continue
     const kept = await run<Kept | undefined>('readonly', media => media.get(key))
     if (area !== areaOf(accountHere())) return []
     if (!kept) continue

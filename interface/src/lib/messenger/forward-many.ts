@@ -1,4 +1,5 @@
 import { isNetworkError } from '@/lib/errors/errors'
+import { isForwarded } from '@/lib/media-kinds/origin'
 import { serverNow } from '@/lib/server-time'
 import { accountScope, onAccountLeft } from './account-scope'
 import type { MessengerApi } from './api'
@@ -57,7 +58,7 @@ function noteCopy(
 ) {
   const { hideAuthor, fromChannel } = order
   reached.copies.set(message.id, copyId)
-  if (!hideAuthor && (fromChannel || message.forwardedFrom))
+  if (!hideAuthor && (fromChannel || isForwarded(message)))
     void api.setForwardLink(copyId, message.id).catch(() => {})
 }
 
@@ -79,7 +80,7 @@ async function findLost(api: MessengerApi, chatId: string, order: Forwarding, re
 }
 
 function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, reached: Reached) {
-  const { comment, hideAuthor, sourceOf } = order
+  const { comment, hideAuthor, sourceOf, fromChannel } = order
   const missing = order.messages.filter(({ id }) => !reached.copies.has(id))
 
   async function begin() {
@@ -93,7 +94,11 @@ function stepsTo(chatId: string, held: () => MessengerApi, order: Forwarding, re
   async function forward(message: MessageView) {
     const after = new Date(serverNow() - SPREAD_MS).toISOString()
     const api = held()
-    const copying = api.forwardMessage(message, chatId, sourceOf(message), null, hideAuthor)
+    const source = sourceOf(message)
+    // A channel's post names its channel alone, not who wrote it.
+    const isPost = fromChannel && source && !isForwarded(message)
+    const original = isPost ? { ...message, forwardedName: source } : message
+    const copying = api.forwardMessage(original, chatId, source, null, hideAuthor)
     const copy = await copying.catch(error => {
       // Media are looked for by their files.
       if (isNetworkError(error) && !message.attachment && !message.mediaMissing)

@@ -7,7 +7,7 @@ import { callNews } from '@/lib/messenger/news'
 import { serverNow } from '@/lib/server-time'
 import { createAlarms } from '@/lib/timers'
 import { withConversationName } from './contact-names'
-import { activeCallConversation } from './held-calls'
+import { activeCallConversation, isBusyElsewhere } from './held-calls'
 import { endRing, incomingCall, isOver, missCall, ring, watchIncomingCall } from './incoming-call'
 import { openLive, type Row } from './remote/core/live'
 import type { Remote } from './remote/core/remote'
@@ -34,6 +34,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     if (isOver(id)) return
     // It rings all the same when nobody can say who calls.
     const chat = withConversationName(await api.getConversation(conversationId).catch(() => null))
+    if (await isBusyElsewhere(conversationId)) return endRing(id)
     if (closed || isOver(id) || incomingCall()?.id === id) return
     covers ||= incomingCall() !== null
     ring({
@@ -105,7 +106,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     take(row)
     callNews.emit()
   }
-  function returned() {
+  function missed() {
     probe()
     callNews.emit()
   }
@@ -119,7 +120,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
         { event: 'INSERT', table, hear: hear(begun) },
         { event: 'UPDATE', table, hear: hear(changed) },
       ],
-      { joined: returned, returned },
+      { joined: missed, missed },
     ),
     appActive.subscribe(() => appActive.get() && probe()),
     watchIncomingCall(limitRing),

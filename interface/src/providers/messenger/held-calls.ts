@@ -6,10 +6,31 @@ type HeldCall = { conversationId: string; callId: { current: string | null } }
 /** The calls whose media runs, oldest first; the first counts as the active one. */
 export const heldCalls = createStore<readonly HeldCall[]>([])
 
+const LOCK = 'velmo.call.'
+
+/** The answer ends it, and so does the end of the page. */
+function tellOtherPages(conversationId: string): () => void {
+  let end = () => {}
+  const ended = new Promise<void>(done => {
+    end = done
+  })
+  globalThis.navigator?.locks?.request(LOCK + conversationId, { mode: 'shared' }, () => ended).catch(() => {})
+  return end
+}
+
+/** Another page of this device is in a call, and decides what becomes of those that ring from other chats. */
+export async function isBusyElsewhere(conversationId: string): Promise<boolean> {
+  const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
+  const isOther = (name = '') => name.startsWith(LOCK) && name !== LOCK + conversationId
+  return !heldCalls.get().length && held.some(({ name }) => isOther(name))
+}
+
 export function holdActiveCall(conversationId: string, callId: HeldCall['callId']): () => void {
   const call = { conversationId, callId }
+  const end = tellOtherPages(conversationId)
   heldCalls.set([...heldCalls.get(), call])
   return () => {
+    end()
     if (heldCalls.get().includes(call)) heldCalls.set(heldCalls.get().filter(each => each !== call))
   }
 }

@@ -30,16 +30,18 @@ const SEND_AFTER_MS = 200
 
 /** What was written and not sent goes out, whatever is open. */
 function sendWaiting(api: MessengerApi): () => void {
-  let stop: (() => void) | null = () => {}
+  let stops: (() => void)[] | null = []
   void untilLoaded(() => import('./chat/texts')).then(({ followTexts }) => {
-    if (stop) stop = followTexts(api)
+    stops?.push(followTexts(api))
   })
-  void untilLoaded(() => import('./chat/left-media')).then(({ bringBackMedia }) => {
-    if (stop) void bringBackMedia(api)
+  void untilLoaded(() => import('./chat/left-media')).then(({ bringBackMedia, leaveToOtherTabs }) => {
+    if (!stops) return
+    void bringBackMedia(api)
+    stops.push(leaveToOtherTabs(api))
   })
   return () => {
-    stop?.()
-    stop = null
+    for (const stop of stops ?? []) stop()
+    stops = null
   }
 }
 

@@ -30,8 +30,9 @@ export const HitRow = memo(
     const { text } = useStartI18n()
     const { listTime } = useFormat()
     const titleOf = useChatTitle()
-    const author = hit.mine ? text.chats.you : hit.authorName
     const { initials, avatarUrl, kind } = chat ?? hit
+    // A post is its channel's.
+    const author = kind !== 'channel' && (hit.mine ? text.chats.you : hit.authorName)
     return (
       <SwipeRow className={css.row} onPress={() => onOpen(hit)}>
         <span className={css.avatar}>

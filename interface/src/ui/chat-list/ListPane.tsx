@@ -130,7 +130,9 @@ export function ListPane({
   const pane = useRef<HTMLDivElement>(null)
   // With the bar of the selection its button goes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: that is when it ends
-  useEffect(focusLatestStop, [selection.on])
+  useEffect(() => {
+    if (hadSelection) focusLatestStop()
+  }, [selection.on])
   const whole = view.highlighted === 'all' && !query && !archive
   const head = useMemo(() => whole && SecretRows && <SecretRows />, [whole, SecretRows])
   return (

@@ -11,7 +11,7 @@ import { useCaret } from './useCaret'
 import { useMentionSuggest } from './useMentionSuggest'
 import { useSendMenu } from './useSendMenu'
 import { useSubmit } from './useSubmit'
-import { useComposerText } from './writing'
+import { keepFor, useComposerText } from './writing'
 
 /** With the controls of the features. */
 const useParts = (body: ChatBody, own: ComposerProps): ComposerProps =>
@@ -51,6 +51,7 @@ export function ChatComposer({ body, covered }: Props) {
     editing,
     sending: saving,
     onSubmit: submit,
+    onText: editing ? () => keepFor(body.chatKey) : undefined,
     onMention: setMention,
     onTyping: () => body.now().session.notifyTyping(),
     onSendMenu: editing ? undefined : sendMenu.openMenu,

@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { storeLeftEdit, takeLeftEdit } from '@/lib/drafts/left-edits'
-import { commitDrafts, onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
+import { keepBegun, takeBegun } from '@/lib/drafts/begun'
+import { onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { isPlain } from '@/lib/messenger/untrusted'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
 import type { ChatBody, Held } from './chat-body'
@@ -66,6 +67,8 @@ export function moveBegun(from: string, to: string) {
     if (begun.editing) writeBehind(to, begun.editing.body)
   } else if (body) body.set(begun)
   else leftBegun.set(to, begun)
+  keepFor(from)
+  keepFor(to)
 }
 
 /** Edits without an answer, with their new words. */
@@ -76,53 +79,77 @@ onAccountLeft(() => underWay.clear())
 export function holdEdit(chatKey: string, message: MessageView): () => void {
   const edit = { chatKey, message }
   underWay.add(edit)
-  return () => void underWay.delete(edit)
-}
-
-/** What was being edited in a chat in front, if it has other words by now. */
-function editIn(body: ChatBody): MessageView | null {
-  const { editing, session } = body.now()
-  const words = body.composer.current?.getText()
-  const before = session.messages.find(({ id }) => id === editing?.id)
-  return editing && words?.trim() && words !== before?.body ? { ...editing, body: words } : null
-}
-
-function keepEdits() {
-  const kept = new Map<string, MessageView>()
-  const keep = (chatKey: string, message: MessageView | null) => {
-    if (!message) return
-    if (kept.has(chatKey)) giveBack(chatKey, message.body)
-    else kept.set(chatKey, message)
+  keepFor(chatKey)
+  return () => {
+    underWay.delete(edit)
+    keepFor(chatKey)
   }
-  for (const [chatKey, body] of open) keep(chatKey, editIn(body))
-  for (const [chatKey, { editing }] of leftBegun) keep(chatKey, editing)
-  for (const { chatKey, message } of underWay) keep(chatKey, message)
-  for (const [chatKey, message] of kept) storeLeftEdit(chatKey, message)
-  commitDrafts()
 }
-globalThis.addEventListener?.('pagehide', keepEdits)
 
-/** An edit that the page before this one was left with. It may have arrived. */
-function takeUpEdit(body: ChatBody, api: MessengerApi): Begun | undefined {
-  const editing = takeLeftEdit(body.chatKey)
-  if (!editing) return
-  async function endIfThere({ id, body: words }: MessageView) {
-    const [there] = await api.messagesByIds(body.id, [id]).catch(() => [])
-    const isSame = body.now().editing === editing && body.composer.current?.getText() === words
-    if (isSame && there?.body === words) body.set({ editing: null })
+function begunOf(body: ChatBody): Begun {
+  const { reply, quote, editing, pinned } = body.now()
+  const words = body.composer.current?.getText() ?? editing?.body
+  return { reply, quote, editing: editing && { ...editing, body: words! }, pinned }
+}
+
+/** An edit that has changed nothing yet need not come back. */
+function hasNewWords(body: ChatBody | undefined, { id, body: words }: MessageView) {
+  const before = body?.now().session.messages.find(message => message.id === id)
+  return words.trim() !== '' && words !== before?.body
+}
+
+/** All that is begun in a chat, as the next page is to find it. */
+function allBegun(chatKey: string): Begun[] {
+  const body = open.get(chatKey)
+  const here = leftBegun.get(chatKey) ?? (body ? begunOf(body) : nothing)
+  const editing = here.editing && hasNewWords(body, here.editing) ? here.editing : null
+  const sent = [...underWay].flatMap(edit => (edit.chatKey === chatKey ? edit.message : []))
+  return [{ ...here, editing }, ...sent.map(editing => ({ ...nothing, editing }))].filter(isBegun)
+}
+
+/** Call it whenever that has changed. */
+export const keepFor = (chatKey: string) => keepBegun(chatKey, () => allBegun(chatKey))
+
+const isMessage = (value: unknown): value is MessageView =>
+  isPlain(value) && typeof value.id === 'string' && typeof value.body === 'string'
+
+function readBegun({ reply, quote, editing, pinned }: Record<string, unknown>): Begun {
+  const isQuote = isPlain(quote) && typeof quote.id === 'string' && typeof quote.text === 'string'
+  return {
+    reply: isMessage(reply) ? reply : null,
+    quote: isQuote ? (quote as Begun['quote']) : null,
+    editing: isMessage(editing) ? editing : null,
+    pinned: Array.isArray(pinned) ? pinned.filter(id => typeof id === 'string') : [],
   }
-  void endIfThere(editing)
-  return { ...nothing, editing }
+}
+
+/** Goes on with what an earlier page has left. That edit may have arrived, and what was answered be gone. */
+async function takeUpLeft(body: ChatBody, api: MessengerApi) {
+  const before = readDraft(body.chatKey)
+  const hasWords = (words: string) => body.composer.current?.getText() === words
+  const left = await takeBegun(body.chatKey, stored => {
+    const begun = readBegun(stored)
+    // Whoever writes already would go on in the edit.
+    return isInFront(body) && !isBegun(body.now()) && isBegun(begun) && (!begun.editing || hasWords(before))
+  })
+  if (!left) return
+  const { reply, editing, ...rest } = readBegun(left)
+  body.set({ reply, editing, ...rest })
+  const about = editing ?? reply
+  const found = about && (await api.messagesByIds(body.id, [about.id]).catch(() => null))
+  if (!found) return
+  const now = body.now()
+  if (editing && now.editing === editing && hasWords(editing.body) && found[0]?.body === editing.body)
+    body.set({ editing: null })
+  if (reply && now.reply === reply && !found.length) body.set({ reply: null, quote: null })
 }
 
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */
-function useLeftBegun(body: ChatBody, focused: boolean) {
-  const api = useMessenger()
+function useLeftBegun(body: ChatBody, focused: boolean, api: MessengerApi) {
   useLayoutEffect(() => {
     if (!focused) return
     const stillMine = accountScope(api)
-    const leftByPage = takeUpEdit(body, api)
-    const left = leftBegun.get(body.chatKey) ?? leftByPage ?? nothing
+    const left = leftBegun.get(body.chatKey) ?? nothing
     leftBegun.delete(body.chatKey)
     const { editing } = body.now()
     // The same words stay as they are, with their caret.
@@ -130,22 +157,28 @@ function useLeftBegun(body: ChatBody, focused: boolean) {
       left.editing?.id === editing?.id && left.editing?.body === body.composer.current?.getText()
     if (isBegun(left) || isBegun(body.now())) body.set(unchanged ? { ...left, editing } : left)
     return () => {
-      const now = body.now()
-      const { reply, quote, editing, pinned } = now
       const words = body.composer.current?.getText()
-      if (!isBegun(now) || words === undefined || !stillMine()) return
-      leftBegun.set(body.chatKey, { reply, quote, editing: editing && { ...editing, body: words }, pinned })
+      if (isBegun(body.now()) && words !== undefined && stillMine())
+        leftBegun.set(body.chatKey, begunOf(body))
     }
   }, [api, body, focused])
+
+  const begun = body.use(({ reply, quote, editing, pinned }) => ({ reply, quote, editing, pinned }))
+  useEffect(() => {
+    if (!isBegun(begun)) return
+    keepFor(body.chatKey)
+    return () => keepFor(body.chatKey)
+  }, [body, begun])
 }
 
 /** Shows the edited message's text in the composer, and afterwards the chat's draft again. */
 export function useComposerText(body: ChatBody) {
+  const api = useMessenger()
   const focused = useFocused()
   const left = useRef(readDraft(body.chatKey))
   const editing = body.use(now => now.editing)
   // Before the composer gets the draft back.
-  useLeftBegun(body, focused)
+  useLeftBegun(body, focused, api)
   useLayoutEffect(() => {
     if (!editing) return
     body.composer.current?.setText(editing.body)
@@ -166,9 +199,10 @@ export function useComposerText(body: ChatBody) {
     // The same chat was open over this one meanwhile.
     if (draft !== left.current && !body.now().editing) body.composer.current?.setText(draft)
     open.set(body.chatKey, body)
+    void takeUpLeft(body, api)
     return () => {
       left.current = readDraft(body.chatKey)
       if (isInFront(body)) open.delete(body.chatKey)
     }
-  }, [body, focused])
+  }, [api, body, focused])
 }

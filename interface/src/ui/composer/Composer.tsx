@@ -110,8 +110,8 @@ export function Composer(props: ComposerProps) {
                 enterKeyHint="send"
                 defaultValue={writer.draft}
                 placeholder={props.placeholder ?? text.chat.placeholder}
-                // As a draft.
-                data-kept={editing ? undefined : ''}
+                // As a draft, or with what is being edited.
+                data-kept=""
                 onInput={writer.onInput}
                 onKeyDown={event => writer.onKeyDown(event.nativeEvent)}
                 onFocus={writer.onFocus}

@@ -1,4 +1,5 @@
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import { haptics } from '@/lib/haptics'
 import type { Invite } from '@/lib/messenger/areas/invites'
 import { canDo } from '@/lib/messenger/not-ready'
@@ -16,14 +17,19 @@ const lists = createFollowed<Invite[]>({
       ? links
       : [await api.primaryInvite(id), ...links]
   },
-  listen: (api, id, changed) => [api.watchJoinRequests(id, changed)],
+  // Of links that another admin has made or ended nobody tells.
+  listen: (api, id, changed) => [api.watchJoinRequests(id, changed), askWhileSeen(changed)],
   rests: true,
 })
 
 /** All links by which one enters, for those who may invite. */
 export const useInvites = (conversationId: string, on = true) => useFollowed(lists, conversationId, on)
 
-const primaries = createFollowed<Invite>({ ask: (api, id) => api.primaryInvite(id) })
+const primaries = createFollowed<Invite>({
+  ask: (api, id) => api.primaryInvite(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  rests: true,
+})
 
 /** The link that a closed group or channel always has. */
 export function usePrimaryInvite(conversationId: string, on: boolean) {

@@ -7,7 +7,13 @@ import { notReady } from '@/lib/messenger/not-ready'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { storage } from '@/lib/storage/storage'
 import { openHook } from '@/providers/messenger/testing'
+import { useIsHeld } from '@/router/router'
 import { ConversationGate, type Need } from './ConversationGate'
+
+vi.mock('@/router/router', async original => ({
+  ...(await original<object>()),
+  useIsHeld: vi.fn(() => () => false),
+}))
 
 const channel = (mine: Partial<ConversationView>) => ({ kind: 'channel', ...mine }) as ConversationView
 const [owner, admin, reader] = (['owner', 'admin', 'member'] as const).map(myRole => channel({ myRole }))
@@ -77,7 +83,11 @@ it('asks nothing for no conversation, nor for a guest', async () => {
   expect(await look('member', null, undefined, { getConversation, placeholder: true })).toBe('waits')
 })
 
-it('lets whoever is inside finish, for this account and this chat alone', async () => {
+it.each([
+  ['lets whoever has typed something finish, for this account and this chat alone', true],
+  ['shows out whoever has lost the right and nothing else', false],
+])('%s', async (_, unsaved) => {
+  vi.mocked(useIsHeld).mockReturnValue(() => unsaved)
   let answer: ConversationView | null = admin!
   const getConversation = async () => answer
   const listeners = new Set<() => void>()
@@ -95,7 +105,7 @@ it('lets whoever is inside finish, for this account and this chat alone', async 
   vi.useFakeTimers()
   for (const tell of listeners) tell()
   await act(() => vi.advanceTimersByTimeAsync(1000))
-  expect(inside(hook.now())).toBe(true)
+  expect(inside(hook.now())).toBe(unsaved)
   vi.useRealTimers()
   await hook.render(gate('other'))
   await act(async () => {})

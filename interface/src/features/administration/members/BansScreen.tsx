@@ -1,5 +1,6 @@
 import { writeDate } from '@/i18n/dates'
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import { askConfirm } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { BannedMember } from '@/lib/messenger/areas/admin'
@@ -16,7 +17,12 @@ import { ListScreen } from '@/ui/kit/ListScreen'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 /** A ban that was lifted is gone at once, and the next visit asks anew. */
-const lists = createFollowed<BannedMember[]>({ ask: (api, id) => api.listBans(id) })
+const lists = createFollowed<BannedMember[]>({
+  ask: (api, id) => api.listBans(id),
+  // Whoever is banned leaves the members; of the end of a ban nobody tells.
+  listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
+  rests: true,
+})
 
 /** Who is kept out of a group or channel. */
 export function BansScreen() {

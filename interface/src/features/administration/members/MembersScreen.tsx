@@ -67,7 +67,7 @@ function Members({ id, filter, title }: Props) {
       ) ?? null,
     [members, me, filter, words],
   )
-  const { actionsOn, sheets, open, busy } = useMemberActions(id, me, kind, reload)
+  const { actionsOn, sheets, open, busy } = useMemberActions(id, members, me, kind, reload)
   const appoints = me !== undefined && mayAppoint(me)
   const admits = me !== undefined && me.role !== 'member' && allows(me.rights, 'members')
   const waiting = useJoinRequestsCount(id, admits && filter === '')

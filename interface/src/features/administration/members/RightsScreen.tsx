@@ -43,6 +43,11 @@ function Rights({ id }: { id: string }) {
   const { members, me, kind, error, reload } = useMembers(id)
   const target = members?.find(member => member.id === textOf(params.user))
   const appointing = target?.role === 'member'
+  // The editor is gone by then where the target has become the owner.
+  const stillHere = useStillHere()
+  const leave = () => {
+    if (stillHere()) goBack()
+  }
   return (
     <Screen narrow title={appointing ? rights.newAdmin : rights.title}>
       {target && me ? (
@@ -53,7 +58,15 @@ function Rights({ id }: { id: string }) {
               <ListRow icon="shield-checkmark" tint={TILE_COLOR.green} title={rights.all} />
             </ListGroup>
           ) : (
-            <Editor id={id} kind={kind} target={target} me={me} appointing={appointing} reload={reload} />
+            <Editor
+              id={id}
+              kind={kind}
+              target={target}
+              me={me}
+              appointing={appointing}
+              reload={reload}
+              leave={leave}
+            />
           )}
         </>
       ) : members ? (
@@ -84,19 +97,19 @@ type EditorProps = {
   me: Member
   appointing: boolean
   reload: () => Promise<unknown>
+  leave: () => void
 }
 
 /** "Appoint admins" must be named: whoever has no list has every right but this. */
 const namedRightsOf = (member: Member) =>
   rightsOf(member).filter(right => right !== 'admins' || member.role === 'owner' || member.rights)
 
-function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
+function Editor({ id, kind, target, me, appointing, reload, leave }: EditorProps) {
   const api = useMessenger()
   const { text, fill } = useI18n()
   const { rights, common } = text
   const { attempt, busy } = useAttempt()
   const change = useMemberChange(id)
-  const stillHere = useStillHere()
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
@@ -109,10 +122,6 @@ function Editor({ id, kind, target, me, appointing, reload }: EditorProps) {
     touch(chosen)
     if (appointing) await api.setMemberRole(id, target.id, 'admin')
     await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])])
-  }
-
-  function leave() {
-    if (stillHere()) goBack()
   }
 
   async function press() {

@@ -20,6 +20,7 @@ const left = (member: Member) => isBot(member) && forgetBot(member.id)
 /** What one may do with a member, and the sheets for it. */
 export function useMemberActions(
   id: string,
+  all: readonly Member[] | null,
   me: Member | undefined,
   kind: ConversationKind,
   reload: () => Promise<unknown>,
@@ -113,12 +114,17 @@ export function useMemberActions(
     void reload()
   }
 
+  const current = all?.find(member => member.id === chosen?.id)
+  const actions = current ? actionsOn(current) : []
+  // They left, or somebody else has decided about them or me.
+  if (sheet === 'menu' && !actions.length) show(null)
+
   const sheets = chosen && (
     <>
       <ActionSheet
         visible={sheet === 'menu'}
         title={chosen.displayName}
-        actions={actionsOn(chosen)}
+        actions={actions.length ? actions : actionsOn(chosen)}
         onClose={() => show(null)}
       />
       <BanSheet visible={sheet === 'ban'} name={chosen.displayName} onBan={ban} onClose={() => show(null)} />

@@ -1,9 +1,14 @@
 import { useMemo } from 'react'
+import { askWhileSeen } from '@/lib/app-active'
 import type { Member } from '@/lib/messenger/areas/admin'
+import { createPace } from '@/lib/pace'
 import { useAuth } from '@/providers/auth/auth'
 import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-names'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useConversation } from '@/ui/conversation/useConversation'
+
+/** A channel may have a hundred thousand, and somebody joins all the time. */
+const PACE_MS = 2000
 
 const lists = createFollowed<Member[]>({
   async ask(api, id) {
@@ -12,6 +17,10 @@ const lists = createFollowed<Member[]>({
     if (!members.length) throw new Error('not_member')
     return members
   },
+  // Nobody tells of their names.
+  listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
+  rests: true,
+  pace: work => createPace(work, PACE_MS),
 })
 
 /** Who is in a group or channel, with me among them and the names that I gave them. */

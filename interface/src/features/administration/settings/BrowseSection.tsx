@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { writeDate } from '@/i18n/dates'
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { ChannelFeedState } from '@/lib/messenger/areas/channels'
@@ -14,7 +15,11 @@ import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { SwitchRow } from './SwitchRow'
 
-const states = createFollowed<ChannelFeedState>({ ask: (api, id) => api.channelFeedState(id) })
+const states = createFollowed<ChannelFeedState>({
+  ask: (api, id) => api.channelFeedState(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  rests: true,
+})
 
 type SectionProps = {
   conversationId: string

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
+import { askWhileSeen } from '@/lib/app-active'
 import { copyText } from '@/lib/clipboard'
 import { config } from '@/lib/config'
 import { askConfirm, notice } from '@/lib/dialogs'
@@ -14,7 +15,11 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD, TILE_COLOR } from '@/ui/kit/list-metrics'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
-const mirrors = createFollowed<ChannelMirror>({ ask: (api, id) => api.tgMirror(id) })
+const mirrors = createFollowed<ChannelMirror>({
+  ask: (api, id) => api.tgMirror(id),
+  listen: (_api, _id, changed) => [askWhileSeen(changed)],
+  rests: true,
+})
 
 /** A channel of an outside messenger whose new posts are copied here. */
 export function MirrorSection({ conversationId: id }: { conversationId: string }) {

@@ -1,6 +1,7 @@
 import {
   ConnectionError,
   ConnectionErrorReason,
+  ConnectionState,
   type DisconnectReason,
   ExternalE2EEKeyProvider,
   isE2EESupported,
@@ -185,7 +186,8 @@ export function openRoom(given: Credentials, secret: CallSecret | null, told: To
     await connectWithRetry(room, signalUrl(given.serverUrl), given.token, () => wanted)
     isOpen = true
     if (sealing) await sealed(room)
-    if (!wanted) return
+    // Closed meanwhile, it would still switch on the microphone.
+    if (!wanted || room.state === ConnectionState.Disconnected) return
     told.onRoom(room)
     await room.startAudio().catch(() => {})
     arm()

@@ -1,7 +1,7 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import type { fill as fillText } from '@/i18n/fill'
 import type { Formatter } from '@/i18n/format'
-import type { CallNow } from '../call'
+import type { CallNow } from '../call-now'
 import type { CallSecurity } from '../room/security'
 import type { BatteryState, LinkStats } from '../room/watchers'
 

@@ -18,7 +18,7 @@ import { sameValue } from '@/lib/same-value'
 import { serverNowIso } from '@/lib/server-time'
 import { changeEverywhere, type Room } from './room'
 import type { ChatOperations } from './session'
-import { reaches } from './stretch'
+import { goBelow, reaches } from './stretch'
 import { askInTurn } from './turns'
 
 const OWN_REACTIONS = 3
@@ -45,7 +45,11 @@ export function createChanges(room: Room) {
   const change = (messageId: string, next: (message: MessageView) => Fields) =>
     changeEverywhere(room, shown => changeMessage(shown, messageId, next))
 
-  room.changed.on(changes => dropDeleted(changes.flatMap(({ id, deleted }) => (deleted ? id : []))))
+  room.changed.on(changes => {
+    const deleted = changes.flatMap(({ id, deleted }) => (deleted ? id : []))
+    dropDeleted(deleted)
+    goBelow(room, deleted)
+  })
 
   /** What the server holds of the messages that are being changed: several changes of one may be refused in a row. */
   const agreed = new Map<string, Known>()

@@ -1,11 +1,13 @@
 import { loadAllTexts } from '@/i18n/start'
-import { readUnsentMedia } from '@/lib/drafts/unsent-media'
+import { isUnsentMediaGone, readUnsentMedia } from '@/lib/drafts/unsent-media'
+import { isUnsentTextGone } from '@/lib/drafts/unsent-texts'
 import { untilLoaded } from '@/lib/late-code'
 import { shrinkPhoto } from '@/lib/media/shrink'
 import { accountScope } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
-import { keepFailed } from '@/lib/messenger/open-chats'
-import { FILES_IN_USE, REFUSALS } from '@/lib/messenger/send-queue'
+import { FAILED_UPLOADS, keepFailed, releaseDraftMedia } from '@/lib/messenger/open-chats'
+import { DRAFT_SEND_IDS, FILES_IN_USE, REFUSALS, UNSENT } from '@/lib/messenger/send-queue'
+import { listsAnswered } from '@/providers/messenger/chat-list/answered'
 import { outboxOf } from './outbox'
 
 /**
@@ -35,4 +37,25 @@ export async function bringBackMedia(api: MessengerApi) {
     const album = 'album' in upload && { album: { ...upload.album, prepare: shrinkPhoto } }
     keepFailed(message.id, { ...upload, ...album })
   }
+}
+
+const failed = (draftId: string) => {
+  const unsent = UNSENT.get(draftId)
+  return unsent?.message.status === 'failed' ? unsent : null
+}
+
+/** Or what another tab has sent or given up would stand here as not sent for good. */
+export function leaveToOtherTabs(api: MessengerApi): () => void {
+  const stillMine = accountScope(api)
+  return listsAnswered.subscribe(async () => {
+    for (const draftId of [...UNSENT.keys()]) {
+      if (!failed(draftId) || !(isUnsentTextGone(draftId) || (await isUnsentMediaGone(draftId)))) continue
+      const unsent = stillMine() && failed(draftId)
+      if (!unsent) continue
+      outboxOf(unsent.chatKey).drop(draftId)
+      releaseDraftMedia(unsent.message)
+      FAILED_UPLOADS.delete(draftId)
+      DRAFT_SEND_IDS.delete(draftId)
+    }
+  })
 }

@@ -23,11 +23,11 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const reads = createReadMarks(room)
   const { hear, ...changes } = createChanges(room)
   const catchUp = createCatchUp(room, reads, hear)
-  const history = createHistory(room, reads, catchUp, joined =>
+  const history = createHistory(room, reads, catchUp, missed =>
     listen(room, reads, {
       catchUp,
       hear,
-      joined,
+      missed,
       resync: returns.resync,
       readAnew: () => void readAnew(room),
     }),
@@ -38,7 +38,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const sends = { ...createTextSending(room, outbox), ...createUploads(room, outbox) }
   const { stop: stopTyping, ...typing } = createTypingSignals(room)
 
-  const retries = createRetries(room, outbox, sends)
+  const retries = createRetries(room, outbox, sends.send)
 
   const operations: ChatOperations = {
     ...sends,

@@ -6,18 +6,14 @@ import { DRAFT_SEND_IDS, draftOfSent, FILES_IN_USE, REFUSALS, UNSENT } from '@/l
 import type { Outbox } from './outbox'
 import type { Room } from './room'
 import type { ChatOperations } from './session'
+import { createUploads } from './uploads'
 import { takeBack, withdraw } from './withdrawals'
 
 const canRetry = ({ id, attachment, body }: MessageView) =>
   FAILED_UPLOADS.has(id) || (!attachment && body !== '')
 
-type Sends = Pick<
-  ChatOperations,
-  'send' | 'sendPhoto' | 'sendAlbumQuick' | 'sendVoice' | 'sendVideo' | 'sendFile'
->
-
 /** What becomes of a message that could not be sent. */
-export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
+export function createRetries(room: Room, outbox: Outbox, send: ChatOperations['send']) {
   const find = (messageId: string) =>
     room.now().messages.find(({ id, status }) => id === messageId && status === 'failed')
 
@@ -62,7 +58,7 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
     }
     if (!UNSENT.has(messageId)) return
     if (isGone) return void takeOut(message)
-    if (FAILED_UPLOADS.has(messageId)) passOnCopy(messageId)
+    const copy = passOnCopy(messageId)
     const { upload, clientId } = takeOut(message)
     const wanted = upload ? upload.replyToId : message.replyToId
     // What it answered was never sent itself.
@@ -70,8 +66,9 @@ export function createRetries(room: Room, outbox: Outbox, sends: Sends) {
 
     if (!upload) {
       const { body, replyQuote, effect, stickers } = message
-      return sends.send(body, replyToId, replyToId && replyQuote, effect, clientId, stickers)
+      return send(body, replyToId, replyToId && replyQuote, effect, clientId, stickers)
     }
+    const sends = createUploads(room, outbox, copy)
     if ('photo' in upload) return sends.sendPhoto(upload.photo, replyToId)
     if ('voice' in upload) return sends.sendVoice(upload.voice, replyToId)
     if ('video' in upload) return sends.sendVideo(upload.video, upload.caption, replyToId)

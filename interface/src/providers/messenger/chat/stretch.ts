@@ -86,6 +86,12 @@ export function arriveBelow(room: Room, { id }: MessageView) {
   room.set({ arrivedBelow: room.below.size })
 }
 
+/** Of what arrived below, these were deleted before anybody read on to them. */
+export function goBelow(room: Room, deleted: readonly string[]) {
+  for (const id of deleted) room.below.delete(id)
+  room.set({ arrivedBelow: room.below.size })
+}
+
 /** Back to the newest messages, as far as they are known. */
 export function leaveStretch(room: Room) {
   const { entry, messages, complete } = readKept(room.chatId, room.topic)

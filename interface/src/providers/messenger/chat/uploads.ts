@@ -1,3 +1,4 @@
+import type { Copy } from '@/lib/drafts/media-copies'
 import { changeUnsentMedia, keepUnsentMedia, restUnsentMedia } from '@/lib/drafts/unsent-media'
 import { fetchGif } from '@/lib/gifs/outgoing'
 import { makePreview } from '@/lib/media/shrink'
@@ -59,8 +60,8 @@ async function unlessStopped({ signal }: Hooks, work: Promise<unknown> | undefin
 /** Name of a GIF → its last send under way: another one needs no upload of its own. */
 const gifsUnderWay = new Map<string, Promise<unknown>>()
 
-/** Media go their own way, several at once: a large file holds up nothing. */
-export function createUploads(room: Room, outbox: Outbox) {
+/** Media go their own way, several at once: a large file holds up nothing. `copy`: of the same, which was sent before. */
+export function createUploads(room: Room, outbox: Outbox, copy?: Copy) {
   const { chatId } = room
 
   /** `upload` is kept as it then stands when the send fails. */
@@ -73,7 +74,7 @@ export function createUploads(room: Room, outbox: Outbox) {
     const stillMine = accountScope(room.around.api)
     const api = heldApi(room)
     if (room.around.api.mode === 'online')
-      keepUnsentMedia({ chatKey: outbox.placeOf(draft.id), message: draft, upload })
+      keepUnsentMedia({ chatKey: outbox.placeOf(draft.id), message: draft, upload }, copy)
     const onMaking = (file: string) => {
       if (!UNSENT.has(draft.id)) return
       FILES_IN_USE.set(draft.id, file)

@@ -38,7 +38,7 @@ it('hands a new group over, also for the next start', async () => {
   const [aigerim, arman] = await api.searchPeople('')
   const { id } = await api.createGroup('Trip', [aigerim!.id])
   expect(await listed(id)).toEqual(['owner demo-user', `member ${aigerim!.id}`])
-  await expect(api.transferOwnership(id, arman!.id)).rejects.toThrow('not_member')
+  await expect(api.transferOwnership(id, arman!.id)).rejects.toThrow('no_subject')
   await expect(api.transferOwnership(id, 'demo-user')).rejects.toThrow('owner_self')
   await api.setMemberRole(id, aigerim!.id, 'admin')
   expect((await api.listMembers(id))[1]).toMatchObject({ role: 'admin', rights: null })

@@ -82,7 +82,7 @@ export function members(services: DemoServices): MembersApi {
       const conversation = conversationOf(id)
       if (!conversation || roleOf(conversation, ME) !== 'owner') throw new Error('not_owner')
       if (userId === ME) throw new Error('owner_self')
-      if (!conversation.memberIds.includes(userId) || personOf(userId)?.isBot) throw new Error('not_member')
+      if (!conversation.memberIds.includes(userId) || personOf(userId)?.isBot) throw new Error('no_subject')
       setRole(conversation, ME, 'admin')
       setRole(conversation, userId, 'owner')
       for (const each of [ME, userId]) setRights(conversation, each, null)
@@ -91,7 +91,7 @@ export function members(services: DemoServices): MembersApi {
     async setMemberRole(id, userId, role) {
       const conversation = staffOf(id, 'not_owner')
       if (roleOf(conversation, userId) === 'owner') throw new Error('owner_role')
-      if (!conversation.memberIds.includes(userId)) throw new Error('not_member')
+      if (!conversation.memberIds.includes(userId)) throw new Error('no_subject')
       setRole(conversation, userId, role)
       if (role === 'member') setRights(conversation, userId, null)
       persist()

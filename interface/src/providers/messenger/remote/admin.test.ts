@@ -216,7 +216,7 @@ it('lets nobody touch the owner, and never has two or none', async () => {
   await expect(as('members').removeMember(id, owner.id)).rejects.toThrow('owner_stays')
   await expect(as('members').banMember(id, owner.id, { wipe: true })).rejects.toThrow('ban_owner')
   await expect(as('members').banMember(id, people.members.id)).rejects.toThrow('ban_self')
-  await expect(as('owner').transferOwnership(id, people.outsider.id)).rejects.toThrow('not_member')
+  await expect(as('owner').transferOwnership(id, people.outsider.id)).rejects.toThrow('no_subject')
   await expect(as('owner').transferOwnership(id, owner.id)).rejects.toThrow('owner_self')
   await expect(as('owner').leaveGroup(id)).rejects.toThrow('owner_cannot_leave')
   const both = [former, mate].map(({ id: heir }) => as('owner').transferOwnership(id, heir))

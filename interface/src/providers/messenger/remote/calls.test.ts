@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { good, word } from '../../../../../server/testing'
+import { good, until, word } from '../../../../../server/testing'
 import { twoPeople } from './core/testing'
 
 const here = twoPeople()
@@ -39,8 +39,9 @@ it('a group’s call that I have taken or refused on one device rings on none th
   const { id: group } = await ann.api.createGroup('Crew', [bob.id, eve.id])
   const id = await ann.api.startCall(group, false)
   expect((await bob.api.activeCall())?.id).toBe(id)
+  server.fail({ on: 'answer_call', answer: { status: 503, json: {} }, times: 1 })
   await bob.api.answerCall(id!, 'phone')
-  expect(await bob.api.activeCall()).toBeNull()
+  await until(async () => (await bob.api.activeCall()) === null)
   expect((await eve.api.activeCall())?.id).toBe(id)
   await ann.api.finishCall(id, 0, true)
 })
@@ -69,4 +70,21 @@ it('starts, answers and ends a call, and tells a refusal from a line that failed
   server.heal()
   await bob.api.blockPerson(ann.id)
   expect(await ann.api.startCall(chat, true)).toBeNull()
+})
+
+it('a call whose start is answered too late is the one that rings, and ends when nobody can say so', async () => {
+  const { server, ann, bob, chat } = here
+  await bob.api.unblockPerson(ann.id)
+  server.fail({ on: 'POST .*call_sessions', times: 1, loseAnswer: true })
+  const id = await ann.api.startCall(chat, false)
+  expect(await bob.api.runningCall(chat)).toBe(id)
+  await ann.api.finishCall(id, 0, true)
+
+  server.fail({ on: 'POST .*call_sessions', loseAnswer: true })
+  const lost = ann.api.startCall(chat, false)
+  await until(async () => (await bob.api.runningCall(chat)) !== null)
+  await expect(lost).rejects.toBeTruthy()
+  await until(async () => (await bob.api.runningCall(chat)) === null)
+  const calls = await good(ann.db.from('call_sessions').select('status').eq('conversation_id', chat))
+  expect(calls.filter(({ status }) => status === 'active')).toEqual([])
 })

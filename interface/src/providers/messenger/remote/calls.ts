@@ -2,11 +2,13 @@ import { findAccount } from '@/lib/accounts/saved'
 import { readStoredSession } from '@/lib/backend/session'
 import { initialsOf } from '@/lib/media-kinds/people'
 import type { CallsApi } from '@/lib/messenger/areas/calls'
+import { newUuid } from '@/lib/messenger/ids'
 import { serverNow } from '@/lib/server-time'
 import { pause } from '@/lib/timers'
 import { isOver } from '@/providers/messenger/incoming-call'
 import { colorForId } from '@/theme/tokens'
 import { answerOf } from './core/answer'
+import { insertOnce } from './core/insert-once'
 import type { Row } from './core/live'
 import { lostOnTheWay, schemaError } from './core/refusals'
 import type { Remote } from './core/remote'
@@ -32,8 +34,25 @@ const callOf = ({ id, conversation_id, title, color, video, incoming, missed, ..
 const keyOfLeft = async (id: string) =>
   readStoredSession()?.user.id === id ? null : (await findAccount(id))?.accessToken
 
-export const calls = ({ db, me }: Remote) =>
-  ({
+/** Until the server knows, devices go on ringing. */
+async function tellUntilHeard(ask: () => Promise<{ error: unknown; status: number }>) {
+  const began = performance.now()
+  while (lostOnTheWay(await ask()) && performance.now() - began < RINGS_MS) await pause(AGAIN_MS)
+}
+
+export function calls({ db, me }: Remote) {
+  async function ask(name: 'finish_call' | 'answer_call', given: object) {
+    const request = db.rpc(name, given)
+    const key = await keyOfLeft(me.id)
+    return key ? request.setHeader('authorization', `Bearer ${key}`) : request
+  }
+
+  async function finishCall(callId: string | null | undefined, _seconds: number, missed: boolean) {
+    if (callId) await tellUntilHeard(() => ask('finish_call', { p_call_id: callId, p_missed: missed }))
+  }
+
+  return {
+    finishCall,
     async activeCall() {
       const { data } = await db
         .from('call_sessions')
@@ -63,32 +82,23 @@ export const calls = ({ db, me }: Remote) =>
     },
     listCalls: async () => (await answerOf(db.rpc('list_calls'))).map(callOf),
     async startCall(conversationId, video, envelopes) {
-      const row = { conversation_id: conversationId, started_by: me.id, video, status: 'active' }
-      const insert = (more = {}) =>
-        db
-          .from('call_sessions')
-          .insert({ ...row, ...more })
-          .select('id')
-          .single()
+      const id = newUuid()
+      const row = { id, conversation_id: conversationId, started_by: me.id, video, status: 'active' }
+      const insert = (more = {}) => insertOnce(db, 'call_sessions', { ...row, ...more }, 'id')
       let answer = await insert(envelopes ? { key_envelopes: envelopes } : {})
       if (envelopes && schemaError(answer.error)) answer = await insert()
+      // It may ring all the same.
+      if (lostOnTheWay(answer)) void finishCall(id, 0, true)
       // Nobody answered, or nothing that knows calls.
       if (answer.error && (!answer.status || answer.status >= 500)) throw answer.error
       return answer.data?.id ?? null
     },
-    async finishCall(callId, _seconds, missed) {
-      if (!callId) return
-      const finish = async () => {
-        const request = db.rpc('finish_call', { p_call_id: callId, p_missed: missed })
-        const key = await keyOfLeft(me.id)
-        return key ? request.setHeader('authorization', `Bearer ${key}`) : request
-      }
-      const began = performance.now()
-      // Until the server knows, the others go on ringing.
-      while (lostOnTheWay(await finish()) && performance.now() - began < RINGS_MS) await pause(AGAIN_MS)
-    },
     async answerCall(callId, deviceId) {
-      const { data } = await db.rpc('answer_call', { p_call_id: callId, p_device: deviceId })
-      return data !== false
+      const tell = () => ask('answer_call', { p_call_id: callId, p_device: deviceId })
+      const answer = await tell()
+      // Whoever joins doesn't wait for it.
+      if (lostOnTheWay(answer)) void tellUntilHeard(tell)
+      return answer.data !== false
     },
-  }) satisfies CallsApi
+  } satisfies CallsApi
+}

@@ -14,8 +14,8 @@ const PAUSES_MS = [400, 1200]
 export const sendAttemptLimits = (slow = slowLink()) =>
   slow ? SEND_ATTEMPT_LIMITS_SLOW_MS : SEND_ATTEMPT_LIMITS_MS
 
-/** What people write to each other. */
-type Table = 'messages' | 'post_comments'
+/** What others see at once. */
+type Table = 'messages' | 'post_comments' | 'call_sessions'
 
 const alreadyStored = (table: Table, error: Refusal | null) =>
   error?.code === '23505' && `${error.message} ${error.details}`.includes(`${table}_pkey`)
