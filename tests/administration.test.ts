@@ -152,23 +152,20 @@ test('a line that is cut between the two steps of an appointment leaves an admin
   await page.getByText('Admin · 6/7').waitFor()
 })
 
-test('who is no longer an admin, or no longer there, is named where their rights can’t be saved', async () => {
+test('who is no longer an admin is named where their rights can’t be saved, and can be appointed anew', async () => {
   const { id } = await place('Hikes')
-  const of = { p_conversation: id, p_user: bob.id }
-  await good(ann.db.rpc('set_member_role', { ...of, p_role: 'admin' }))
+  const setRole = (p_role: string) =>
+    good(ann.db.rpc('set_member_role', { p_conversation: id, p_user: bob.id, p_role }))
+  await setRole('admin')
   const page = await open(ann, `/rights/${id}?user=${bob.id}`)
-  const says = async (words: string) => {
-    await page.getByRole('dialog').getByText(words).waitFor()
-    await page.keyboard.press('Escape')
-  }
-  await button(page, 'Save').waitFor()
-  await good(ann.db.rpc('set_member_role', { ...of, p_role: 'member' }))
+  await page.route('**/rpc/set_member_rights', async route => {
+    await setRole('member')
+    await route.continue()
+  })
   await button(page, 'Save').click()
-  await says('Bob Ray is no longer an admin')
+  await page.getByRole('dialog').getByText('Bob Ray is no longer an admin').waitFor()
+  await page.keyboard.press('Escape')
   await button(page, 'Make admin').waitFor()
-  await good(ann.db.rpc('remove_member', of))
-  await button(page, 'Make admin').click()
-  await says('Bob Ray is no longer a member here')
 })
 
 test('whoever leaves while something is saved stays where they went', async () => {

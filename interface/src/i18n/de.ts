@@ -1928,7 +1928,6 @@ export const de: UiDictionary = {
     transferCopy: '{name} wird Besitzer. Du bleibst Admin, und nur {name} kann den Besitz zurückgeben.',
     transferDone: 'Neuer Besitzer: {name}',
     demoted: '{name} ist nicht mehr Admin. Rechte gibt es erst wieder nach einer neuen Ernennung.',
-    gone: '{name} ist hier nicht mehr Mitglied. Dafür braucht es zuerst eine neue Einladung.',
   },
   handle: {
     title: 'Adresse der Unterhaltung',

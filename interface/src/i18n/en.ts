@@ -1885,7 +1885,6 @@ export const en: UiDictionary = {
     transferCopy: '{name} becomes the owner. You stay an admin, and only {name} can give ownership back.',
     transferDone: '{name} is now the owner',
     demoted: '{name} is no longer an admin. To give them rights, make them an admin again.',
-    gone: '{name} is no longer a member here. Invite them again first.',
   },
   handle: {
     title: 'Conversation address',

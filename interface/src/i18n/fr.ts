@@ -1935,7 +1935,6 @@ export const fr: UiDictionary = {
       '{name} devient propriétaire. Vous restez admin, et seul {name} peut vous rendre la propriété.',
     transferDone: 'Nouveau propriétaire : {name}',
     demoted: '{name} n’est plus admin. Pour lui donner des droits, nommez de nouveau cette personne admin.',
-    gone: '{name} n’est plus membre ici. Invitez d’abord de nouveau cette personne.',
   },
   handle: {
     title: 'Adresse de la conversation',

@@ -1899,7 +1899,6 @@ export const pt: UiDictionary = {
     transferDone: 'Agora a conversa é de {name}',
     demoted:
       '{name} não é mais administrador. Para dar permissões, torne essa pessoa administradora de novo.',
-    gone: '{name} não participa mais daqui. Primeiro, convide essa pessoa de novo.',
   },
   handle: {
     title: 'Endereço da conversa',

@@ -1892,7 +1892,6 @@ export const tr: UiDictionary = {
       '{name} sohbetin sahibi olur. Siz yönetici kalırsınız, sahipliği de yalnızca {name} geri verebilir.',
     transferDone: '{name} artık sohbetin sahibi',
     demoted: '{name} artık yönetici değil. Yetki vermek için önce onu yeniden yönetici yapın.',
-    gone: '{name} artık burada üye değil. Önce onu yeniden davet edin.',
   },
   handle: {
     title: 'Sohbetin adresi',

@@ -1898,7 +1898,6 @@ export const uz: UiDictionary = {
     transferCopy: '{name} chat egasi boʻladi. Siz admin boʻlib qolasiz, egalikni faqat {name} qaytara oladi.',
     transferDone: '{name} endi chat egasi',
     demoted: '{name} endi admin emas. Huquq berish uchun avval uni qayta admin qiling.',
-    gone: '{name} endi bu yerda aʼzo emas. Avval uni qayta taklif qiling.',
   },
   handle: {
     title: 'Chat manzili',

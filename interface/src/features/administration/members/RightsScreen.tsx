@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
+import { hasDbCode } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import type { Member } from '@/lib/messenger/areas/admin'
 import type { AdminRight, ConversationKind } from '@/lib/messenger/records/conversation'
@@ -23,7 +24,6 @@ import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './RightsScreen.module.css'
 import { RIGHT_ROWS } from './right-rows'
-import { useMemberChange } from './useMemberChange'
 import { useMembers } from './useMembers'
 
 /** What an admin may do; a member becomes one here. */
@@ -109,30 +109,36 @@ function Editor({ id, kind, target, me, appointing, reload, leave }: EditorProps
   const { text, fill } = useI18n()
   const { rights, common } = text
   const { attempt, busy } = useAttempt()
-  const change = useMemberChange(id)
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
   const offered = appointing ? rightsOf(me).filter(right => right !== 'admins') : namedRightsOf(target)
   const chosen = touched ?? offered
 
+  /** Whoever asks is refused with the same word when it is they who are no admin. */
+  async function sayWhoIsNone(error: unknown) {
+    const members = hasDbCode(error, 'not_admin') ? await api.listMembers(id) : []
+    const isNone = members.some(member => member.id === target.id && member.role === 'member')
+    throw isNone ? new Error(fill(rights.demoted, { name: target.displayName })) : error
+  }
+
   async function save() {
     const kept = appointing ? [] : rightsOf(target).filter(right => !listed.includes(right))
     // Once the role is set, the member's own rights would stand here.
     touch(chosen)
     if (appointing) await api.setMemberRole(id, target.id, 'admin')
-    await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])])
+    await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])]).catch(sayWhoIsNone)
   }
 
   async function press() {
-    if (await attempt(() => change(target, save), { otherwise: rights.failed, mark: 'save' })) {
+    if (await attempt(save, { otherwise: rights.failed, mark: 'save' })) {
       haptics.tap()
       leave()
     } else void reload()
   }
 
   async function transfer() {
-    const hand = () => change(target, () => api.transferOwnership(id, target.id))
+    const hand = () => api.transferOwnership(id, target.id)
     if (!(await attempt(hand, { otherwise: rights.failed, mark: 'transfer' }))) return
     haptics.tap()
     notice(fill(rights.transferDone, { name: target.displayName }), '', leave)

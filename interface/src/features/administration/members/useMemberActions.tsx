@@ -12,7 +12,6 @@ import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { isBot } from './AddBotScreen'
 import { type Ban, BanSheet } from './BanSheet'
-import { useMemberChange } from './useMemberChange'
 
 /** The commands of a bot that was sent away are offered no longer. */
 const left = (member: Member) => isBot(member) && forgetBot(member.id)
@@ -29,19 +28,18 @@ export function useMemberActions(
   const { text, fill } = useI18n()
   const { members, rights, common } = text
   const { attempt, busy } = useAttempt()
-  const changeNow = useMemberChange(id)
   // It stays while its sheet leaves.
   const [chosen, choose] = useState<Member | null>(null)
   const [sheet, show] = useState<'menu' | 'ban' | null>(null)
   const appoints = me !== undefined && mayAppoint(me)
   const moderates = me?.role === 'owner' || (me?.role === 'admin' && allows(me.rights, 'members'))
 
-  async function change(member: Member, request: () => Promise<unknown>) {
+  async function change({ id: mark }: Member, request: () => Promise<unknown>) {
     const work = async () => {
-      await changeNow(member, request)
+      await request()
       await reload()
     }
-    if (await attempt(work, { mark: member.id })) haptics.tap()
+    if (await attempt(work, { mark })) haptics.tap()
   }
 
   const openRights = (user: string) => router.push({ pathname: '/rights/[id]', params: { id, user } })
