@@ -115,7 +115,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     take(row)
     callNews.emit()
   }
-  function returned() {
+  function missed() {
     probe()
     callNews.emit()
   }
@@ -129,7 +129,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
         { event: 'INSERT', table, hear: hear(begun) },
         { event: 'UPDATE', table, hear: hear(changed) },
       ],
-      { joined: returned, returned },
+      { joined: missed, missed },
     ),
     appActive.subscribe(() => appActive.get() && probe()),
     watchIncomingCall(limitRing),
