@@ -4,7 +4,7 @@ import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
-import { writingIn } from './support/open-chat'
+import { reachIntoChat, writingIn } from './support/open-chat'
 
 const field = (page: Page) => expect.poll(() => writingIn(page).inputValue())
 
@@ -42,8 +42,11 @@ test('what was sent in one tab stands in no other one, but what was typed there 
   await first.waitForTimeout(1500)
   expect(await writingIn(second).inputValue()).toBe('Something else')
   await writingIn(second).fill('')
-  const { data } = await bob.db.from('messages').select('body').eq('conversation_id', id)
-  expect(data?.map(({ body }) => body)).toEqual(['Once', 'Twice'])
+  const sent = async () => {
+    const { data } = await bob.db.from('messages').select('body').eq('conversation_id', id)
+    return data?.map(({ body }) => body)
+  }
+  await expect.poll(sent).toEqual(['Once', 'Twice'])
 })
 
 test('signing out asks where it erases what is nowhere else, and only there', async () => {
@@ -60,8 +63,37 @@ test('signing out asks where it erases what is nowhere else, and only there', as
   await page.goto(`${server.url}/chat/${id}`)
   await field(page).toBe('Unsent words')
   await writingIn(page).fill('')
+  await good(bob.db.from('messages').insert({ conversation_id: id, body: 'Helo' }).select())
+  await page.getByRole('article').getByText('Helo').waitFor()
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages.at(-1)! }))
+  await writingIn(page).fill('Other words')
+  await signOut()
+  await page.getByText('Drafts: 1').waitFor()
+  await page.keyboard.press('Escape')
+  await page.goto(`${server.url}/chat/${id}`)
+  await field(page).toBe('Other words')
+  await page.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
   await signOut()
   await page.getByText('Get started').waitFor()
+})
+
+test('nothing of an edit or an answer is left on the device by a sign-out', async () => {
+  const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  await good(ann.db.from('messages').insert({ conversation_id: id, body: 'Between us' }).select())
+  const page = await openOnline(server, ann, { path: `/chat/${id}` })
+  await page.getByRole('article').getByText('Between us').waitFor()
+  await reachIntoChat(page)
+  await page.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages.at(-1)! }))
+  await writingIn(page).fill('Only between us')
+  const begun = () => page.evaluate(() => JSON.stringify({ ...localStorage }).includes('Only between us'))
+  await expect.poll(begun).toBe(true)
+  await page.goto(`${server.url}/settings`)
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click()
+  await page.getByText('Get started').waitFor()
+  await page.waitForTimeout(1000)
+  expect(await begun()).toBe(false)
 })
 
 const address = (page: Page) => {

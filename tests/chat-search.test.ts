@@ -69,7 +69,7 @@ test('one goes from match to match, far back and to the last of them', async () 
   expect((await takeDrawnRows(page)).sort()).toEqual(seen.slice(-2).sort())
   for (let n = 118; n > 0; n--) {
     await page.getByRole('button', { name: 'Next match' }).click()
-    expect(await shown(page)).toBe(seen[n - 1])
+    await expect.poll(() => shown(page)).toBe(seen[n - 1])
   }
   expect(await field(page).evaluate(input => input === document.activeElement)).toBe(true)
   expect(await field(page).inputValue()).toBe('lantern')

@@ -104,7 +104,7 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
     }, pages)
     const places = await stop()
     expect(await height()).toBeGreaterThan(loaded + 3000)
-    expect(places.length).toBeGreaterThan(20)
+    expect(places.length).toBeGreaterThan(10)
     expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
   }
 

@@ -181,8 +181,13 @@ test('a film tells nobody where it was taken: in a chat, in the profile and in a
   await mine.getByTestId('secret-input').waitFor()
   await mine.getByRole('button', { name: 'File', exact: true }).click()
   await pick(() => mine.getByRole('button', { name: 'File', exact: true }).last().click())
+  const received = theirs.getByRole('button', { name: /^film\.mp4/ })
+  await received.waitFor()
+  // Before the file is there a press only fetches it. Then the server has none.
+  const kept = () => server.own(query => query("select from app.stored_files where bucket = 'secret-files'"))
+  await expect.poll(async () => (await kept()).length).toBe(0)
   const secret = theirs.waitForEvent('download')
-  await theirs.getByRole('button', { name: /^film\.mp4/ }).click()
+  await received.click()
   copies.push(readFileSync(await (await secret).path()))
 
   expect(taken.includes('+43.2567')).toBe(true)

@@ -37,7 +37,7 @@ it('copies a text without its time, and a number when it is pressed', async () =
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   expect(copied.trim()).toMatch(/^See you at seven.* to eat\.$/)
   await page.getByRole('button', { name: '1 234 567,89' }).first().click()
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('1234567,89')
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('1234567,89')
 })
 
 it('marks a word and takes the mark off again by keys of a Russian layout', async () => {

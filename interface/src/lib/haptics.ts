@@ -1,5 +1,10 @@
+// Before the first touch, as when an address opens a message, the browser refuses with an error.
+const isTouched = () => globalThis.navigator?.userActivation?.hasBeenActive !== false
+
 /** Touches that are felt, on devices that can; elsewhere nothing happens. */
-const buzz = (pattern: number | number[]) => () => void globalThis.navigator?.vibrate?.(pattern)
+const buzz = (pattern: number | number[]) => () => {
+  if (isTouched()) globalThis.navigator?.vibrate?.(pattern)
+}
 
 export const haptics = {
   tap: buzz(12),

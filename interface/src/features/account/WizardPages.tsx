@@ -33,7 +33,7 @@ function useWords(mode: WizardMode, step: Field, { id }: Typed): Words {
       hint: auth.passwordSafe,
       wrong: auth.passwordShort,
     }
-  return { title: auth.stepNameTitle, copy: auth.stepNameCopy }
+  return { title: auth.stepNameTitle, copy: auth.stepNameCopy, wrong: auth.serverNameLength }
 }
 
 const icons: Record<'id' | 'password', IconName> = { id: 'at', password: 'lock-closed' }

@@ -61,7 +61,11 @@ export function ChannelForm() {
   return (
     <Screen narrow title={channels.newTitle}>
       <Txt tone="muted">{channels.newLead}</Txt>
-      <ListGroup header={channels.nameLabel}>
+      <ListGroup
+        header={channels.nameLabel}
+        footer={title.length === 1 && text.dbErrors.bad_title}
+        footerTone="danger"
+      >
         <ListField
           value={name}
           onChangeText={setName}

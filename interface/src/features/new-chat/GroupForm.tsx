@@ -97,7 +97,7 @@ export function GroupForm() {
       }
       top={
         <div className={css.top}>
-          <ListGroup>
+          <ListGroup footer={title.length === 1 && text.dbErrors.bad_title} footerTone="danger">
             <ListField
               left={
                 <Avatar

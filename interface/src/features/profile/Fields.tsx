@@ -4,7 +4,7 @@ import { useStore } from '@/lib/store'
 import { ListField } from '@/ui/kit/ListField'
 import { ListGroup } from '@/ui/kit/ListGroup'
 import { Txt } from '@/ui/kit/Txt'
-import type { DraftStore } from './draft'
+import { canHaveName, type DraftStore } from './draft'
 
 const ID_LENGTH = 20
 const ABOUT_LENGTH = 160
@@ -12,9 +12,10 @@ const ABOUT_LENGTH = 160
 type Props = { draft: DraftStore }
 
 export function Name({ draft }: Props) {
-  const { profile } = useI18n().text
+  const { profile, auth } = useI18n().text
+  const good = useStore(draft, canHaveName)
   return (
-    <ListGroup header={profile.nameLabel}>
+    <ListGroup header={profile.nameLabel} footer={!good && auth.serverNameLength} footerTone="danger">
       <ListField
         value={useStore(draft, now => now.name)}
         onChangeText={name => draft.edit({ name })}

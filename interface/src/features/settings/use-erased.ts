@@ -1,6 +1,7 @@
 import { secretChatsHere } from '@/features/secret/entry'
 import { useI18n } from '@/i18n/i18n'
 import { albumDraftKeys } from '@/lib/drafts/albums'
+import { editedPlaces } from '@/lib/drafts/begun'
 import { readDraft, textDraftKeys } from '@/lib/drafts/texts'
 import { UNSENT } from '@/lib/messenger/send-queue'
 
@@ -12,7 +13,7 @@ export function useErasedBySignOut() {
     const texts = textDraftKeys().filter(key => readDraft(key).trim())
     const counts = [
       [logoutSecret, secretChatsHere()],
-      [logoutDrafts, new Set([...texts, ...albumDraftKeys()]).size],
+      [logoutDrafts, new Set([...texts, ...albumDraftKeys(), ...editedPlaces()]).size],
       [logoutUnsent, UNSENT.size],
     ] as const
     return counts.flatMap(([line, n]) => (n ? fill(line, { n }) : []))

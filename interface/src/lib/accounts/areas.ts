@@ -21,7 +21,9 @@ export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
 /** The server wants to know who invited me. */
 export const INVITER_ASKED_KEY = 'velmo.inviter-prompt.asked'
 
-export const noteSavedAccounts = (userIds: string[]) => storage.setJson(IDS_KEY, userIds)
+// Without accounts nothing is stored, or a first visit would count as an older installation.
+export const noteSavedAccounts = (userIds: string[]) =>
+  void (userIds.length ? storage.setJson(IDS_KEY, userIds) : storage.remove(IDS_KEY))
 
 /** Known at once, while the list itself may have to be unsealed. */
 export function savedAccountIds(): string[] {

@@ -66,9 +66,20 @@ function store(place: string, area: string, all: object[]) {
 /** As it was stored: look at each field before you use it. */
 type Stored = Record<string, unknown>
 
-function storedIn(place: string, key: string): Stored | null {
+function read(key: string): { place: string; begun: Stored } | null {
   const stored = storage.getJson<unknown>(key, null)
-  return isPlain(stored) && stored.place === place && isPlain(stored.begun) ? stored.begun : null
+  if (!isPlain(stored) || typeof stored.place !== 'string' || !isPlain(stored.begun)) return null
+  return { place: stored.place, begun: stored.begun }
+}
+
+/** Every place with an edit whose new words are here alone. */
+export function editedPlaces(): string[] {
+  commit()
+  const area = areaHere()
+  return (pageKeys() ?? []).flatMap(key => {
+    const stored = key.startsWith(area) ? read(key) : null
+    return stored?.begun.editing ? stored.place : []
+  })
 }
 
 /** What a page that is closed by now, or the account when it was here last, has left begun in this place. */
@@ -77,11 +88,11 @@ export async function takeBegun(place: string, fits: (begun: Stored) => boolean)
   await restored
   found ??= (pageKeys() ?? []).filter(key => key.startsWith(area))
   for (const key of found) {
-    if (kept.has(key) || !storedIn(place, key)) continue
+    if (kept.has(key) || read(key)?.place !== place) continue
     const letOthers = await holdIfFree(key)
     if (!letOthers) continue
     // Another tab may have ended it meanwhile.
-    const begun = storedIn(place, key)
+    const begun = read(key)?.begun
     if (begun && area === areaHere() && fits(begun)) {
       kept.set(key, { place, text: storage.get(key)!, letOthers })
       return begun

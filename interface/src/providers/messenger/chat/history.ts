@@ -32,7 +32,7 @@ export function createHistory(
   room: Room,
   reads: ReadMarks,
   catchUp: CatchUp,
-  listen: (joined: () => void) => () => void,
+  listen: (missed: () => void) => () => void,
 ) {
   const { chatId, topic, key } = room
   let retried = false
@@ -114,7 +114,6 @@ export function createHistory(
       if (conversation) {
         holdConversation(room, conversation, myReadAt)
         room.set({ entryReadAt: myReadAt ?? conversation.myReadAt ?? null })
-        room.change(shown => markReadUpTo(shown, conversation.peerReadAt ?? ''))
       }
       // What is still to be sent there doesn't keep it.
       if (conversation || messages?.length) room.set({ missingFor: null })
@@ -140,7 +139,7 @@ export function createHistory(
     }
 
     const secondLook = createSecondLook(room, take())
-    const stops = [listen(secondLook.joined), secondLook.stop, every(REFRESH_MS, refresh), refill()]
+    const stops = [listen(secondLook.wish), secondLook.stop, every(REFRESH_MS, refresh), refill()]
     reads.due(true)
     return () => {
       current = false
