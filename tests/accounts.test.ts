@@ -6,6 +6,7 @@ import { accessCode, seed } from '../server/seed'
 import { makeStaff } from '../server/staff'
 import { readBase32, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
+import { openOnline } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
 let server: TestServer
@@ -96,6 +97,17 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
   await page.getByText('Recovery code saved').waitFor()
   await page.keyboard.press('Escape')
   await chats(page)
+})
+
+test('whoever is new reads one text in their empty list, not two in turn', async () => {
+  await server.own(query => query('select app.grant_admissions()'))
+  server.fail({ on: 'find_channel', holdMs: 300 })
+  const page = await openOnline(server, await server.join('newhere'))
+  const first = ['All quiet', 'Join the common chat'].map(async text => {
+    await page.getByText(text).waitFor()
+    return text
+  })
+  expect(await Promise.race(first)).toBe('Join the common chat')
 })
 
 test('a new account comes to its words although the answers are lost', async () => {
