@@ -1,3 +1,4 @@
+import { isPersonName } from '@/lib/accounts/person-name'
 import type { ProfileChanges } from '@/lib/messenger/areas/account'
 import type { Profile } from '@/lib/messenger/records/person'
 import { sameData } from '@/lib/messenger/same-fields'
@@ -53,7 +54,7 @@ export function createDraft(profile: Profile): DraftStore {
   }
 }
 
-export const canHaveName = ({ name }: Draft) => name.trim().length >= 2
+export const canHaveName = ({ name }: Draft) => isPersonName(name)
 
 export const wantedId = ({ velmoId }: Draft) => velmoId.trim().replace(/^@/, '').toLowerCase()
 
