@@ -48,19 +48,21 @@ async function openBoth(context = newPerson()) {
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }))
 
-test('a first visit is light, whatever the system is, and a name too short says so', async () => {
+test('a first visit is light, the longest ID may come with its “@”, and a name too short says so', async () => {
   const page = await openApp({ url: server.url, dark: true })
   await page.getByText('Get started').click()
   expect(await page.evaluate(() => getComputedStyle(document.documentElement).colorScheme)).toBe('light')
   for (const [name, typed] of [
-    ['username', 'annak'],
+    ['username', '@longest_id_there_is_'],
     ['password', 'correct horse'],
     ['name', ' A '],
   ]) {
-    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.locator(`input[name=${name}]:focus`).waitFor()
+    await page.keyboard.insertText(typed!)
     await page.keyboard.press('Enter')
   }
   await page.getByText('The name must be 2–48 characters').waitFor()
+  expect(await page.inputValue('input[name=username]')).toBe('longest_id_there_is_')
 })
 
 test('a taken ID costs nothing typed, and twelve words are checked before the chats', async () => {
