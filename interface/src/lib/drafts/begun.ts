@@ -72,21 +72,32 @@ function read(key: string): { place: string; begun: Stored } | null {
   return { place: stored.place, begun: stored.begun }
 }
 
-/** Every place with an edit whose new words are here alone. */
-export function editedPlaces(): string[] {
+const keysHere = () => (pageKeys() ?? []).filter(key => key.startsWith(areaHere()))
+
+/** All that is begun anywhere, also in other tabs. */
+export function begunEverywhere() {
   commit()
+  return keysHere().flatMap(key => read(key) ?? [])
+}
+
+/** What an earlier page has left in one place goes on in the other. */
+export async function moveLeft(from: string, to: string) {
   const area = areaHere()
-  return (pageKeys() ?? []).flatMap(key => {
-    const stored = key.startsWith(area) ? read(key) : null
-    return stored?.begun.editing ? stored.place : []
-  })
+  for (const key of keysHere()) {
+    if (kept.has(key) || read(key)?.place !== from) continue
+    const letOthers = await holdIfFree(key)
+    const stored = letOthers && read(key)
+    if (stored?.place === from && area === areaHere())
+      storeSafely(key, JSON.stringify({ ...stored, place: to }))
+    if (letOthers) later(SPREAD_MS, letOthers)
+  }
 }
 
 /** What a page that is closed by now, or the account when it was here last, has left begun in this place. */
 export async function takeBegun(place: string, fits: (begun: Stored) => boolean): Promise<Stored | null> {
   const area = areaHere()
   await restored
-  found ??= (pageKeys() ?? []).filter(key => key.startsWith(area))
+  found ??= keysHere()
   for (const key of found) {
     if (kept.has(key) || read(key)?.place !== place) continue
     const letOthers = await holdIfFree(key)

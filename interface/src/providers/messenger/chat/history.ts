@@ -6,7 +6,7 @@ import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { onNetworkBack } from '@/lib/net-wake'
 import { momentNow } from '@/lib/server-time'
-import { every, later, passedSince } from '@/lib/timers'
+import { every, later, passedSince, pause } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
 import { createPages } from './pages'
@@ -20,6 +20,7 @@ import { keepingMine } from './turns'
 const FULL_SIDE = 150
 const RETRY_MS = 2500
 const REFRESH_MS = 30_000
+const OLDER_WAIT_MS = 1500
 
 type Messages = readonly MessageView[]
 
@@ -56,6 +57,18 @@ export function createHistory(
     room.set({ loading: false, failed: false })
   }
 
+  /** With more unread messages than a page has, reading would begin in the middle of them. */
+  async function withUnread(page: Messages, readAt: string | null): Promise<Messages> {
+    const isUnread = ({ createdAt }: MessageView) => Date.parse(createdAt) > Date.parse(readAt ?? '')
+    const [oldest] = page
+    const theirs = page.find(({ mine, imported }) => !mine && !imported)
+    if (!oldest || !theirs || !isUnread(oldest) || !isUnread(theirs)) return page
+    const older = room.around.api.listMessages(chatId, { before: oldest.createdAt, topic })
+    // Nobody waits long for it: the newest are there.
+    const late = pause(OLDER_WAIT_MS).then((): Messages => [])
+    return [...(await Promise.race([older.catch(() => []), late])), ...page]
+  }
+
   /** One load, with the live changes that follow it. The answer ends both. */
   function load(): () => void {
     const { api, focusId } = room.around
@@ -88,7 +101,9 @@ export function createHistory(
       const loaded = await Promise.all([page, readAt, isFirst && answer]).catch(() => null)
       if (!wanted()) return false
       if (!loaded) return fail()
-      const [messages, myReadAt, first] = loaded
+      const [newest, myReadAt, first] = loaded
+      const messages = newest && !around ? await withUnread(newest, myReadAt) : newest
+      if (!wanted()) return false
       const known = isFirst ? first || undefined : room.now().conversation
       if (messages) apply(keepMine(messages), { asked, askedAt: askedAt(), around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
