@@ -11,7 +11,8 @@ import type { Room } from './room'
 
 type Messages = readonly MessageView[]
 
-const FULL_PAGE = 60
+/** A shorter page is the chat's first one. */
+export const FULL_PAGE = 60
 const BEGINNING = '1970-01-01T00:00:00Z'
 
 /** The server has told all that there is between that time and the page's end. */
