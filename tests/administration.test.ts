@@ -92,25 +92,28 @@ test('what somebody may do comes and goes with their rights, on every screen tha
   }
   await promote()
 
-  const [chat, about, list] = await Promise.all([
+  const [chat, about, list, rights] = await Promise.all([
     open(bob, `/chat/${group.id}`),
     open(bob, `/about/${group.id}`),
     open(bob, `/chats?chat=${channel.id}`),
+    open(ann, `/rights/${group.id}?user=${bob.id}`),
   ])
   const offered = [
     chat.getByRole('button', { name: 'Unpin' }),
     about.getByText('Invite link'),
     about.getByText('Add a description'),
     list.getByText('Draft:'),
+    // A member is appointed there.
+    button(rights, 'Save'),
   ]
   const shown = async () => (await Promise.all(offered.map(each => each.count()))).map(Boolean)
   await list.getByRole('main').getByPlaceholder('Message').fill('Half a post')
   await list.getByRole('button', { name: 'Close chat' }).click()
-  await expect.poll(shown).toEqual([true, true, true, true])
+  await expect.poll(shown).toEqual(offered.map(() => true))
   await demote()
-  await expect.poll(shown).toEqual([false, false, false, false])
+  await expect.poll(shown).toEqual(offered.map(() => false))
   await promote()
-  await expect.poll(shown).toEqual([true, true, true, true])
+  await expect.poll(shown).toEqual(offered.map(() => true))
 })
 
 test('the blocked are listed, or why they can’t be, and let back in', async () => {

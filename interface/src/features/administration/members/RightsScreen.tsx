@@ -25,7 +25,7 @@ import css from './RightsScreen.module.css'
 import { RIGHT_ROWS } from './right-rows'
 import { useMembers } from './useMembers'
 
-/** What an admin may do; with `promote` a member becomes one. */
+/** What an admin may do. A member becomes one here. */
 export function RightsScreen() {
   const id = textOf(useParams().id)
   const { rights } = useI18n().text
@@ -41,7 +41,7 @@ function Rights({ id }: { id: string }) {
   const params = useParams()
   const { members, me, kind, error, reload } = useMembers(id)
   const target = members?.find(member => member.id === textOf(params.user))
-  const appointing = textOf(params.promote) === '1' && target?.role === 'member'
+  const appointing = target?.role === 'member'
   // The editor is gone by then where the target has become the owner.
   const stillHere = useStillHere()
   const leave = () => {
@@ -111,7 +111,10 @@ function Editor({ id, kind, target, me, appointing, reload, leave }: EditorProps
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
-  const offered = appointing ? rightsOf(me).filter(right => right !== 'admins') : namedRightsOf(target)
+  // Somebody else may demote them meanwhile: the switches must not jump under the hand that is about to save.
+  const [had] = useState(appointing ? null : namedRightsOf(target))
+  const usual = had ?? rightsOf(me).filter(right => right !== 'admins')
+  const offered = appointing ? usual : namedRightsOf(target)
   const chosen = touched ?? offered
 
   async function save() {
