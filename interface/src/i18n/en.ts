@@ -1786,6 +1786,7 @@ export const en: UiDictionary = {
     groupAction: 'Group',
     chooseTitle: 'What are we creating?',
     chooseCopy: 'A group is a shared conversation. A channel is a feed only you post to.',
+    groupsSection: 'Groups',
   },
   share: {
     title: 'Send to Velmo',

@@ -1798,6 +1798,7 @@ export const uz: UiDictionary = {
     groupAction: 'Guruh',
     chooseTitle: 'Nima yaratamiz?',
     chooseCopy: 'Guruh — umumiy suhbat. Kanal — faqat siz yozadigan lenta.',
+    groupsSection: 'Guruhlar',
   },
   share: {
     title: 'Velmoga yuborish',
