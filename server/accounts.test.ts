@@ -30,6 +30,7 @@ test('sign-up says what is wrong with it, and leaves nothing half made', async (
     ['password_length', { password: 'short12' }],
     ['password_length', { password: 'x'.repeat(129) }],
     ['name_length', { displayName: ' A ' }],
+    ['name_length', { displayName: '\u200b\u3164\u2800' }],
     ['bad_request', { velmoId: null }],
   ]
   for (const [code, changes] of cases) expect(await signUp(changes)).toMatchObject({ code, error: code })
@@ -239,6 +240,7 @@ test('a profile is its owner’s to change, and its private columns are theirs t
   ]) {
     expect((await change(wrong)).error?.code).toBe('23514')
   }
+  expect(await word(change({ display_name: '\u2800\u200d\u2800' }))).toBe('name_length')
   expect((await change({ links: Array(5).fill(`a.b/${'x'.repeat(1996)}`) })).error).toBeNull()
 })
 

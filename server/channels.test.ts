@@ -110,6 +110,11 @@ test('a channel is made, found by its address, followed and left', async () => {
   await good(bob.db.from('profiles').update({ show_adult: true }).eq('id', bob.id).select('id'))
   expect(await search()).toMatchObject([card])
   await mark(false)
+  const group = (await good(ann.db.rpc('create_group', { p_title: 'New friends', p_member_ids: [] }))).id
+  expect(await search()).toMatchObject([card])
+  const open = { p_conversation: group, p_public: true, p_handle: 'new_friends' }
+  await good(ann.db.rpc('set_conversation_privacy', open))
+  expect(await search()).toMatchObject([{ id: group, kind: 'group' }, card])
 
   const follow = () => bob.db.rpc('subscribe_channel', { p_handle: 'the_news' })
   expect([await good(follow()), await good(follow())]).toEqual([channel, channel])

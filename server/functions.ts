@@ -53,10 +53,11 @@ export function functions(database: Database, accounts: Accounts, others: Record
       if (!goodPassword(password)) throw refused('password_length')
       const name = displayName.trim()
       if (name.length < 2 || name.length > 48) throw refused('name_length')
-      const sql = `select app.good_id($1) as good,
+      const sql = `select app.good_id($1) as good, app.can_be_seen($2) as seen,
         exists (select from app.reserved_ids where velmo_id = $1) as reserved,
         exists (select from app.people where velmo_id = $1) as taken`
-      const [id] = await own(query => query(sql, [velmoId]))
+      const [id] = await own(query => query(sql, [velmoId, name]))
+      if (!id!.seen) throw refused('name_length')
       if (!id!.good) throw refused('id_invalid')
       if (id!.reserved) throw refused('id_reserved', 409)
       if (id!.taken) throw refused('id_taken', 409)

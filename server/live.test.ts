@@ -10,6 +10,7 @@ let eve: Somebody
 let chat: string
 beforeAll(async () => {
   server = await startTestServer()
+  await server.limit('messages', 1000)
   ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
 })
@@ -71,6 +72,34 @@ test('changes reach those who may read the row, and nobody else', async () => {
   expect(mine.heard[3]!.new.deleted_at).not.toBeNull()
   await settled(mine, spy)
   expect(spy.heard).toEqual([])
+})
+
+test('what comes before or while a channel joins is heard, or it says that there was something', async () => {
+  const wish = { event: 'INSERT', table: 'messages', filter: `conversation_id=eq.${chat}` }
+  let joins = 0
+  async function join(person: Somebody, before = async () => {}) {
+    const began = performance.now()
+    await before()
+    const { heard, channel } = await hear(person, `kiv:messages:${chat}:joining ${joins++}`, wish)
+    const { response } = channel.joinPush.receivedResp as { response: { quiet_ms: number } }
+    return { heard, late: response.quiet_ms <= performance.now() - began }
+  }
+  const ears: Awaited<ReturnType<typeof join>>[] = []
+  for (let n = 0; n < 40; n++) {
+    const said = new Promise(resolve => setTimeout(resolve, n / 4)).then(() => say(ann, 'Now'))
+    const [ear] = await Promise.all([join(bob), said])
+    ears.push(ear)
+    // So that the next one has nothing to say of this.
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  await until(() => ears.every(({ heard, late }, n) => late || heard.length === 40 - n))
+
+  const speak = async () => {
+    await say(ann, 'Before')
+    await server.advance(0)
+  }
+  expect([(await join(bob, speak)).late, (await join(eve, speak)).late]).toEqual([true, false])
+  await Promise.all([bob, eve].map(({ db }) => db.removeAllChannels()))
 })
 
 test('what is mine alone reaches my other devices and nobody else', async () => {

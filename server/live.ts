@@ -8,7 +8,7 @@ import type { Database, Person, Row } from './database'
 import { type Frame, readFrame } from './live-frames'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
-import { type Change, whoHears } from './who-hears'
+import { type Change, named, whoHears } from './who-hears'
 
 type Asked = { event: string; schema?: string; table?: string; filter?: string }
 type Wish = Asked & { id: number; column?: string; value?: string }
@@ -20,6 +20,8 @@ type Channel = {
   echo: boolean
   /** Hears nothing before its session was found to be alive. */
   open: boolean
+  /** Something was told before that. */
+  missed: boolean
 }
 type Reply = (status: 'ok' | 'error', response: Row) => void
 
@@ -32,6 +34,8 @@ const most = { wishes: 100, channels: 200, unanswered: 200, letters: 200 }
 const mostOfPerson = { sockets: 50, channels: 1000 }
 /** What a lively hour leaves waiting would otherwise take all memory. */
 const mostAtOnce = 300
+/** What was told is kept for those who join just after it. Only the newest of it are held against the row rules. */
+const remembered = { changes: 2000, ms: 30_000, looks: 20 }
 const typingTopic = /^realtime:kiv:typing:([0-9a-f-]{36})$/
 const isId = (value: unknown) => typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
 
@@ -53,6 +57,9 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   const online = new Map<string, Set<Channel>>()
   const byTopic = new Map<string, Set<Channel>>()
   let wishes = 0
+  let told: { change: Change; at: number }[] = []
+  /** Since then all that was told is remembered. */
+  let toldSince = performance.now()
 
   function list(all: Map<string, Set<Channel>>, key: string, channel: Channel) {
     const listed = all.get(key) ?? new Set()
@@ -94,9 +101,12 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   }
 
   function deliver(channel: Channel, change: Change) {
-    if (!channel.open) return
     const ids = channel.wishes.filter(wish => matches(wish, change)).map(({ id }) => id)
     if (!ids.length) return
+    if (!channel.open) {
+      channel.missed = true
+      return
+    }
     const gone = change.event === 'DELETE'
     send(channel.socket, null, null, channel.topic, 'postgres_changes', {
       ids,
@@ -113,6 +123,44 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     })
   }
 
+  function remember(changes: Change[]) {
+    const at = performance.now()
+    told.push(...changes.filter(({ name }) => catalog.tables.has(name)).map(change => ({ change, at })))
+    if (told.length <= remembered.changes) return
+    told = told.slice(-remembered.changes / 2)
+    toldSince = told[0]!.at
+  }
+
+  /** How long ago the last change was that this channel would have told: whoever read before it reads again. */
+  async function quietFor({ person: { id }, wishes }: Channel): Promise<number> {
+    const now = performance.now()
+    const since = Math.max(toldSince, now - remembered.ms)
+    const wanted = told.filter(
+      ({ at, change }) =>
+        at > since && (change.only_for ?? id) === id && wishes.some(wish => matches(wish, change)),
+    )
+    if (!wanted.length) return now - since
+    const places = new Set(wanted.map(({ change }) => change.place))
+    return database.own(async query => {
+      const mine = await query<{ place: string }>(
+        'select conversation_id as place from conversation_members where user_id = $1 and conversation_id = any ($2)',
+        [id, [...places]],
+      )
+      const here = new Set(mine.map(({ place }) => place))
+      const offered = wanted
+        .filter(({ change }) => (change.place && here.has(change.place)) || named(change).includes(id))
+        .toReversed()
+      const looked = offered.slice(0, remembered.looks)
+      const readers = await whoHears(
+        query,
+        looked.map(({ change }) => change),
+        some => some.map(() => new Set([id])),
+      )
+      const last = looked.find((_, at) => readers[at]!.has(id)) ?? offered[remembered.looks]
+      return now - (last?.at ?? since)
+    })
+  }
+
   function endSession(session: string, person: string) {
     for (const channel of online.get(person) ?? []) {
       if (channel.person.session === session) channel.socket.terminate()
@@ -124,9 +172,11 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     const told = await database.own(async query => {
       const changes = await query<Change>(
         `with gone as (delete from app.changes where n in (select n from app.changes order by n limit $1) returning *)
-        select * from gone order by n`,
+        select *, app.place_of(name, content) as place from gone order by n`,
         [mostAtOnce],
       )
+      // First, so that whoever joins meanwhile finds them.
+      remember(changes)
       const open = withoutOutdated(changes.filter(({ event, only_for }) => event !== 'END' && !only_for))
       const readers = open.length && online.size ? await whoHears(query, open, whoWants) : []
       return changes.map(change => ({
@@ -153,6 +203,8 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
   async function startOver(error: unknown) {
     console.error('Live changes were lost:', error)
     cut()
+    told = []
+    toldSince = performance.now()
     await database.own(query => query('delete from app.changes')).catch(() => {})
   }
 
@@ -230,6 +282,7 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
         wishes: asked.map(wishOf),
         echo: Boolean(payload.config?.broadcast?.self),
         open: false,
+        missed: false,
       }
       // Listed before its session is looked up, so that one which ends meanwhile finds it.
       mine.set(topic, channel)
@@ -239,10 +292,15 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       if (sockets.length > mostOfPerson.sockets || all.size > mostOfPerson.channels) {
         sockets.find(each => each !== socket)?.terminate()
       }
-      channel.open = await mayJoin(person, topic).catch(() => false)
+      const may = await mayJoin(person, topic).catch(() => false)
+      const quiet = may ? await quietFor(channel).catch(() => 0) : 0
       if (mine.get(topic) !== channel) return
-      if (channel.open) {
-        return reply('ok', { postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })) })
+      channel.open = may
+      if (may) {
+        return reply('ok', {
+          postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })),
+          quiet_ms: channel.missed ? 0 : Math.floor(quiet),
+        })
       }
       leave(topic)
       return reply('error', { reason: 'You do not have permissions to read from this channel' })

@@ -9,15 +9,19 @@ export type Change = {
   event: string
   content: Row
   only_for: string | null
+  /** The conversation that it is about. */
+  place: string | null
 }
+
+/** Whom a row names is offered its changes also outside of a conversation. */
+export const named = ({ content }: Change) => Object.values(content).flat()
 
 async function membersAmong(query: Query, changes: Change[], people: Set<string>) {
   return query<{ at: number; person: string }>(
-    `select c.place - 1 as at, m.user_id as person
-    from unnest($1::text[], $2::jsonb[]) with ordinality c(name, content, place)
-      join conversation_members m on m.conversation_id = app.place_of(c.name, c.content)
-    where m.user_id = any ($3::uuid[])`,
-    [changes.map(({ name }) => name), changes.map(({ content }) => JSON.stringify(content)), [...people]],
+    `select c.at - 1 as at, m.user_id as person from unnest($1::uuid[]) with ordinality c(place, at)
+      join conversation_members m on m.conversation_id = c.place
+    where m.user_id = any ($2::uuid[])`,
+    [changes.map(({ place }) => place), [...people]],
   )
 }
 
@@ -33,10 +37,9 @@ export async function whoHears(
     const wanting = whoWants(some)
     const anybody = new Set(wanting.flatMap(people => [...people]))
     if (!anybody.size) continue
-    const offered = some.map(({ content }, at) => {
-      const named = Object.values(content).flat()
-      return new Set<string>(named.filter(value => wanting[at]!.has(value)))
-    })
+    const offered = some.map(
+      (change, at) => new Set<string>(named(change).filter(value => wanting[at]!.has(value))),
+    )
     for (const { at, person } of await membersAmong(query, some, anybody))
       if (wanting[at]!.has(person)) offered[at]!.add(person)
     const offers = offered.flatMap((people, at) => [...people].map(person => ({ person, place: at + 1 })))

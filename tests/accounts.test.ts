@@ -6,6 +6,7 @@ import { accessCode, seed } from '../server/seed'
 import { makeStaff } from '../server/staff'
 import { readBase32, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
+import { openOnline } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
 let server: TestServer
@@ -47,19 +48,21 @@ async function openBoth(context = newPerson()) {
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }))
 
-test('a first visit is light, whatever the system is, and a name too short says so', async () => {
+test('a first visit is light, the longest ID may come with its “@”, and a name too short says so', async () => {
   const page = await openApp({ url: server.url, dark: true })
   await page.getByText('Get started').click()
   expect(await page.evaluate(() => getComputedStyle(document.documentElement).colorScheme)).toBe('light')
   for (const [name, typed] of [
-    ['username', 'annak'],
+    ['username', '@longest_id_there_is_'],
     ['password', 'correct horse'],
     ['name', ' A '],
   ]) {
-    await page.locator(`input[name=${name}]:focus`).fill(typed!)
+    await page.locator(`input[name=${name}]:focus`).waitFor()
+    await page.keyboard.insertText(typed!)
     await page.keyboard.press('Enter')
   }
   await page.getByText('The name must be 2–48 characters').waitFor()
+  expect(await page.inputValue('input[name=username]')).toBe('longest_id_there_is_')
 })
 
 test('a taken ID costs nothing typed, and twelve words are checked before the chats', async () => {
@@ -96,6 +99,17 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
   await page.getByText('Recovery code saved').waitFor()
   await page.keyboard.press('Escape')
   await chats(page)
+})
+
+test('whoever is new reads one text in their empty list, not two in turn', async () => {
+  await server.own(query => query('select app.grant_admissions()'))
+  server.fail({ on: 'find_channel', holdMs: 300 })
+  const page = await openOnline(server, await server.join('newhere'))
+  const first = ['All quiet', 'Join the common chat'].map(async text => {
+    await page.getByText(text).waitFor()
+    return text
+  })
+  expect(await Promise.race(first)).toBe('Join the common chat')
 })
 
 test('a new account comes to its words although the answers are lost', async () => {

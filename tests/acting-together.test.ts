@@ -135,6 +135,10 @@ test('what could not be forwarded comes back with its own chats and comment', as
     await picker.getByRole('checkbox', { name: chat }).click()
     await comment.fill(words)
   }
+  async function giveUp() {
+    await mine.keyboard.press('Escape')
+    await mine.getByRole('button', { name: 'Leave', exact: true }).click()
+  }
   await begin('No 40.', 'Cara Poe', 'For Cara')
   await choose(theirs, 'No 40.', 'Delete')
   await theirs.getByText('Delete for me and Ann').click()
@@ -143,7 +147,7 @@ test('what could not be forwarded comes back with its own chats and comment', as
   await picker.getByLabel('Send · 1').click()
   await picker.getByText('Could not forward. This is already gone').waitFor()
   expect(await comment.inputValue()).toBe('For Cara')
-  await mine.keyboard.press('Escape')
+  await giveUp()
 
   await begin('No 39.', 'Cara Poe', 'For Cara')
   let refuse = () => {}
@@ -165,7 +169,7 @@ test('what could not be forwarded comes back with its own chats and comment', as
   await picker.getByText('Could not forward.').waitFor()
   expect(await comment.inputValue()).toBe('For Cara')
   expect(await picker.getByRole('checkbox', { checked: true }).getAttribute('aria-label')).toBe('Cara Poe')
-  await mine.keyboard.press('Escape')
+  await giveUp()
 })
 
 test('forty messages go for both at once, and the pinned one with its bar', async () => {

@@ -130,8 +130,7 @@ test('an edited comment whose new words were on their way when the page was clos
   const { path } = await publish('Well?')
   const page = await openOnline(server, bob, { path })
   await write(page, 'Helo')
-  const comment = page.locator('article', { hasText: 'Helo' })
-  await comment.click({ button: 'right' })
+  await page.locator('article', { hasText: 'Helo' }).getByRole('button', { name: 'More' }).click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.route('**/*comment*', route =>
     route.request().method() === 'GET' ? route.continue() : undefined,

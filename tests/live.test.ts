@@ -10,7 +10,7 @@ import { drawPicture } from '../server/picture'
 import { closeApp, closePages, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 
-type Screen = 'chats' | 'dm' | 'group' | 'channel' | 'comments' | 'person' | 'about' | 'members' | 'calls'
+type Screen = keyof ReturnType<typeof pathsOf>
 
 /** What an act has at hand. It is Ann's screens that are compared, so `ann` is another device of hers. */
 type Place = Awaited<ReturnType<typeof settle>>
@@ -19,7 +19,7 @@ type Act = [
   name: string,
   screens: Screen[],
   act: (place: Place) => Promise<unknown>,
-  shows?: 'within a minute',
+  shows?: 'within a minute' | 'on return',
 ]
 
 const picture = (hue: number) => ({
@@ -40,6 +40,10 @@ async function call({ api }: RemotePerson, chat: string, missed: boolean) {
 
 async function invite({ api }: RemotePerson, guest: RemotePerson, group: string) {
   await guest.api.joinByInvite((await api.primaryInvite(group)).token)
+}
+
+async function askToJoin({ ann, dan, group }: Place) {
+  await dan.api.joinByInvite(await ann.api.createInvite(group, { needsApproval: true }))
 }
 
 async function vote({ bob, ann, group }: Place) {
@@ -67,7 +71,7 @@ const acts: Act[] = [
   ['an edit', ['dm'], ({ bob, dm, theirs }) => bob.api.editMessage(theirs(dm), 'Other words')],
   ['a deletion', ['dm'], ({ bob, dm, theirs }) => bob.api.deleteMessage(theirs(dm))],
   ['a reaction', ['dm'], ({ bob, dm, mine }) => bob.api.toggleReaction(mine(dm), '🔥', true)],
-  ['a photo', ['dm'], ({ bob, dm }) => bob.api.sendPhoto(dm, picture(10))],
+  ['a photo', ['dm', 'media', 'person'], ({ bob, dm }) => bob.api.sendPhoto(dm, picture(10))],
   ['a poll with votes, mine among them', ['group'], vote],
   ['a forwarded text', ['dm'], forward],
   ['a sticker', ['dm'], ({ bob, dm }) => bob.api.sendSticker(dm, 'velmi-cloud/facepalm')],
@@ -87,11 +91,14 @@ const acts: Act[] = [
   ['its description', ['about'], ({ ann, group }) => ann.api.updateConversation(group, { description: 'Cold' })],
   ['its photo', ['group', 'about'], ({ ann, group }) => ann.api.setAvatar(group, picture(40))],
   ['its new member', ['group', 'about', 'members'], ({ ann, cat, group }) => invite(ann, cat, group)],
+  ['somebody who asks to join', ['group', 'requests'], askToJoin],
   ['its new admin', ['about', 'members'], ({ ann, bob, group }) => ann.api.setMemberRole(group, bob.id, 'admin')],
-  ['a name', ['dm', 'group', 'person'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
-  ['my name for somebody', ['dm', 'group', 'person'], ({ ann, bob }) => ann.api.setContactName(bob.id, 'Uncle Bob'), 'within a minute'],
-  ['a face', ['dm', 'group', 'person'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
+  ['a name', ['dm', 'group', 'person', 'members'], ({ bob }) => bob.api.updateProfile({ displayName: 'Zoe Ray' }), 'within a minute'],
+  ['my name for somebody', ['dm', 'group', 'person', 'members'], ({ ann, bob }) => ann.api.setContactName(bob.id, 'Uncle Bob'), 'within a minute'],
+  ['a face', ['dm', 'group', 'person', 'members'], ({ bob }) => bob.api.setAvatar('me', picture(90)), 'within a minute'],
   ['an orbit', ['dm', 'person'], ({ bob }) => bob.api.updateProfile({ decoration: 'teal' }), 'within a minute'],
+  ['my own name', ['settings', 'members'], ({ ann }) => ann.api.updateProfile({ displayName: 'Ann Fox' }), 'on return'],
+  ['a blocked person', ['blocked'], ({ ann, cat }) => ann.api.blockPerson(cat.id), 'within a minute'],
 ]
 const screens = [...new Set<Screen>(['chats', ...acts.flatMap(([, shown]) => shown)])]
 
@@ -108,13 +115,14 @@ afterAll(async () => {
 
 let places = 0
 
-/** Three people with a chat of each kind, and messages that are old by the time the screens open. */
+/** Four people with a chat of each kind, and messages that are old by the time the screens open. */
 async function settle() {
   places += 1
-  const [ann, bob, cat] = await Promise.all([
+  const [ann, bob, cat, dan] = await Promise.all([
     server.join(`ann_${places}`, 'Ann Lee'),
     server.join(`bob_${places}`, 'Bob Ray'),
     server.join(`cat_${places}`, 'Cat Low'),
+    server.join(`dan_${places}`, 'Dan Hay'),
   ])
   const dm = await ann.api.openDm(bob.id)
   const hello = await bob.api.sendMessage(dm, 'Hello')
@@ -137,21 +145,24 @@ async function settle() {
   await ann.api.setInviter(bob.me.velmoId)
   const { id: post } = await bob.api.sendMessage(channel, 'Hello world')
   await bob.api.sendComment(post, 'First')
-  return { ann, bob, cat, dm, group, channel, post, mine: oneOf(ann), theirs: oneOf(bob) }
+  return { ann, bob, cat, dan, dm, group, channel, post, mine: oneOf(ann), theirs: oneOf(bob) }
 }
 
-const pathOf = ({ dm, group, channel, post, bob }: Place, screen: Screen) =>
-  ({
-    chats: '/chats',
-    dm: `/chat/${dm}`,
-    group: `/chat/${group}`,
-    channel: `/chat/${channel}`,
-    comments: `/comments/${post}?conv=${channel}`,
-    person: `/person/${bob.id}`,
-    about: `/about/${group}`,
-    members: `/members/${group}`,
-    calls: '/calls',
-  })[screen]
+const pathsOf = ({ dm, group, channel, post, bob }: Place) => ({
+  chats: '/chats',
+  dm: `/chat/${dm}`,
+  group: `/chat/${group}`,
+  channel: `/chat/${channel}`,
+  comments: `/comments/${post}?conv=${channel}`,
+  person: `/person/${bob.id}`,
+  media: `/media/${dm}`,
+  about: `/about/${group}`,
+  members: `/members/${group}`,
+  requests: `/requests/${group}`,
+  calls: '/calls',
+  blocked: '/blocked',
+  settings: '/settings',
+})
 
 /** Tall, so that no row is left out. */
 const SIZE = { width: 420, height: 3000 }
@@ -164,7 +175,7 @@ async function openAll(place: Place, prepare = async (_: BrowserContext) => {}) 
     const context = await newPerson({ ...SIZE, storage: sessionOf(place.ann) })
     await context.clock.install()
     await prepare(context)
-    const page = await openOnline(server, place.ann, { context, path: pathOf(place, screen) })
+    const page = await openOnline(server, place.ann, { context, path: pathsOf(place)[screen] })
     await page.waitForLoadState('networkidle')
     open.set(screen, page)
   }
@@ -199,9 +210,27 @@ async function look(page: Page): Promise<string[]> {
     .evaluateAll(all =>
       all.map(each => each.getAttribute('data-initials') ?? each.getAttribute('src')!.replace(/\?.*/, '')),
     )
-  return [...heard.replaceAll(/\d\d:\d\d|last seen [^"\n]*|online/g, '…').split('\n'), ...drawn]
+  return [...heard.replaceAll(/\d\d:\d\d|\d+ KB|last seen [^"\n]*|online/g, '…').split('\n'), ...drawn]
     .map(line => line.trim())
     .filter(line => line !== '- text: Unread')
+}
+
+/** Works while nobody looks at these pages, for as long as a night. */
+async function away(open: Map<Screen, Page>, work: () => Promise<unknown>) {
+  const pages = [...open.values()]
+  const turn = (page: Page, seen: boolean) =>
+    page.evaluate(seen => {
+      Object.defineProperties(document, {
+        visibilityState: { value: seen ? 'visible' : 'hidden', configurable: true },
+        hasFocus: { value: () => seen, configurable: true },
+      })
+      document.dispatchEvent(new Event('visibilitychange'))
+      dispatchEvent(new Event(seen ? 'focus' : 'blur'))
+    }, seen)
+  await Promise.all(pages.map(page => turn(page, false)))
+  await work()
+  for (const page of pages) await page.clock.fastForward('08:00:00')
+  await Promise.all(pages.map(page => turn(page, true)))
 }
 
 const without = (some: string[], others: string[]) => some.filter(line => !others.includes(line))
@@ -227,14 +256,15 @@ test('each act shows on open screens as on those opened afterwards', async () =>
   const place = await settle()
   const [open, ...browsers] = await Promise.all([
     openAll(place),
-    ...[1, 2, 3, 4].map(() => freshBrowser(place)),
+    ...[1, 2, 3, 4, 5].map(() => freshBrowser(place)),
   ])
-  for (const [name, shown, act, isSlow] of acts) {
-    await act(place)
-    if (isSlow) for (const page of open.values()) await page.clock.fastForward(60_000)
+  for (const [name, shown, act, shows] of acts) {
+    if (shows === 'on return') await away(open, () => act(place))
+    else await act(place)
+    if (shows === 'within a minute') for (const page of open.values()) await page.clock.fastForward(60_000)
     const found = await Promise.all(
       ['chats' as const, ...shown].map(async (screen, n) => {
-        const other = await difference(open.get(screen)!, browsers[n]!, server.url + pathOf(place, screen))
+        const other = await difference(open.get(screen)!, browsers[n]!, server.url + pathsOf(place)[screen])
         return other && { screen, ...other }
       }),
     )
@@ -242,15 +272,14 @@ test('each act shows on open screens as on those opened afterwards', async () =>
   }
 }, 480_000)
 
-/** What would show only later is left out. */
-async function actAll(place: Place) {
-  for (const [, , act, isSlow] of acts) if (!isSlow) await act(place)
+async function actAll(place: Place, which: (shows: Act[3]) => boolean = shows => !shows) {
+  for (const [, , act, shows] of acts) if (which(shows)) await act(place)
 }
 
 async function compareAfterAll(place: Place, open: Map<Screen, Page>) {
   const fresh = await freshBrowser(place)
   for (const [screen, page] of open)
-    expect(await difference(page, fresh, server.url + pathOf(place, screen)), screen).toBeNull()
+    expect(await difference(page, fresh, server.url + pathsOf(place)[screen]), screen).toBeNull()
 }
 
 test('so it does after the line was cut', async () => {
@@ -264,6 +293,16 @@ test('so it does after the line was cut', async () => {
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
 }, 180_000)
+
+test('so it does after a night in the background', async () => {
+  const place = await settle()
+  const open = await openAll(place)
+  await away(open, async () => {
+    server.cutSockets()
+    await actAll(place, () => true)
+  })
+  await compareAfterAll(place, open)
+}, 240_000)
 
 test('so it does when the live channel joins late', async () => {
   const place = await settle()
@@ -285,8 +324,6 @@ test('so it does when the live channel joins late', async () => {
     })
   })
   await actAll(place)
-  // Within a second of the opening it would count as at once.
-  await [...open.values()].at(-1)!.waitForTimeout(1500)
   join()
   await compareAfterAll(place, open)
 }, 180_000)

@@ -186,6 +186,20 @@ test('the list begins with the secret chats, though they come after the others',
   const heading = await page.getByRole('heading', { name: 'Secret chats' }).boundingBox()
   const search = await page.getByPlaceholder('Search').boundingBox()
   expect(heading!.y).toBeGreaterThan(search!.y + search!.height)
+
+  // The next start keeps their place, and nothing moves away from under a press.
+  await page.setViewportSize({ width: 420, height: 800 })
+  server.fail({ on: 'secret_chats', delayMs: 1500 })
+  await page.reload()
+  const chat = page.getByRole('button', { name: /Ann Lee/ }).last()
+  const tops = new Set<number>()
+  const request = page.getByTestId('secret-row-request')
+  for (let isThere = false; !isThere; ) {
+    isThere = (await request.count()) > 0
+    tops.add((await chat.boundingBox())!.y)
+  }
+  expect(tops.size).toBe(1)
+  server.heal()
 })
 
 test('a chat that is open in two tabs goes on in whichever is used', async () => {

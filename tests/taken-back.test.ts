@@ -97,14 +97,20 @@ test('what had arrived when the page was closed is not offered to be sent again'
   expect(await statuses()).toEqual(Array(7).fill('sent'))
 })
 
-test('what one tab sends again or gives up stands as not sent in no other', async () => {
+/** Opens one tab after another. */
+async function newBrowser(live: boolean) {
   const context = await newPerson({ storage: sessionOf(ann) })
-  const openTab = async () => {
+  if (!live) await context.routeWebSocket(/realtime/, () => {})
+  return async () => {
     const page = await openOnline(server, ann, { context, path: `/chat/${chat}` })
     await writingIn(page).waitFor()
     await reachIntoChat(page)
     return page
   }
+}
+
+test('what one tab sends again or gives up stands as not sent in no other', async () => {
+  const openTab = await newBrowser(true)
   const mine = await openTab()
   server.fail({ on: `${making}|${loading}`, answer: { status: 400, json: { message: 'refused' } } })
   await mine.evaluate(() => {
@@ -131,6 +137,36 @@ test('what one tab sends again or gives up stands as not sent in no other', asyn
     await session.retry(again!.id)
   })
   for (const page of [mine, other]) await expect.poll(() => shown(page)).toEqual(['again.txt sent'])
+})
+
+test('what a closed tab has not sent or not taken back is seen to by the one that is left', async () => {
+  const openTab = await newBrowser(false)
+  const [mine, other] = [await openTab(), await openTab()]
+  server.fail({ on: making, holdMs: 30_000, times: 1 })
+  await mine.evaluate(() => void window.openChat.now().session.send('Never mind'))
+  await expect.poll(() => count('deleted_at is null')).toBe(1)
+  await mine.route(/rest|storage|uploads/, route =>
+    route.request().method() === 'GET' ? route.continue() : route.abort(),
+  )
+  await mine.evaluate(() => {
+    const { session } = window.openChat.now()
+    session.discard(session.messages[0]!.id)
+    void session.send('Just a moment')
+    const file = new File(['plan'], 'plan.txt', { type: 'text/plain' })
+    const given = { file, name: file.name, size: file.size, mime: file.type }
+    void session.sendFile({ ...given, uri: URL.createObjectURL(file) })
+  })
+  // Until both lie in the browser's storage, and whoever comes back is asked again.
+  await mine.waitForTimeout(5500)
+  await mine.close()
+  const shown = () =>
+    other.evaluate(() => {
+      dispatchEvent(new Event('focus'))
+      const { messages } = window.openChat.now().session
+      return messages.map(({ body, attachment, status }) => `${body || attachment?.name} ${status}`)
+    })
+  await expect.poll(shown, { timeout: 15_000 }).toEqual(['Just a moment sent', 'plan.txt failed'])
+  await expect.poll(() => count('deleted_at is null')).toBe(1)
 })
 
 test.each([

@@ -138,6 +138,11 @@ create view profiles as
     case when p.id = app.me() then who_can_message end as who_can_message
   from app.people p;
 
+-- Of blanks and marks alone it would be an empty row in everybody's lists.
+create function app.can_be_seen(name text) returns boolean language sql immutable as $$
+  select name ~ '[^\s\u00ad\u034f\u061c\u115f\u1160\u17b4\u17b5\u180b-\u180f\u200b-\u200f\u2028-\u202f\u2060-\u206f\u2800\u3164\ufe00-\ufe0f\ufeff\uffa0]'
+$$;
+
 -- What one device changes leaves alone what another has changed in the same moment.
 create function app.changed(was anyelement, wished anyelement, present anyelement) returns anyelement language sql immutable as
 $$ select case when wished is distinct from was then wished else present end $$;
@@ -145,6 +150,7 @@ $$ select case when wished is distinct from was then wished else present end $$;
 create function app.update_profile() returns trigger language plpgsql security definer as $$ begin
   if old.id is distinct from app.me() then return null; end if;
   perform app.need(new.decoration is not distinct from old.decoration or app.may_wear(new.decoration), 'reward_orbit_locked');
+  perform app.need(new.display_name = old.display_name or app.can_be_seen(new.display_name), 'name_length');
   update app.people p set display_name = app.changed(old.display_name, app.trim(new.display_name), p.display_name),
     avatar_color = app.changed(old.avatar_color, new.avatar_color, p.avatar_color),
     name_color = app.changed(old.name_color, new.name_color, p.name_color),

@@ -62,7 +62,8 @@ export function StepField({ mode, step, typed, busy, onType }: FieldProps) {
   const note = isWrong ? (wrong ?? hint) : hint
 
   const inputs: Record<Field, TextInputProps> = {
-    id: { name: 'username', autoComplete: 'username', placeholder: 'quietfox', maxLength: 20 },
+    // Whoever pastes "@" along would otherwise lose the last letter unseen.
+    id: { name: 'username', autoComplete: 'username', placeholder: 'quietfox', maxLength: 21 },
     password: {
       name: 'password',
       autoComplete: mode === 'login' ? 'current-password' : 'new-password',

@@ -1,4 +1,5 @@
 import { PASSWORD_MIN } from '@/lib/accounts/new-password'
+import { isPersonName } from '@/lib/accounts/person-name'
 
 export type WizardMode = 'register' | 'login'
 export type WizardStep = 'intro' | 'id' | 'password' | 'name'
@@ -26,5 +27,5 @@ export type Typed = { id: string; password: string; name: string }
 export const isGood: Record<keyof Typed, (typed: Typed) => boolean> = {
   id: ({ id }) => isVelmoId(id),
   password: ({ password }) => password.length >= PASSWORD_MIN,
-  name: ({ name }) => name.trim().length >= 2,
+  name: ({ name }) => isPersonName(name),
 }

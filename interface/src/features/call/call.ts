@@ -1,20 +1,17 @@
-import { setCallAudioBusy } from '@/lib/audio/focus'
 import { deviceId } from '@/lib/device-id'
-import { keepScreenOn } from '@/lib/keep-screen-on'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
 import { createStore, type Store } from '@/lib/store'
 import { createAlarms, every } from '@/lib/timers'
 import { withConversationName } from '@/providers/messenger/contact-names'
-import { holdActiveCall, onHangUpRequest } from '@/providers/messenger/held-calls'
 import { setActiveCall } from '@/providers/messenger/shown-call'
 import { router } from '@/router/router'
 import { type CallFailure, type CallNow, type CallOutcome, type CallWish, firstNow } from './call-now'
 import { isLastOne, type Patience, patienceOf } from './endings'
+import { holdForCall } from './holding'
 import type { Line } from './line'
 import type { CallSecurity } from './room/security'
 import type { BatteryState, LinkStats, RemoteState } from './room/watchers'
-import { setRunningCall } from './running'
 import { createWayIn } from './way-in'
 
 type Surroundings = {
@@ -32,12 +29,6 @@ const LOST_MS = 2000
 /** Whoever goes sooner was just leaving. */
 const MEET_MS = 3000
 const READ_AGAIN_MS = 3000
-
-/** A page that goes unmounts nothing. */
-function onPageLeft(run: () => void): () => void {
-  addEventListener('pagehide', run)
-  return () => removeEventListener('pagehide', run)
-}
 
 /** By the clock: a hidden page's timers come late. */
 function countTalk(seconds: Store<number>, isTalking: () => boolean): () => void {
@@ -145,35 +136,6 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     hideBar()
   }
 
-  function hold() {
-    const callId = {
-      get current() {
-        return way.id.get()
-      },
-    }
-    const stops = [
-      holdActiveCall(conversationId, callId),
-      router.letLast(screen),
-      keepScreenOn(),
-      onHangUpRequest(id => {
-        if (id && id.toLowerCase() !== callId.current?.toLowerCase()) return false
-        hangUp()
-        return true
-      }),
-      setRunningCall(call),
-      // From a talk of two the room takes this device away: whoever reloads its address comes back to it.
-      onPageLeft(() => {
-        const comesBack = now.get().peerSeen && location.search.includes('callId=')
-        if (!isOfTwo() || !comesBack) end('ended', true)
-      }),
-    ]
-    setCallAudioBusy(true)
-    release = () => {
-      setCallAudioBusy(false)
-      for (const stop of stops) stop()
-    }
-  }
-
   /** Once, by whatever comes first: the person, a timer, a failure, or the screen that goes. */
   function finish(byHand = false) {
     if (finished || !now.get().agreed) return
@@ -190,15 +152,16 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     const missed = remote.count === 0 && spoken < 1
     // Whoever takes a call by mistake is quicker than a slow line.
     if (!isLast && !kind) await chatRead
+    // The others in a group go on.
     if (!isLast && !isOfTwo()) return
     const started = await way.starting()
     const id = way.id.get() ?? started
-    // Another device of mine may have taken it meanwhile.
-    const isMine = !joining || state === 'live'
-    if (id && byHand && !isMine && !(await api.answerCall(id, deviceId()))) return
+    // Until this device was let in, another one of mine may have taken it.
+    const isIn = !joining || state === 'live'
+    if (id && byHand && !isIn && !(await api.answerCall(id, deviceId()))) return
     await api.finishCall(id, spoken, missed)
     // A call that somebody has just answered is no missed one, and would go on.
-    if (line && missed && byHand && isOfTwo() && isMine) await api.finishCall(id, spoken, false)
+    if (line && missed && byHand && isOfTwo() && isIn) await api.finishCall(id, spoken, false)
   }
 
   function hangUp() {
@@ -220,7 +183,7 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
 
   function begin() {
     change({ agreed: true })
-    hold()
+    release = holdForCall(call, screen)
     line?.beginJournal(wish.joining, video)
     way.begin()
   }
@@ -241,6 +204,11 @@ export function createCall(wish: CallWish, { api, line, screen, fallbackTitle }:
     },
     begin,
     hangUp,
+    leavePage() {
+      // From a talk of two the room takes this device away: whoever reloads its address comes back to it.
+      const comesBack = isOfTwo() && now.get().peerSeen && location.search.includes('callId=')
+      if (!comesBack) end('ended', true)
+    },
     toggleMuted: () => change({ muted: !now.get().muted }),
     toggleCamera: () => change({ camera: !now.get().camera }),
     setSecurity: (security: CallSecurity) => change({ security }),

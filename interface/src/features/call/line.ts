@@ -72,7 +72,7 @@ export function createLine(db: BackendClient, userId: string, conversationId: st
         hear: ({ status }: { status?: string }) => hear(status ?? ''),
       }
       // It may have changed while nobody listened.
-      const reports = { joined: () => void read(), returned: () => void read() }
+      const reports = { joined: () => void read(), missed: () => void read() }
       return openLive(db, `call:${callId}`, [changes], reports)
     },
 

@@ -1,7 +1,7 @@
 import { createStore, type Readable, useStore } from '@/lib/store'
 
 /** What whoever else calls meanwhile has to know of the call that this page is in. */
-type RunningCall = {
+export type RunningCall = {
   conversationId: string
   /** Null until it has started. */
   id: Readable<string | null>

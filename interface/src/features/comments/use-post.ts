@@ -14,7 +14,7 @@ const posts = createFollowed<MessageView>({
     const [chatId = '', id] = key.split(' ')
     const hear = (patch: { id: string }) => patch.id === id && changed()
     return [
-      api.watchMessages(chatId, () => {}, hear, undefined, undefined, changed, changed),
+      api.watchMessages(chatId, () => {}, hear, undefined, undefined, changed),
       // It goes with its channel.
       api.watchMembers(chatId, changed),
     ]

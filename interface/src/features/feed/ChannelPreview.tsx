@@ -28,6 +28,7 @@ import { focusLatestStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './ChannelPreview.module.css'
+import { onReturn } from './feeds'
 import { PreviewPost } from './PreviewPost'
 import { firstLetter } from './post-text'
 
@@ -38,6 +39,7 @@ const previews = createFollowed<readonly FeedPost[]>({
     const [handle, language] = key.split(' ') as [string, string]
     return api.channelPreview(handle, language)
   },
+  ...onReturn,
 })
 
 const NONE: readonly FeedPost[] = []
@@ -225,7 +227,9 @@ function Join({ card, embedded = false, onSubscribed }: JoinProps) {
   const { channels } = useI18n().text
   const { attempt, busy } = useAttempt()
   const { barPad } = useComposerInsets(embedded)
-  const way = card.kind === 'group' ? channels.join : channels.subscribe
+  const isGroup = card.kind === 'group'
+  const way = isGroup ? channels.join : channels.subscribe
+  const title = isGroup ? way : channels.subscribeFailed
   async function enter() {
     const id = card.joined ? card.id : await api.subscribeChannel(card.handle)
     haptics.success()
@@ -236,7 +240,7 @@ function Join({ card, embedded = false, onSubscribed }: JoinProps) {
       <PrimaryButton
         label={card.joined ? channels.openChannel : way}
         loading={busy !== null}
-        onPress={() => void attempt(enter, { title: channels.subscribeFailed, mark: 'enter' })}
+        onPress={() => void attempt(enter, { title, mark: 'enter' })}
       />
     </div>
   )

@@ -1,4 +1,4 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, useEffect, useMemo, useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import { inChunks } from '@/lib/chunks'
@@ -22,6 +22,7 @@ import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput } from '@/ui/kit/TextInput'
 import { Txt } from '@/ui/kit/Txt'
 import { useFirstOrder } from '@/ui/kit/useFirstOrder'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { quoteLine } from '@/ui/message/quotes'
 import css from './ForwardPicker.module.css'
 
@@ -57,15 +58,23 @@ export function ForwardPicker({ message, subject = null, turn, onClose, ...rest 
   const { text } = useI18n()
   const { photos } = useFormat()
   const isOpen = message !== null || subject !== null
+  const [written, noteWritten] = useState(false)
+  const leave = useUnsaved(isOpen && written)
+  const close = () => leave(onClose)
   const shown = subject ?? {
     author: message?.forwardedName ?? message?.senderName ?? '',
     sample: message ? quoteLine(message, text, photos) : '',
     linkOnly: false,
   }
   return (
-    <CardSheet visible={isOpen} label={text.chat.forwardTitle} onClose={onClose}>
-      <Choice key={turn} {...rest} subject={shown} />
-      <SheetCancel onPress={onClose} />
+    <CardSheet
+      visible={isOpen}
+      label={text.chat.forwardTitle}
+      lock={written ? 'keep' : 'close'}
+      onClose={close}
+    >
+      <Choice key={turn} {...rest} subject={shown} onWritten={noteWritten} />
+      <SheetCancel onPress={close} />
     </CardSheet>
   )
 }
@@ -84,15 +93,24 @@ function useCandidates(): readonly Candidate[] {
   return useMemo(() => rows.map(chat => ({ chat, label: titleOf(chat) })), [rows])
 }
 
-type ChoiceProps = Pick<Props, 'begun' | 'onPick'> & { subject: ForwardSubject }
+type ChoiceProps = Pick<Props, 'begun' | 'onPick'> & {
+  subject: ForwardSubject
+  /** Whether there is a comment. */
+  onWritten: (written: boolean) => void
+}
 
-function Choice({ subject, begun, onPick }: ChoiceProps) {
+function Choice({ subject, begun, onPick, onWritten }: ChoiceProps) {
   const { text, fill } = useI18n()
   const { chat, common } = text
   const candidates = useCandidates()
   const [chosen, choose] = useState<readonly string[]>(begun?.chosen ?? [])
   const [hidden, hide] = useState(begun?.hideAuthor ?? false)
   const [comment, setComment] = useState(begun?.comment ?? '')
+  const written = comment.trim() !== ''
+  useEffect(() => {
+    onWritten(written)
+    return () => onWritten(false)
+  }, [written, onWritten])
   const [query, setQuery] = useState('')
   const words = searchForm(query.trim())
   const found = useMemo(

@@ -6,7 +6,8 @@ import { ListGroup } from '@/ui/kit/ListGroup'
 import { Txt } from '@/ui/kit/Txt'
 import { canHaveName, type DraftStore } from './draft'
 
-const ID_LENGTH = 20
+/** With an "@" that was pasted along. */
+const ID_LENGTH = 21
 const ABOUT_LENGTH = 160
 
 type Props = { draft: DraftStore }

@@ -10,8 +10,9 @@ import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { AvatarColor, NameColor } from './Colors'
-import { canHaveName, createDraft, type DraftStore, isChanged } from './draft'
+import { canHaveName, createDraft, type DraftStore, isChanged, isTouched } from './draft'
 import { About, Name, VelmoId } from './Fields'
 import { Hero } from './Hero'
 import { Links } from './Links'
@@ -63,6 +64,7 @@ function Editor({ profile }: { profile: Profile }) {
 function Save({ draft, profile }: { draft: DraftStore; profile: Profile }) {
   const { common } = useI18n().text
   const { save, saving } = useSave(draft, profile)
+  useUnsaved(useStore(draft, now => isTouched(now, profile)) && !saving)
   const ready = useStore(draft, now => canHaveName(now) && isChanged(now, profile))
   return (
     <PrimaryButton

@@ -1,3 +1,4 @@
+import { isPersonName } from '@/lib/accounts/person-name'
 import type { ProfileChanges } from '@/lib/messenger/areas/account'
 import type { Profile } from '@/lib/messenger/records/person'
 import { sameData } from '@/lib/messenger/same-fields'
@@ -53,7 +54,7 @@ export function createDraft(profile: Profile): DraftStore {
   }
 }
 
-export const canHaveName = ({ name }: Draft) => name.trim().length >= 2
+export const canHaveName = ({ name }: Draft) => isPersonName(name)
 
 export const wantedId = ({ velmoId }: Draft) => velmoId.trim().replace(/^@/, '').toLowerCase()
 
@@ -69,6 +70,10 @@ export const changesOf = ({ name, bio, avatarColor, links }: Draft, profile: Pro
 
 export const isChanged = (draft: Draft, profile: Profile) =>
   Object.keys(changesOf(draft, profile)).length > 0 || hasNewId(draft, profile) || draft.link.trim() !== ''
+
+/** Other than `isChanged` it doesn't count what the profile lacks. */
+export const isTouched = ({ link, badLink: _, ...fields }: Draft, profile: Profile) =>
+  link.trim() !== '' || !sameData(fields, fieldsOf(profile))
 
 export const isSameText = (a: Draft, b: Draft) =>
   a.name === b.name && a.velmoId === b.velmoId && a.bio === b.bio && a.link === b.link

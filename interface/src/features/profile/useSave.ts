@@ -40,12 +40,12 @@ export function useSave(draft: DraftStore, profile: Profile) {
           return { velmoId: newId }
         })
       if (Object.keys(changes).length) await updateProfile(api, changes)
+      // While it saves nobody is asked about leaving. Whoever typed on meanwhile isn't done.
+      if (stillHere() && isSameText(draft.get(), before)) goBack()
     }
     if (!(await attempt(send, { title: texts.saveFailed, onRead: tellId, mark: 'save' }))) return
     haptics.success()
     tellId()
-    // Whoever typed on meanwhile isn't done.
-    if (stillHere() && isSameText(draft.get(), before)) goBack()
   }
   return { save, saving: busy !== null }
 }

@@ -1,4 +1,6 @@
-import { memo } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
+import { SECRET_ROOM_KEY } from '@/lib/accounts/areas'
+import { storage } from '@/lib/storage/storage'
 import { useAuth } from '@/providers/auth/auth'
 import { router } from '@/router/router'
 import { Avatar } from '@/ui/kit/Avatar'
@@ -19,8 +21,12 @@ const AVATAR = 52
 export function Rows() {
   const { entries } = useSecret()
   const texts = useSecretTexts()
+  const rows = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    storage.set(SECRET_ROOM_KEY, String(rows.current!.offsetHeight))
+  })
   return (
-    <div className={css.rows} data-testid="secret-rows">
+    <div ref={rows} className={css.rows} data-testid="secret-rows">
       <Txt variant="overline" tone="muted" className={css.heading} role="heading" aria-level={2}>
         {texts.section}
       </Txt>

@@ -1,7 +1,9 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useStartI18n } from '@/i18n/start'
+import { SECRET_ROOM_KEY } from '@/lib/accounts/areas'
 import { lateAct, untilLoaded } from '@/lib/late-code'
 import { provideForgetSecret } from '@/lib/secret/forget-secret'
+import { storage } from '@/lib/storage/storage'
 import { later } from '@/lib/timers'
 import { useAuth } from '@/providers/auth/auth'
 import { useMessenger } from '@/providers/messenger/context'
@@ -36,6 +38,8 @@ if (secretBuilt)
 const AFTER_LIST_MS = 200
 /** For a start without the list. */
 const AT_LATEST_MS = 3000
+/** What hasn't come by then is gone, or waits for the network. */
+const ROOM_MS = 5000
 
 let begin = () => {}
 /** The start has the network to itself. */
@@ -68,9 +72,17 @@ export const SecretBoot = secretBuilt ? Boot : () => null
 
 const Rows = lazyView(async () => (await untilLoaded(() => import('./Rows'))).Rows)
 
+/** They come after the other chats: until then their place is kept, or what one is about to press would move. */
 function ShownRows() {
+  const [room, setRoom] = useState(() => Number(storage.get(SECRET_ROOM_KEY)))
+  const isEmpty = !useSecret().entries.length
   useEffect(() => later(AFTER_LIST_MS, begin), [])
-  return useSecret().entries.length > 0 ? <Rows /> : null
+  useEffect(() => later(ROOM_MS, () => setRoom(0)), [])
+  useEffect(() => {
+    if (isEmpty && !room) storage.remove(SECRET_ROOM_KEY)
+  }, [isEmpty, room])
+  if (isEmpty && !room) return null
+  return <div style={{ minHeight: room }}>{!isEmpty && <Rows />}</div>
 }
 
 /** The section of the chat list. */

@@ -1,6 +1,7 @@
 import { secretChatsHere } from '@/features/secret/entry'
 import { useI18n } from '@/i18n/i18n'
 import { albumDraftKeys } from '@/lib/drafts/albums'
+import { begunEverywhere } from '@/lib/drafts/begun'
 import { readDraft, textDraftKeys } from '@/lib/drafts/texts'
 import { UNSENT } from '@/lib/messenger/send-queue'
 
@@ -10,9 +11,10 @@ export function useErasedBySignOut() {
   const { logoutSecret, logoutDrafts, logoutUnsent } = text.settings
   return () => {
     const texts = textDraftKeys().filter(key => readDraft(key).trim())
+    const edits = begunEverywhere().flatMap(({ place, begun }) => (begun.editing ? place : []))
     const counts = [
       [logoutSecret, secretChatsHere()],
-      [logoutDrafts, new Set([...texts, ...albumDraftKeys()]).size],
+      [logoutDrafts, new Set([...texts, ...albumDraftKeys(), ...edits]).size],
       [logoutUnsent, UNSENT.size],
     ] as const
     return counts.flatMap(([line, n]) => (n ? fill(line, { n }) : []))

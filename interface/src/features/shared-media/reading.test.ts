@@ -107,12 +107,14 @@ it('shows what an import has brought, between and before what was read', async (
   await act(async () => view.now().dig())
   expect([found().length, found().at(-1), view.now().done]).toEqual([32, 'before', true])
   await view.close()
+})
 
-  const empty = openChat()
-  empty.messages.length = 0
-  const other = await openHook(empty.api, () => useSharedMedia('chat'))
-  empty.messages.push(old('first', '0900'))
-  await act(async () => empty.live()[5]?.('imported'))
-  expect(other.now().found).toHaveLength(1)
-  await other.close()
+it.each([undefined, 'imported'] as const)('shows what was missed in a chat that was empty: %s', async why => {
+  const { api, messages, live } = openChat()
+  messages.length = 0
+  const view = await openHook(api, () => useSharedMedia('chat'))
+  messages.push({ id: 'first', body: 'example.org', createdAt: '0900' } as MessageView)
+  await act(async () => live()[5]?.(why))
+  expect(view.now().found).toHaveLength(1)
+  await view.close()
 })

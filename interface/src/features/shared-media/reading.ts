@@ -53,6 +53,7 @@ function createReader(api: MessengerApi, chatId: string) {
   const set = (news: Partial<SharedMedia>) => state.set({ ...state.get(), ...news })
   let views = 0
   let reading = false
+  let dug = Promise.resolve()
   let cursor: string | undefined
   /** When the newest message was written that the first page had. */
   let newest = ''
@@ -73,8 +74,11 @@ function createReader(api: MessengerApi, chatId: string) {
     })
   }
 
-  async function dig(pages: number) {
-    if (reading || state.get().done) return
+  function dig(pages: number) {
+    if (!reading && !state.get().done) dug = readPages(pages)
+  }
+
+  async function readPages(pages: number) {
     reading = true
     set({ busy: true, error: null })
     try {
@@ -88,6 +92,9 @@ function createReader(api: MessengerApi, chatId: string) {
 
   /** Live changes were lost: reads anew whatever is younger than this view. */
   async function catchUp() {
+    await dug
+    // The next try reads what was lost as well.
+    if (!cursor && !state.get().done) return
     const known = new Set(state.get().found)
     let messages: MessageView[] = []
     let page: MessageView[]
@@ -139,11 +146,11 @@ function createReader(api: MessengerApi, chatId: string) {
         // Without an answer the connection is lost again, and its return asks anew.
         why => {
           if (why === 'imported') void readAnew().catch(() => {})
-          else if (cursor) void catchUp().catch(() => {})
+          else void catchUp().catch(() => {})
         },
       ),
       onNetworkBack(() => {
-        if (state.get().error !== null) void dig(pages)
+        if (state.get().error !== null) dig(pages)
       }),
     ]
     return () => {
@@ -161,7 +168,7 @@ function createReader(api: MessengerApi, chatId: string) {
         readersOf(api).set(chatId, reader)
         stop = listen(pages)
       }
-      if (!cursor) void dig(pages)
+      if (!cursor) dig(pages)
       return () => {
         views -= 1
         if (views) return
@@ -185,6 +192,6 @@ export function useSharedMedia(chatId: string, pages = PAGES) {
   const api = useMessenger()
   const reader = useMemo(() => readerOf(api, chatId), [api, chatId])
   useEffect(() => reader.hold(pages), [reader, pages])
-  const dig = useCallback(() => void reader.dig(pages), [reader, pages])
+  const dig = useCallback(() => reader.dig(pages), [reader, pages])
   return { ...useStore(reader.state), dig }
 }

@@ -33,6 +33,7 @@ function Form({ title, initial = '', placeholder, maxLength = 60, url = false, o
       title={title}
       saveLabel={space.done}
       canSave={name !== ''}
+      changed={typed !== initial}
       failure={{ otherwise: refusal }}
       onSave={() => onDone(name)}
     >

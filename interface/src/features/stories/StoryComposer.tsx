@@ -11,6 +11,7 @@ import { Spinner } from '@/ui/kit/Spinner'
 import { TabStop } from '@/ui/kit/TabStop'
 import { TextInput, type TextInputElement } from '@/ui/kit/TextInput'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 import {
   ASPECTS,
   type Aspect,
@@ -95,8 +96,9 @@ function Editor({ asset, cancelRef, onCancel, onPublish }: EditorProps) {
     }
   }, [asset])
 
+  const leave = useUnsaved((caption.trim() !== '' || edit !== untouched) && !publishing)
   const cancel = () => {
-    if (!held) onCancel()
+    if (!held) leave(onCancel)
   }
   useEffect(() => {
     cancelRef.current = cancel

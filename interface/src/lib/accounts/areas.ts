@@ -18,6 +18,8 @@ export const CONTACT_NAMES_KEY = 'velmo.person.names'
 export const CLOSED_ONCE_KEY = 'velmo.closed-once'
 /** And a chat's id: the group needs no greeting from me. */
 export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
+/** How high the secret chats stand above the others; nothing else of them is stored outside of their vault. */
+export const SECRET_ROOM_KEY = 'velmo.secret.room'
 /** The server wants to know who invited me. */
 export const INVITER_ASKED_KEY = 'velmo.inviter-prompt.asked'
 
@@ -53,7 +55,7 @@ export function switchAccountArea(left: string, next: string) {
   const { light, heavy } = chatAreaKeys()
   dropParked(left)
   // What was typed comes first: in a full storage the last ones find no room, and the server has the list of chats.
-  const small = [PERSON_NOTES_KEY, CONTACT_NAMES_KEY, INVITER_ASKED_KEY, ...greetedKeys()]
+  const small = [PERSON_NOTES_KEY, CONTACT_NAMES_KEY, SECRET_ROOM_KEY, INVITER_ASKED_KEY, ...greetedKeys()]
   const own = [...draftAreaKeys(), ...small, ...light]
   const parked = own.flatMap(key => {
     const text = storage.get(key)

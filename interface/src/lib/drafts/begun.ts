@@ -66,22 +66,44 @@ function store(place: string, area: string, all: object[]) {
 /** As it was stored: look at each field before you use it. */
 type Stored = Record<string, unknown>
 
-function storedIn(place: string, key: string): Stored | null {
+function read(key: string): { place: string; begun: Stored } | null {
   const stored = storage.getJson<unknown>(key, null)
-  return isPlain(stored) && stored.place === place && isPlain(stored.begun) ? stored.begun : null
+  if (!isPlain(stored) || typeof stored.place !== 'string' || !isPlain(stored.begun)) return null
+  return { place: stored.place, begun: stored.begun }
+}
+
+const keysHere = () => (pageKeys() ?? []).filter(key => key.startsWith(areaHere()))
+
+/** All that is begun anywhere, also in other tabs. */
+export function begunEverywhere() {
+  commit()
+  return keysHere().flatMap(key => read(key) ?? [])
+}
+
+/** What an earlier page has left in one place goes on in the other. */
+export async function moveLeft(from: string, to: string) {
+  const area = areaHere()
+  for (const key of keysHere()) {
+    if (kept.has(key) || read(key)?.place !== from) continue
+    const letOthers = await holdIfFree(key)
+    const stored = letOthers && read(key)
+    if (stored?.place === from && area === areaHere())
+      storeSafely(key, JSON.stringify({ ...stored, place: to }))
+    if (letOthers) later(SPREAD_MS, letOthers)
+  }
 }
 
 /** What a page that is closed by now, or the account when it was here last, has left begun in this place. */
 export async function takeBegun(place: string, fits: (begun: Stored) => boolean): Promise<Stored | null> {
   const area = areaHere()
   await restored
-  found ??= (pageKeys() ?? []).filter(key => key.startsWith(area))
+  found ??= keysHere()
   for (const key of found) {
-    if (kept.has(key) || !storedIn(place, key)) continue
+    if (kept.has(key) || read(key)?.place !== place) continue
     const letOthers = await holdIfFree(key)
     if (!letOthers) continue
     // Another tab may have ended it meanwhile.
-    const begun = storedIn(place, key)
+    const begun = read(key)?.begun
     if (begun && area === areaHere() && fits(begun)) {
       kept.set(key, { place, text: storage.get(key)!, letOthers })
       return begun

@@ -63,7 +63,7 @@ export const isReadOnly = (chat: ConversationRow | ConversationView) =>
   isGonePeer(chat) || (chat.kind === 'channel' && chat.canPost === false)
 
 /** In a group it takes an admin. */
-export const mayImport = ({ kind, myRole }: ConversationRow | ConversationView) =>
+export const mayImport = ({ kind, myRole }: Pick<ConversationView, 'kind' | 'myRole'>) =>
   kind !== 'group' || myRole !== 'member'
 
 /** A closed topic is written in by admins alone. */

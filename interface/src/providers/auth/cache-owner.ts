@@ -4,6 +4,7 @@ import {
   INVITER_ASKED_KEY,
   PERSON_NOTES_KEY,
   restoreAccountArea,
+  SECRET_ROOM_KEY,
   savedAccountIds,
   switchAccountArea,
 } from '@/lib/accounts/areas'
@@ -38,7 +39,7 @@ function wipeLocalData({ keepInvite = false }: Wipe = {}) {
   forgetAllLinks()
   forgetChats()
   forgetDrafts()
-  const small = [PERSON_NOTES_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]
+  const small = [PERSON_NOTES_KEY, SECRET_ROOM_KEY, CLOSED_ONCE_KEY, INVITER_ASKED_KEY]
   for (const key of [...small, ...NOTIFICATION_LEDGERS, ...greetedKeys()]) storage.remove(key)
   forgetContactNames()
 }

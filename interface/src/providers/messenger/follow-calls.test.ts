@@ -136,3 +136,20 @@ it('a call that comes right after a sleep rings on when the server’s time is l
   await new Promise(done => setTimeout(done, 1500))
   expect([incomingCall()?.id, finishCall.mock.calls]).toEqual([id, []])
 })
+
+it('a group’s call falls silent for somebody who is removed while it rings', async () => {
+  const { ann, bob } = here
+  await bob.api.setGroupInvites('everyone')
+  const { id: group } = await ann.api.createGroup('Crew', [bob.id])
+  stop = followCalls(bob, bob.api)
+  await until(() => bob.db.getChannels().some(({ state }) => state === 'joined'))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const id = await ann.api.startCall(group, false)
+  await vi.waitFor(() => expect(incomingCall()?.id).toBe(id))
+  await ann.api.removeMember(group, bob.id)
+  vi.advanceTimersByTime(5000)
+  expect(incomingCall()?.id).toBe(id)
+  vi.advanceTimersByTime(6000)
+  await vi.waitFor(() => expect(incomingCall()).toBeNull())
+  await ann.api.finishCall(id, 0, true)
+})

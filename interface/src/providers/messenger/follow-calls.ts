@@ -16,6 +16,8 @@ const RINGS_MS = 45_000
 const PROBE_EVERY_MS = 5000
 /** A timer sleeps with the device. */
 const LOOK_MS = 1000
+/** The line may be dead before anybody knows, and whoever was removed from a group hears of its calls no more. */
+const CHECK_MS = 10_000
 
 /** Lets calls from others ring here, until the answer is called. */
 export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
@@ -60,8 +62,11 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     if (status !== 'active' || elsewhere) endRing(id)
   }
 
+  let checkedAt = 0
+
   /** What rings may have ended while nobody listened. `activeCall` says nothing of it when its request fails, too. */
   async function checkRing() {
+    checkedAt = performance.now()
     const id = incomingCall()?.id
     if (!id) return
     const columns = 'id, conversation_id, status, answered_device'
@@ -93,7 +98,11 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     const now = performance.now()
     // Only once: after a sleep the server's time may jump while a new call rings.
     const before = Math.max(0, serverNow() - call.startedAt)
-    if (rang.id !== call.id) rang = { id: call.id, before, since: now, at: Date.now() }
+    if (rang.id !== call.id) {
+      rang = { id: call.id, before, since: now, at: Date.now() }
+      checkedAt = now
+    }
+    if (now - checkedAt >= CHECK_MS) void checkRing()
     // Also by this device's clock, which can be set back: the other may sleep with the device.
     const passed = rang.before + Math.max(now - rang.since, Date.now() - rang.at)
     const left = RINGS_MS - passed
@@ -106,7 +115,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
     take(row)
     callNews.emit()
   }
-  function returned() {
+  function missed() {
     probe()
     callNews.emit()
   }
@@ -120,7 +129,7 @@ export function followCalls({ db, me }: Remote, api: MessengerApi): () => void {
         { event: 'INSERT', table, hear: hear(begun) },
         { event: 'UPDATE', table, hear: hear(changed) },
       ],
-      { joined: returned, returned },
+      { joined: missed, missed },
     ),
     appActive.subscribe(() => appActive.get() && probe()),
     watchIncomingCall(limitRing),

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { askWhileSeen } from '@/lib/app-active'
 import { wasCancelled } from '@/lib/errors/errors'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
@@ -16,7 +17,7 @@ const RETRY_MS = 4000
 type Source<T> = {
   /** Null: the server has none. */
   ask: (api: MessengerApi, key: string) => Promise<T | null>
-  /** Hears what may change the answer. Without it, each return to the screen asks anew. */
+  /** Hears what may change the answer. Without it, each return to the screen and each minute there ask anew. */
   listen?: (api: MessengerApi, key: string, changed: () => void) => (() => void)[]
   /** Asked until it is known, and then only by what `listen` hears. */
   once?: boolean
@@ -118,7 +119,8 @@ function follow<T>(source: Source<T>, key: string) {
     const retry = () => {
       if (state.get().error !== null) again(api)
     }
-    return [...(listen?.(api, key, changed) ?? []), onNetworkBack(retry), alarms.stopAll]
+    const untold = () => (once ? [] : [askWhileSeen(changed)])
+    return [...(listen?.(api, key, changed) ?? untold()), onNetworkBack(retry), alarms.stopAll]
   }
 
   return {

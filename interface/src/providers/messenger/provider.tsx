@@ -34,10 +34,8 @@ function sendWaiting(api: MessengerApi): () => void {
   void untilLoaded(() => import('./chat/texts')).then(({ followTexts }) => {
     stops?.push(followTexts(api))
   })
-  void untilLoaded(() => import('./chat/left-media')).then(({ bringBackMedia, leaveToOtherTabs }) => {
-    if (!stops) return
-    void bringBackMedia(api)
-    stops.push(leaveToOtherTabs(api))
+  void untilLoaded(() => import('./chat/left-media')).then(({ followLeftMedia }) => {
+    stops?.push(followLeftMedia(api))
   })
   return () => {
     for (const stop of stops ?? []) stop()

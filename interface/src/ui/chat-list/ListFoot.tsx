@@ -44,6 +44,7 @@ export function ListFoot({ model, query, onJoined }: Props) {
   }
 
   if (query && (!entries.length || messages.error !== null)) return <SearchFoot model={model} query={query} />
+  if (offers.coming) return null
   if (entries.length) {
     if (!aloneHere || query || view.shownTab === 'channels') return null
     const { common: meeting } = offers

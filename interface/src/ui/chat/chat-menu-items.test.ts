@@ -36,7 +36,7 @@ it.each<[string, Partial<ChatMenuInput>, string]>([
   ['a person', { peerId: 'anna' }, 'auto-delete protect rename note import report block'],
   ['one’s own bot', { peerId: 'bot', ownBot: true }, 'auto-delete protect rename note import'],
   ['one’s own chat', { saved: true }, 'auto-delete protect import'],
-  ['a group’s member', { kind: 'group', myRole: 'member' }, 'import report leave'],
+  ['a group’s member', { kind: 'group', myRole: 'member' }, 'report leave'],
   [
     'a forum’s admin in a topic',
     { kind: 'group', myRole: 'admin', mayInfo: true, canCreateTopic: true, topicItems, canPost: false },

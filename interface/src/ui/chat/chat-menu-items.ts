@@ -1,5 +1,6 @@
 import type { UiDictionary } from '@/i18n/dictionary'
 import type { Topic } from '@/lib/messenger/areas/topics'
+import { mayImport } from '@/lib/messenger/rights'
 import type { PopoverItem } from '@/ui/kit/popover-item'
 import type { ChatMenuInput } from './menu-inputs'
 
@@ -68,7 +69,8 @@ export function chatMenuItems(input: ChatMenuInput, text: UiDictionary): Popover
         onPress: on.note,
       },
       (kind === 'dm' || kind === 'group') &&
-        canPost !== false && {
+        canPost !== false &&
+        mayImport({ kind, myRole }) && {
           key: 'import',
           icon: 'download-outline',
           label: chatImport.menu,

@@ -19,6 +19,7 @@ async function nextPage() {
   passArea('ann')
   return {
     ...(await import('@/lib/drafts/texts')),
+    ...(await import('@/lib/drafts/begun')),
     ...(await import('@/lib/drafts/albums')),
     ...(await import('@/lib/drafts/album-photos')),
     ...(await import('@/lib/drafts/unsent-texts')),
@@ -29,8 +30,11 @@ async function nextPage() {
 }
 
 it('moves all that waits behind what is there, and it is found there after the next start', async () => {
-  const page = await nextPage()
   const [from, to] = ['c~soups', 'c~general']
+  const before = await nextPage()
+  before.keepBegun(from, () => [{ editing: { id: 'm', body: 'With other words' } }])
+  window.dispatchEvent(new Event('pagehide'))
+  const page = await nextPage()
   const draft = (id: string) => {
     const message = { id, body: id, senderId: 'me', createdAt: '2026-05-04T10:00:00Z', mine: true } as const
     page.keepUnsent(from, { ...message, status: 'failed', replyToId: null })
@@ -52,6 +56,7 @@ it('moves all that waits behind what is there, and it is found there after the n
 
   const next = await nextPage()
   expect([next.readDraft(from), next.readDraft(to)]).toEqual(['', 'there\nbegun'])
+  expect(await next.takeBegun(to, () => true)).toMatchObject({ editing: { body: 'With other words' } })
   expect(next.albumDraftKeys()).toEqual([to])
   expect((await next.loadAlbumDraft(to)).map(({ uri }) => uri)).toEqual(['a', 'b', 'c'])
   const unsent = [...next.readUnsentTexts(), ...(await next.readUnsentMedia())]

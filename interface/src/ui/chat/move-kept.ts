@@ -1,13 +1,14 @@
 import { useEffect } from 'react'
 import { moveAlbumDraft } from '@/lib/drafts/album-photos'
 import { albumDraftKeys, onAlbumDraftsChange } from '@/lib/drafts/albums'
+import { begunEverywhere, moveLeft } from '@/lib/drafts/begun'
 import { chatBegunWith, noteChatBegun } from '@/lib/drafts/people'
 import { onTextDraftsChange, readDraft, textDraftKeys, writeDraft } from '@/lib/drafts/texts'
 import { readChatKey } from '@/lib/messenger/ids'
 import { UNSENT, unsentChanges } from '@/lib/messenger/send-queue'
 import { moveUnsent } from '@/providers/messenger/chat/outbox'
 import type { ChatBody } from './chat-body'
-import { begunKeys, chatInFront, moveBegun, writeBehind } from './writing'
+import { chatInFront, moveBegun, writeBehind } from './writing'
 
 /**
  * Moves all that was begun under one `chatKey` behind what there is under another: text, photos and videos, answer and
@@ -15,6 +16,7 @@ import { begunKeys, chatInFront, moveBegun, writeBehind } from './writing'
  */
 export function moveKept(from: string, to: string) {
   moveBegun(from, to)
+  void moveLeft(from, to)
   moveWritten(from, to)
   moveUnsent(from, to)
 }
@@ -50,7 +52,8 @@ export function useKeptForPerson(body: ChatBody) {
 /** The `chatKey`s under which something was begun, of a chat as a whole and of its topics. */
 function keptKeys(chatId: string): string[] {
   const unsent = [...UNSENT.values()].map(({ chatKey }) => chatKey)
-  const all = new Set([...textDraftKeys(), ...albumDraftKeys(), ...begunKeys(), ...unsent])
+  const begun = begunEverywhere().map(({ place }) => place)
+  const all = new Set([...textDraftKeys(), ...albumDraftKeys(), ...begun, ...unsent])
   return [...all].filter(key => readChatKey(key).conversationId === chatId)
 }
 

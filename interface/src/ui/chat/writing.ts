@@ -53,9 +53,6 @@ export const giveBack = (chatKey: string, text: string) => addToDraft(chatKey, t
 /** Adds a text behind whatever has been typed. */
 export const writeBehind = (chatKey: string, text: string) => addToDraft(chatKey, typed => [typed, text])
 
-/** Every chat and topic in which an answer or an edit was begun. */
-export const begunKeys = () => [...leftBegun.keys()]
-
 /** Where something else was begun already, at least the words of an edit stay. */
 export function moveBegun(from: string, to: string) {
   const begun = leftBegun.get(from)

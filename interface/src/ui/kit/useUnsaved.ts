@@ -1,9 +1,12 @@
+import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm } from '@/lib/dialogs'
+import { askBeforeClosing } from '@/lib/page-guard'
 import { useLeaveGuard } from '@/router/router'
 
 /**
- * While there is unsaved work, whatever would close the screen asks first. What closes by other ways calls the answer.
+ * While there is unsaved work, whatever would close the screen or the page asks first. What closes by other ways calls
+ * the answer.
  */
 export function useUnsaved(changed: boolean) {
   const { common, auth } = useI18n().text
@@ -15,5 +18,6 @@ export function useUnsaved(changed: boolean) {
       common.cancel,
     )
   useLeaveGuard(changed ? ask : null)
+  useEffect(() => (changed ? askBeforeClosing() : undefined), [changed])
   return (leave: () => void) => (changed ? ask(leave) : leave())
 }

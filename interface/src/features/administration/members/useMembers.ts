@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { askWhileSeen } from '@/lib/app-active'
 import type { Member } from '@/lib/messenger/areas/admin'
 import { createPace } from '@/lib/pace'
 import { useAuth } from '@/providers/auth/auth'
@@ -16,7 +17,8 @@ const lists = createFollowed<Member[]>({
     if (!members.length) throw new Error('not_member')
     return members
   },
-  listen: (api, id, changed) => [api.watchMembers(id, changed)],
+  // Nobody tells of their names.
+  listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
   rests: true,
   pace: work => createPace(work, PACE_MS),
 })

@@ -16,6 +16,7 @@ import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
 import { Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { BotApiHelp } from './BotApiHelp'
 import { cleanHandle, HANDLE_LENGTH, isBotHandle, NAME_LENGTH } from './bot-form'
 import css from './manage.module.css'
@@ -103,6 +104,7 @@ function Create({ mine, onCreated, reload }: CreateProps) {
   const [name, setName] = useState('')
   const [typed, setHandle] = useState('')
   const handle = cleanHandle(typed)
+  useUnsaved([name, typed].some(text => text.trim()) && busy === null)
   const ready = name.trim() !== '' && isBotHandle(handle)
 
   /**

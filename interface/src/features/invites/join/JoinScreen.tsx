@@ -96,9 +96,10 @@ function Preview({ preview, token, change, onDead }: Props) {
       onDead()
     })
   }
+  const way = needsApproval ? join.request : isGroup ? channels.join : channels.subscribe
   function press() {
     if (joined) return open(conversationId)
-    const title = needsApproval ? join.request : channels.subscribeFailed
+    const title = needsApproval || isGroup ? way : channels.subscribeFailed
     void attempt(tryToEnter, { title, mark: 'join' })
   }
   async function cancel() {
@@ -107,7 +108,6 @@ function Preview({ preview, token, change, onDead }: Props) {
     haptics.tap()
   }
 
-  const way = needsApproval ? join.request : isGroup ? channels.join : channels.subscribe
   return (
     <Screen
       narrow

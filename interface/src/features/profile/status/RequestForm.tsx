@@ -13,6 +13,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { TILE_COLOR } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { useAttempt } from '@/ui/kit/useAttempt'
+import { useUnsaved } from '@/ui/kit/useUnsaved'
 
 export type Wish = { badge: string | null; link: string; note: string }
 
@@ -34,6 +35,7 @@ export function RequestForm({ state: { checklist, request }, wish, onChange, onS
   const retryAfter = request?.status === 'rejected' ? request.retryAfter : null
   const waits = useByClock(() => (retryAfter && Date.parse(retryAfter) > serverNow() ? retryAfter : null))
   const { badge, link, note } = wish
+  useUnsaved([link, note].some(typed => typed.trim()) && busy === null)
   const ready = badge !== null && !waits && PROOF_LINK.test(link.trim()) && conditions.every(({ met }) => met)
 
   async function send() {

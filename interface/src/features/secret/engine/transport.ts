@@ -5,7 +5,6 @@ import { secureRandomBytes } from '@/lib/crypto/random'
 import { request } from '@/lib/net/request'
 import { every } from '@/lib/timers'
 import { answerOf } from '@/providers/messenger/remote/core/answer'
-import { followStatus } from '@/providers/messenger/remote/core/live'
 import { bytesOf } from './payload'
 import type { SecretChatRow } from './records'
 
@@ -122,7 +121,7 @@ export function makeTransport(db: BackendClient, me: string) {
           .channel(`secret-${me}`)
           .on('postgres_changes', { schema: 'public', event: 'INSERT', table: 'secret_messages' }, heard)
           .on('postgres_changes', { schema: 'public', event: '*', table: 'secret_chats' }, heard)
-          .subscribe(followStatus({ joined: heard, returned: heard }))
+          .subscribe(status => status === 'SUBSCRIBED' && heard())
       }
       void leaving.then(join)
       const stopAsking = every(SYNC_MS, heard)

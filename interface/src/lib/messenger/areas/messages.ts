@@ -89,7 +89,8 @@ export interface MessagesApi {
   listMessages: (conversationId: string, query?: HistoryQuery) => Promise<MessageView[]>
   /**
    * `onPeerRead` gets the time up to which somebody else has read. `onResync`: something may have been missed, read
-   * again; "imported": between and before the known messages stand new ones. `onJoined`: from now on changes arrive.
+   * again; "imported": between and before the known messages stand new ones. `onJoined`: from now on changes arrive,
+   * and when it is `late`, some may have come before. Without it, `onResync` tells that.
    */
   watchMessages: (
     conversationId: string,
@@ -98,7 +99,7 @@ export interface MessagesApi {
     onReaction?: (event: ReactionEvent) => void,
     onPeerRead?: (readAt: string) => void,
     onResync?: (why?: 'imported') => void,
-    onJoined?: () => void,
+    onJoined?: (late: boolean) => void,
   ) => () => void
   toggleReaction: (messageId: string, emoji: string, on: boolean, stickerId?: string | null) => Promise<void>
   /** A send repeated under the same `clientId` stores the message once. Aborted, it isn't repeated by itself. */

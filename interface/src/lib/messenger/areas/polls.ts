@@ -36,10 +36,10 @@ export interface PollsApi {
   closePoll: (messageId: string) => Promise<Poll>
   /** Nobody in an anonymous poll. */
   pollVoters: (messageId: string) => Promise<PollVoter[]>
-  /** `onJoined`: from now on votes are heard. */
+  /** `onMissed`: there may be votes that nobody told of. */
   watchPolls: (
     conversationId: string,
     listener: (update: PollUpdate) => void,
-    onJoined?: () => void,
+    onMissed?: () => void,
   ) => () => void
 }

@@ -7,10 +7,10 @@ export interface TranslationsApi {
     messageIds: string[],
     language: string,
   ) => Promise<{ found: Record<string, string>; done: string[] }>
-  /** `onReady`: from now on translations arrive; read what came before. */
+  /** `onMissed`: some may have come that nobody told of: ask for those that lack. */
   watchTranslations: (
     language: string,
     listener: (messageId: string, text: string) => void,
-    onReady?: () => void,
+    onMissed?: () => void,
   ) => () => void
 }

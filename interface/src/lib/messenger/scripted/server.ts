@@ -113,7 +113,7 @@ export function createScriptedServer() {
         link.join(() => {
           if (left) return
           chats.add(listener)
-          onJoined?.()
+          onJoined?.(true)
         })
         return () => {
           left = true

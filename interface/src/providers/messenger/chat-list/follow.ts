@@ -157,10 +157,10 @@ export function followMessenger(
     run.request()
   }
 
-  const askWhileSeen = () => inForeground() && run.request()
+  const askIfSeen = () => inForeground() && run.request()
 
   function poll() {
-    if (passedSince(run.startedAt(), now()) >= POLL_AGE_MS) askWhileSeen()
+    if (passedSince(run.startedAt(), now()) >= POLL_AGE_MS) askIfSeen()
   }
 
   list.startOver()
@@ -174,7 +174,7 @@ export function followMessenger(
     onNetworkBack(onBack),
     every(POLL_MS, poll),
     every(SWEEP_EVERY_MS, sweep),
-    keepPresence(list, askWhileSeen, clock.later),
+    keepPresence(list, askIfSeen, clock.later),
     link.close,
     alarms.stopAll,
   ]

@@ -55,6 +55,20 @@ describe('history', () => {
     expect([focused.now().loading, texts(focused)]).toEqual([true, []])
   })
 
+  it('on a device that knows nothing of it begins where the reading goes on, though that is further up than a page', async () => {
+    await write(5)
+    await now.server.connect('ann').markRead('c')
+    await pass(10)
+    await write(120)
+    const chat = now.page.open('c')
+    const lengths = new Set<number>()
+    chat.room.state.subscribe(() => lengths.add(chat.now().messages.length))
+    await pass(100)
+    const { messages, entryReadAt } = chat.now()
+    const firstUnread = messages.findIndex(({ createdAt }) => createdAt > entryReadAt!)
+    expect([messages[firstUnread]!.body, firstUnread, [...lengths]]).toEqual(['b0', 5, [125]])
+  })
+
   it('brings back what a wrong time took away', async () => {
     await write(3)
     const { serverClock } = await import('@/lib/server-time')

@@ -6,7 +6,7 @@ import { CHAT_CACHE } from '@/lib/messenger/open-chats'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { onNetworkBack } from '@/lib/net-wake'
 import { momentNow } from '@/lib/server-time'
-import { every, later, passedSince } from '@/lib/timers'
+import { every, later, passedSince, pause } from '@/lib/timers'
 import type { CatchUp } from './catch-up'
 import { holdConversation, refreshQuietly } from './conversation'
 import { createPages } from './pages'
@@ -20,6 +20,7 @@ import { keepingMine } from './turns'
 const FULL_SIDE = 150
 const RETRY_MS = 2500
 const REFRESH_MS = 30_000
+const OLDER_WAIT_MS = 1500
 
 type Messages = readonly MessageView[]
 
@@ -31,7 +32,7 @@ export function createHistory(
   room: Room,
   reads: ReadMarks,
   catchUp: CatchUp,
-  listen: (joined: () => void) => () => void,
+  listen: (missed: () => void) => () => void,
 ) {
   const { chatId, topic, key } = room
   let retried = false
@@ -54,6 +55,18 @@ export function createHistory(
     if (around && page.length - 1 - place >= FULL_SIDE) showOldStretch(room, answer)
     else showNewest(room, answer)
     room.set({ loading: false, failed: false })
+  }
+
+  /** With more unread messages than a page has, reading would begin in the middle of them. */
+  async function withUnread(page: Messages, readAt: string | null): Promise<Messages> {
+    const isUnread = ({ createdAt }: MessageView) => Date.parse(createdAt) > Date.parse(readAt ?? '')
+    const [oldest] = page
+    const theirs = page.find(({ mine, imported }) => !mine && !imported)
+    if (!oldest || !theirs || !isUnread(oldest) || !isUnread(theirs)) return page
+    const older = room.around.api.listMessages(chatId, { before: oldest.createdAt, topic })
+    // Nobody waits long for it: the newest are there.
+    const late = pause(OLDER_WAIT_MS).then((): Messages => [])
+    return [...(await Promise.race([older.catch(() => []), late])), ...page]
   }
 
   /** One load, with the live changes that follow it. The answer ends both. */
@@ -88,7 +101,9 @@ export function createHistory(
       const loaded = await Promise.all([page, readAt, isFirst && answer]).catch(() => null)
       if (!wanted()) return false
       if (!loaded) return fail()
-      const [messages, myReadAt, first] = loaded
+      const [newest, myReadAt, first] = loaded
+      const messages = newest && !around ? await withUnread(newest, myReadAt) : newest
+      if (!wanted()) return false
       const known = isFirst ? first || undefined : room.now().conversation
       if (messages) apply(keepMine(messages), { asked, askedAt: askedAt(), around }, known?.peerReadAt)
       room.set({ entryReadAt: myReadAt ?? known?.myReadAt ?? null })
@@ -99,7 +114,6 @@ export function createHistory(
       if (conversation) {
         holdConversation(room, conversation, myReadAt)
         room.set({ entryReadAt: myReadAt ?? conversation.myReadAt ?? null })
-        room.change(shown => markReadUpTo(shown, conversation.peerReadAt ?? ''))
       }
       // What is still to be sent there doesn't keep it.
       if (conversation || messages?.length) room.set({ missingFor: null })
@@ -125,7 +139,7 @@ export function createHistory(
     }
 
     const secondLook = createSecondLook(room, take())
-    const stops = [listen(secondLook.joined), secondLook.stop, every(REFRESH_MS, refresh), refill()]
+    const stops = [listen(secondLook.wish), secondLook.stop, every(REFRESH_MS, refresh), refill()]
     reads.due(true)
     return () => {
       current = false

@@ -1,4 +1,5 @@
 import { loadAllTexts } from '@/i18n/start'
+import { askWhileSeen } from '@/lib/app-active'
 import { isUnsentMediaGone, readUnsentMedia } from '@/lib/drafts/unsent-media'
 import { isUnsentTextGone } from '@/lib/drafts/unsent-texts'
 import { untilLoaded } from '@/lib/late-code'
@@ -14,7 +15,7 @@ import { outboxOf } from './outbox'
  * Media that were on their way when the page was closed or the account left stand in their chats as not sent, unless
  * they arrived after all.
  */
-export async function bringBackMedia(api: MessengerApi) {
+async function bringBackMedia(api: MessengerApi) {
   const stillMine = accountScope(api)
   async function findSent(chatKey: string, draftId: string, file: string) {
     const sent = await api.messageWithFile(file).catch(() => null)
@@ -45,7 +46,7 @@ const failed = (draftId: string) => {
 }
 
 /** Or what another tab has sent or given up would stand here as not sent for good. */
-export function leaveToOtherTabs(api: MessengerApi): () => void {
+function leaveToOtherTabs(api: MessengerApi): () => void {
   const stillMine = accountScope(api)
   return listsAnswered.subscribe(async () => {
     for (const draftId of [...UNSENT.keys()]) {
@@ -58,4 +59,17 @@ export function leaveToOtherTabs(api: MessengerApi): () => void {
       DRAFT_SEND_IDS.delete(draftId)
     }
   })
+}
+
+/** What earlier pages have left unsent, and from then on what other tabs leave, send or give up. */
+export function followLeftMedia(api: MessengerApi): () => void {
+  let reading = bringBackMedia(api)
+  const readAgain = () => {
+    // Without locks nobody knows what another tab still sends. Two readings at once would both find the same.
+    if (navigator.locks) reading = reading.then(() => bringBackMedia(api))
+  }
+  const stops = [askWhileSeen(readAgain), leaveToOtherTabs(api)]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }

@@ -20,8 +20,8 @@ const ECHO_MS = 5000
 type Follow = {
   catchUp: CatchUp
   hear: HearChanges
-  /** A channel hears from now on. */
-  joined: () => void
+  /** Reactions and votes may have come before a channel heard them. */
+  missed: () => void
   resync: () => void
   readAnew: () => void
 }
@@ -30,7 +30,7 @@ type Follow = {
 export function listen(
   room: Room,
   reads: ReadMarks,
-  { catchUp, hear, joined, resync, readAnew }: Follow,
+  { catchUp, hear, missed, resync, readAnew }: Follow,
 ): () => void {
   const { chatId, topic } = room
   const { api, me } = room.around
@@ -111,13 +111,13 @@ export function listen(
         if (why === 'imported') readAnew()
         else resync()
       }),
-      mine(() => {
-        chatDiag('rt:joined', chatId)
+      mine(late => {
+        chatDiag('rt:joined', chatId, { late })
         void catchUp.run()
-        joined()
+        if (late) missed()
       }),
     ),
-    api.watchPolls(chatId, mine(followPoll), mine(joined)),
+    api.watchPolls(chatId, mine(followPoll), mine(missed)),
     api.watchTyping(
       chatId,
       mine(typing => {

@@ -23,11 +23,11 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
   const reads = createReadMarks(room)
   const { hear, ...changes } = createChanges(room)
   const catchUp = createCatchUp(room, reads, hear)
-  const history = createHistory(room, reads, catchUp, joined =>
+  const history = createHistory(room, reads, catchUp, missed =>
     listen(room, reads, {
       catchUp,
       hear,
-      joined,
+      missed,
       resync: returns.resync,
       readAnew: () => void readAnew(room),
     }),

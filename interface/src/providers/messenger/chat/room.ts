@@ -60,9 +60,11 @@ export type Around = {
 }
 
 /** A server may tell how far the others have read, but not which messages: older pages come without it. */
-function withReads(change: Partial<RoomState>, readAt: string | null): Partial<RoomState> {
-  if (!readAt || !change.messages) return change
-  return { ...change, messages: markReadUpTo(change.messages, readAt) }
+function withReads(now: RoomState, change: Partial<RoomState>, heardRead: string | null): Partial<RoomState> {
+  if (!change.messages && !change.conversation) return change
+  const { messages, conversation } = { ...now, ...change }
+  const readAt = laterOf(conversation?.peerReadAt ?? null, heardRead)
+  return { ...change, messages: readAt ? markReadUpTo(messages, readAt) : messages }
 }
 
 type Place = Pick<Room, 'key' | 'chatId' | 'topic' | 'around'>
@@ -138,8 +140,7 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
 
     set(given: Partial<RoomState>) {
       const now = state.get()
-      const { peerReadAt = null } = given.conversation ?? now.conversation ?? {}
-      const change = withReads(given, laterOf(peerReadAt, room.heardRead))
+      const change = withReads(now, given, room.heardRead)
       if (change.messages) change.messages = withoutMessages(change.messages, room.gone)
       const names = Object.keys(change) as (keyof RoomState)[]
       if (names.some(name => change[name] !== now[name])) state.set({ ...now, ...change })

@@ -22,8 +22,8 @@ function wasCounted(before: Messages, now: Messages) {
 }
 
 /**
- * Reads the newest messages once more when a live channel has joined: nobody was told of the reactions and votes given
- * since the first picture was read.
+ * Reads the newest messages once more when a live channel has joined late: nobody was told of the reactions and votes
+ * given since the first picture was read.
  */
 export function createSecondLook(room: Room, firstPicture: Promise<boolean>) {
   const { chatId, topic } = room
@@ -56,7 +56,7 @@ export function createSecondLook(room: Room, firstPicture: Promise<boolean>) {
   }
 
   return {
-    joined: () => wait(JOINING_MS),
+    wish: () => wait(JOINING_MS),
     stop() {
       ended = true
       stopWaiting()

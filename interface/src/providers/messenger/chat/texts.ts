@@ -1,3 +1,4 @@
+import { askWhileSeen } from '@/lib/app-active'
 import {
   isUnsentTextGone,
   onUnsentTextsRestored,
@@ -156,6 +157,8 @@ export function followTexts(api: MessengerApi): () => void {
   takeUpAll()
   onUnsentTextsRestored(takeUpAll)
   const stops = [
+    // A tab that was closed meanwhile has left its own.
+    askWhileSeen(takeUpAll),
     onNetworkBack(() => {
       if (stillMine()) sendAgain(true)
     }),

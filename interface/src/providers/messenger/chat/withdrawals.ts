@@ -82,9 +82,10 @@ async function remove(taken: TakenBack, api: MessengerApi): Promise<string | nul
   }
 }
 
-/** Goes on with what an earlier start has not seen deleted. */
+/** Goes on with what an earlier start, or a tab that is closed by now, has not seen deleted. */
 export function takeBackLeft(api: MessengerApi) {
   for (const taken of readTakenBack()) {
+    if (takenBack.has(taken.draftId)) continue
     // After a power cut it may have gone out once more before this was known.
     const isUnderWay = underWay.has(taken.draftId)
     withdraw(taken.draftId)

@@ -28,6 +28,7 @@ it('brings texts and photos, each to its own side, and tells an open chat once t
   const [onInsert, onResync] = [vi.fn(), vi.fn()]
   const stop = bob.api.watchMessages(chat, onInsert, undefined, undefined, undefined, onResync)
   await listening(bob)
+  onResync.mockClear()
   const mine = row('hers', { mine: true, author: 'Ann L.', replyKey: 'his' })
   expect(await ann.api.importMessages(chat, 'telegram', [row('his'), mine])).toEqual({
     inserted: 2,

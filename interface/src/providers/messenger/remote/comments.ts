@@ -157,9 +157,7 @@ export function comments({ db, me }: Remote) {
       const filter = `message_id=eq.${postId}`
       const watch = (topic: string, table: string) =>
         openLive(db, `${topic}:${postId}`, [{ event: '*', table, filter, hear: listener }], {
-          // What came between the first answer and now was heard by nobody.
-          joined: listener,
-          returned: listener,
+          missed: listener,
         })
       const stops = [watch('comments', 'post_comments')]
       if (flags.commentReactions) stops.push(watch('comment-reactions', 'comment_reactions'))

@@ -140,8 +140,7 @@ it('hears of new messages, and of everything after the line was down', async () 
   const heard: unknown[][] = []
   const stop = bob.api.watchConversations((...told) => heard.push(told))
   await listening(bob)
-  // It was read while nobody listened yet.
-  expect(heard.splice(0)).toEqual([[]])
+  heard.length = 0
   await say(ann, 'Now?')
   await until(() => heard.some(([, preview]) => preview))
   expect(heard.find(([, preview]) => preview)![1]).toMatchObject({

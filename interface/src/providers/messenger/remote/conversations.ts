@@ -165,9 +165,7 @@ export function conversations({ db, me }: Remote) {
       }
       const stops = [
         openLive(db, 'conversations', [...wishes, renamed], {
-          // What came between the first answer and now was heard by nobody.
-          joined: () => listener(),
-          returned() {
+          missed() {
             listener()
             ownNews.emit(null)
           },
@@ -178,7 +176,11 @@ export function conversations({ db, me }: Remote) {
         const table = 'message_hidden'
         const hear = (row: Row) => tell({ table, event: 'INSERT', row })
         const filter = `user_id=eq.${me.id}`
-        stops.push(openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }]))
+        stops.push(
+          openLive(db, 'list-hidden', [{ event: 'INSERT', table, filter, hear }], {
+            missed: () => listener(),
+          }),
+        )
       }
       return () => {
         for (const stop of stops) stop()
@@ -207,7 +209,7 @@ export function conversations({ db, me }: Remote) {
           hear: row => isNews(row, answers.get(conversationId)) && listener(),
         },
       ]
-      return openLive(db, `members:${conversationId}`, wishes, { returned: listener })
+      return openLive(db, `members:${conversationId}`, wishes, { missed: listener })
     },
     async getConversation(conversationId, { quiet = false, strict = false } = {}) {
       const muted = isMuted(conversationId)

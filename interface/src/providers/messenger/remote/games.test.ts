@@ -28,7 +28,7 @@ it('is played by two, move by move', async () => {
 
   const heard: GameSession[] = []
   const stop = ann.api.watchGame(id, game => heard.push(game))
-  await until(() => heard.length > 0)
+  await listening(ann)
   await bob.api.joinGame(id, 'ttt')
   await until(() => heard.at(-1)?.status === 'active')
   expect(heard.at(-1)).toMatchObject({ names: ['Ann Lee', 'Bob Ray'], mySeat: 0, version: 1, turn: 0 })

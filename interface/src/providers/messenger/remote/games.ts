@@ -91,7 +91,7 @@ export function games({ db, me }: Remote) {
       // Moves from before it worked, and from while it didn't.
       const catchUp = () => void getGame(gameId).then(tell, () => {})
       const wish = { event: 'UPDATE', table: 'game_sessions', filter: `id=eq.${gameId}`, hear } as const
-      const stop = openLive(db, `game:${gameId}`, [wish], { joined: catchUp, returned: catchUp })
+      const stop = openLive(db, `game:${gameId}`, [wish], { missed: catchUp })
       return () => {
         over = true
         stop()

@@ -119,7 +119,7 @@ export function invites({ db }: Remote) {
           { ...wish, event: 'INSERT' },
           { ...wish, event: 'UPDATE' },
         ],
-        { returned: listener },
+        { missed: listener },
       )
     },
   } satisfies InvitesApi

@@ -41,11 +41,11 @@ export const pins = ({ db }: Remote) =>
         told = pinned
         listener(pinned)
       }
-      const returned = () => {
+      const missed = () => {
         told = undefined
         listener(null)
       }
       const topic = `pinned:${conversationId}:${topicId ?? 'chat'}`
-      return openLive(db, topic, [{ event: 'UPDATE', ...place, hear }], { returned })
+      return openLive(db, topic, [{ event: 'UPDATE', ...place, hear }], { missed })
     },
   }) satisfies PinsApi

@@ -120,7 +120,7 @@ export function polls(remote: Remote) {
     closePoll: messageId => change('close_poll', { p_message: messageId }),
     pollVoters: async messageId =>
       listOf(await answerOf(db.rpc('poll_voters', { p_message: messageId }))).map(row => voterOf(row as Row)),
-    watchPolls(conversationId, listener, joined) {
+    watchPolls(conversationId, listener, onMissed) {
       const hear = ({ message_id, counts, voters, closed_at, ...own }: Row) => {
         if (message_id)
           listener({
@@ -133,7 +133,7 @@ export function polls(remote: Remote) {
       }
       const filter = `conversation_id=eq.${conversationId}`
       return openLive(db, `polls:${conversationId}`, [{ event: 'UPDATE', table: 'polls', filter, hear }], {
-        joined,
+        missed: onMissed,
       })
     },
   } satisfies PollsApi

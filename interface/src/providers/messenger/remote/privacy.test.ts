@@ -11,9 +11,8 @@ it('reads and follows what the other one sets, and asks an older backend only on
   const stop = ann.api.watchChatPrivacy(chat, privacy => told.push(privacy))
   await listening(ann)
   await bob.api.setAutoDelete(chat, 3600)
-  await until(() => told.length > 0)
-  expect(told).toEqual([{ autoDeleteSeconds: 3600, protected: false }])
-  expect(await ann.api.chatPrivacy(chat)).toEqual(told[0])
+  await until(() => told.at(-1)?.autoDeleteSeconds === 3600)
+  expect(await ann.api.chatPrivacy(chat)).toEqual({ autoDeleteSeconds: 3600, protected: false })
 
   server.cutSockets()
   await bob.api.setChatProtected(chat, true)

@@ -40,14 +40,14 @@ export function privacy({ db }: Remote) {
         if ('auto_delete_seconds' in row || 'protected' in row) listener(privacyOf(row))
       }
       // A chat that was protected meanwhile would stay open to copying.
-      const returned = () =>
+      const missed = () =>
         void chatPrivacy(conversationId).then(
           now => now && listener(now),
           () => {},
         )
       const filter = `id=eq.${conversationId}`
       const wish = { event: 'UPDATE', table: 'conversations', filter, hear } as const
-      return openLive(db, `privacy:${conversationId}`, [wish], { returned })
+      return openLive(db, `privacy:${conversationId}`, [wish], { missed })
     },
     async setAutoDelete(conversationId, seconds) {
       await answerOf(db.rpc('set_auto_delete', { p_conversation: conversationId, p_seconds: seconds ?? 0 }))

@@ -10,6 +10,7 @@ it('makes, changes and ends topics, and hears of it', async () => {
   const changed = vi.fn()
   const stop = ann.api.watchTopics(group, changed)
   await listening(ann)
+  changed.mockClear()
   const food = await ann.api.createTopic(group, 'Food')
   await ann.api.createTopic(group, 'Rules', true)
   await ann.api.renameTopic(food, 'Meals')
@@ -37,12 +38,15 @@ it('shows what is pinned in the chat and in a topic, also after the line was dow
     return (await good(ann.db.from('messages').insert(row).select('id').single())).id as string
   }
   const [plan, list] = [await write('Plan', null), await write('List', topic)]
+  // Or what was done until now is heard as well.
+  await server.advance(0)
   const told: unknown[] = []
   const stops = [
     ann.api.watchPinned(group, id => told.push(['chat', id])),
     ann.api.watchPinned(group, id => told.push(['topic', id]), topic),
   ]
   await listening(ann)
+  told.length = 0
   await ann.api.pinMessage(list)
   await until(() => told.length === 1)
   await ann.api.setTopics(group, false)

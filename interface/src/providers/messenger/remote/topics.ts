@@ -34,7 +34,7 @@ export function topics({ db }: Remote) {
     watchTopics(id, listener) {
       const filter = `conversation_id=eq.${id}`
       const wish = { event: '*' as const, table: 'conversation_topics', filter, hear: () => listener() }
-      return openLive(db, `topics:${id}`, [wish], { returned: listener })
+      return openLive(db, `topics:${id}`, [wish], { missed: listener })
     },
     setTopics: (id, on) => call('set_topics', { p_conversation: id, p_on: on }),
   } satisfies TopicsApi

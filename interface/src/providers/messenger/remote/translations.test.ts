@@ -1,6 +1,6 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { good, until } from '../../../../../server/testing'
-import { twoPeople } from './core/testing'
+import { listening, twoPeople } from './core/testing'
 
 const here = twoPeople()
 beforeAll(() => here.server.limit('messages', 1000))
@@ -27,9 +27,8 @@ it('reads many at once, and hears of new ones', async () => {
   expect([Object.keys(found), done.sort()]).toEqual([[ids[84]], [ids[0], ids[84]].sort()])
 
   const heard = vi.fn()
-  const ready = vi.fn()
-  const stop = ann.api.watchTranslations('en', heard, ready)
-  await until(() => ready.mock.calls.length === 1)
+  const stop = ann.api.watchTranslations('en', heard)
+  await listening(ann)
   await translate(ids[1]!, 'kk', 'Мәтін 1')
   await translate(ids[1]!, 'en', 'Text 1')
   await until(() => heard.mock.calls.length > 0)

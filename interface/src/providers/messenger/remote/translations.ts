@@ -33,7 +33,7 @@ export function translations({ db }: Remote) {
         done: [...new Set(rows.map(row => row.message_id as string))],
       }
     },
-    watchTranslations(language, listener, onReady) {
+    watchTranslations(language, listener, onMissed) {
       const hear = ({ message_id, body }: Row) => {
         if (message_id && typeof body === 'string') listener(message_id, body)
       }
@@ -43,7 +43,7 @@ export function translations({ db }: Remote) {
         filter: `language=eq.${language}`,
         hear,
       } as const
-      return openLive(db, `translations:${language}`, [wish], { joined: onReady, returned: onReady })
+      return openLive(db, `translations:${language}`, [wish], { missed: onMissed })
     },
   } satisfies TranslationsApi
 }

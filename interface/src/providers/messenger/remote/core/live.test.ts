@@ -35,3 +35,29 @@ test('of many changes of one moment the first come at once and the others togeth
   expect(heard).toHaveLength(45)
   vi.useRealTimers()
 })
+
+test.each([
+  ['something changed since it was opened', { quiet_ms: 4000 }, 2000, true],
+  ['something changed just before, when its module was still loading', { quiet_ms: 4000 }, 1500, true],
+  ['nothing has changed for long', { quiet_ms: 30_000 }, 2000, false],
+  ['the server doesn’t say', {}, 0, true],
+])('joining a channel tells to read anew: %s', (_, response, ms, expected) => {
+  vi.useFakeTimers()
+  let report = (_: string) => {}
+  const channel = {
+    joinPush: { receivedResp: { status: 'ok', response } },
+    subscribe(tell: typeof report) {
+      report = tell
+    },
+  }
+  const db = { channel: () => channel, removeChannel: async () => {} } as unknown as BackendClient
+  const missed = vi.fn()
+  openLive(db, 'members:1', [], { missed })
+  vi.advanceTimersByTime(ms)
+  report('SUBSCRIBED')
+  expect(missed).toHaveBeenCalledTimes(Number(expected))
+  report('CHANNEL_ERROR')
+  report('SUBSCRIBED')
+  expect(missed).toHaveBeenCalledTimes(Number(expected) + 1)
+  vi.useRealTimers()
+})

@@ -1,6 +1,7 @@
 import type { BackendClient } from '@/lib/backend/client'
+import { slowLink } from '@/lib/net/link-quality'
 import { cleanNames } from '@/lib/text/safety'
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import { freshTopic } from '@/providers/messenger/fresh-topic'
 
 // biome-ignore lint/suspicious/noExplicitAny: rows are whatever the backend's tables hold
@@ -15,14 +16,15 @@ export type RowWish = {
   hear(row: Row, old: Row): void
 }
 
-/** When joining takes longer, what was read meanwhile may be old by then. */
-const LATE_MS = 1000
+/** What shows may have been asked for so long before its channel was opened. */
+const READ_BEFORE_MS = 3000
+const SLOWLY_READ_MS = 20_000
 
 type LiveReports = {
-  /** It works for the first time. */
-  joined?(): void
-  /** It works again, or only after a while: what happened meanwhile is lost, so read it anew. */
-  returned?(): void
+  /** Changes may have been lost, before it worked or in a break: read anew. */
+  missed?(): void
+  /** It works for the first time, in place of the first `missed`. */
+  joined?(late: boolean): void
 }
 
 const MOMENT_MS = 100
@@ -51,12 +53,18 @@ function endMoment() {
   for (const tell of all) queueMicrotask(tell)
 }
 
+/** How long nothing had changed of what this channel hears when it joined. A server that doesn't say may have told others. */
+function quietFor({ joinPush }: ReturnType<BackendClient['channel']>): number {
+  const answer = joinPush.receivedResp as { response?: { quiet_ms?: number } } | null
+  return answer?.response?.quiet_ms ?? 0
+}
+
 /** Hears changes of rows on a channel of its own, named after `topic` ("messages:<id>"). The answer leaves it. */
 export function openLive(
   db: BackendClient,
   topic: string,
   wishes: readonly RowWish[],
-  reports: LiveReports = {},
+  { missed, joined }: LiveReports = {},
 ): () => void {
   const channel = db.channel(freshTopic(`kiv:${topic}`))
   let left = false
@@ -67,25 +75,18 @@ export function openLive(
       }),
     )
   }
-  channel.subscribe(followStatus(reports))
+  const openedAt = Date.now()
+  let hasJoined = false
+  channel.subscribe(status => {
+    if (status !== 'SUBSCRIBED') return
+    const readBefore = slowLink() ? SLOWLY_READ_MS : READ_BEFORE_MS
+    const late = hasJoined || quietFor(channel) <= passedSince(openedAt) + readBefore
+    if (joined && !hasJoined) joined(late)
+    else if (late) missed?.()
+    hasJoined = true
+  })
   return () => {
     left = true
     void db.removeChannel(channel)
-  }
-}
-
-/** Tells a first join from a return, for whoever opens a channel without `openLive`. */
-export function followStatus({ joined, returned }: LiveReports): (status: string) => void {
-  const began = performance.now()
-  let state: 'new' | 'joined' | 'broken' = 'new'
-  return status => {
-    if (status !== 'SUBSCRIBED') {
-      state = 'broken'
-      return
-    }
-    const isLate = !joined && performance.now() - began > LATE_MS
-    if (state === 'broken' || (state === 'new' && isLate)) returned?.()
-    if (state === 'new') joined?.()
-    state = 'joined'
   }
 }

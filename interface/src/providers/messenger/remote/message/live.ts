@@ -117,7 +117,7 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
               },
             },
           ],
-          { joined: onJoined, returned: () => onResync?.() },
+          { joined: onJoined, missed: () => onResync?.() },
         ),
         ear.stop,
       ]
@@ -128,10 +128,18 @@ export function watching(remote: Remote): Pick<MessagesApi, 'watchMessages'> {
               onUpdate?.({ id: message_id, body: '', editedAt: null, deleted: true }),
             )
         }
+        const table = 'message_hidden'
+        const missed = async () => {
+          const { data } = await db.from(table).select().eq('conversation_id', conversationId)
+          data?.forEach(hear)
+        }
         stops.push(
-          openLive(db, `hidden:${conversationId}`, [
-            { event: 'INSERT', table: 'message_hidden', filter: `user_id=eq.${me.id}`, hear },
-          ]),
+          openLive(
+            db,
+            `hidden:${conversationId}`,
+            [{ event: 'INSERT', table, filter: `user_id=eq.${me.id}`, hear }],
+            { missed },
+          ),
         )
       }
       return () => {
