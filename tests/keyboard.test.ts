@@ -270,6 +270,19 @@ test('from post to post, and to a post’s buttons', async () => {
     .waitFor()
 })
 
+test('a post that goes gives the keyboard to the next one, as a whole', async () => {
+  const page = await openApp({ path: '/browse' })
+  await page.getByRole('tab', { name: 'All', exact: true }).click()
+  const posts = () => page.getByRole('article').evaluateAll(all => all.map(post => post.dataset.post))
+  await page.getByRole('article').nth(2).waitFor()
+  const before = await posts()
+  await press(page, 'Tab*2 ArrowDown ContextMenu Enter')
+  await expect.poll(posts).not.toContain(before[1])
+  const left = await posts()
+  const next = before.slice(1).find(post => left.includes(post))
+  await expect.poll(() => page.locator(':focus').getAttribute('data-post')).toBe(next)
+})
+
 test('an album that was sent leaves one in the field', async () => {
   const page = await openApp({ path: '/chats?chat=c-family' })
   await writingIn(page).waitFor()

@@ -1865,6 +1865,7 @@ export const ar: UiDictionary = {
     transferAsk: 'هل تريد نقل الملكية إلى {name}؟',
     transferCopy: 'ستنتقل الملكية إلى {name}. وتبقى أنت مسؤولًا، ولا يستطيع إعادتها إليك إلا {name}.',
     transferDone: 'انتقلت الملكية إلى {name}',
+    demoted: '{name} لم يعد مسؤولًا. لمنحه صلاحيات، عيّنه مسؤولًا من جديد.',
   },
   handle: {
     title: 'عنوان الدردشة',

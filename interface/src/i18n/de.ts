@@ -1928,6 +1928,7 @@ export const de: UiDictionary = {
     transferAsk: 'An {name} übertragen?',
     transferCopy: '{name} wird Besitzer. Du bleibst Admin, und nur {name} kann den Besitz zurückgeben.',
     transferDone: 'Neuer Besitzer: {name}',
+    demoted: '{name} ist nicht mehr Admin. Rechte gibt es erst wieder nach einer neuen Ernennung.',
   },
   handle: {
     title: 'Adresse der Unterhaltung',

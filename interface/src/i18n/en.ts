@@ -1885,6 +1885,7 @@ export const en: UiDictionary = {
     transferAsk: 'Transfer to {name}?',
     transferCopy: '{name} becomes the owner. You stay an admin, and only {name} can give ownership back.',
     transferDone: '{name} is now the owner',
+    demoted: '{name} is no longer an admin. To give them rights, make them an admin again.',
   },
   handle: {
     title: 'Conversation address',

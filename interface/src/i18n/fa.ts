@@ -1875,6 +1875,7 @@ export const fa: UiDictionary = {
     transferAsk: 'به {name} واگذار شود؟',
     transferCopy: '{name} مالک می‌شود. شما مدیر می‌مانید و فقط {name} می‌تواند مالکیت را برگرداند.',
     transferDone: 'حالا {name} مالک است',
+    demoted: '{name} دیگر مدیر نیست. برای دادن اختیارات، اول دوباره او را مدیر کنید.',
   },
   handle: {
     title: 'نشانی گفتگو',

@@ -1892,6 +1892,7 @@ export const kk: UiDictionary = {
     transferAsk: '{name} чаттың иесі болсын ба?',
     transferCopy: '{name} чаттың иесі болады. Сіз әкімші болып қаласыз, иелікті тек {name} қайтара алады.',
     transferDone: 'Енді иесі — {name}',
+    demoted: '{name} енді әкімші емес. Құқық беру үшін алдымен қайтадан әкімші етіңіз.',
   },
   handle: {
     title: 'Чат мекенжайы',

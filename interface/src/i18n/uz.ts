@@ -1898,6 +1898,7 @@ export const uz: UiDictionary = {
     transferAsk: 'Chat {name}ga topshirilsinmi?',
     transferCopy: '{name} chat egasi boʻladi. Siz admin boʻlib qolasiz, egalikni faqat {name} qaytara oladi.',
     transferDone: '{name} endi chat egasi',
+    demoted: '{name} endi admin emas. Huquq berish uchun avval uni qayta admin qiling.',
   },
   handle: {
     title: 'Chat manzili',
