@@ -755,6 +755,7 @@ export const ar: UiDictionary = {
     micOff: 'الميكروفون مغلق',
     noPeerAudio: 'لا صوت من الطرف الآخر',
     titleFallback: 'مكالمة',
+    othersLeft: 'غادر الجميع',
   },
   chat: {
     stickerSuggestHint: 'أرسل الملصق بدل الإيموجي. اضغط مطولًا لإرفاقه بالإيموجي',

@@ -786,6 +786,7 @@ export const de: UiDictionary = {
     micOff: 'Mikrofon aus',
     noPeerAudio: 'kein Ton von der anderen Seite',
     titleFallback: 'Anruf',
+    othersLeft: 'Alle anderen sind gegangen',
   },
   chat: {
     stickerSuggestHint:

@@ -763,6 +763,7 @@ export const en: UiDictionary = {
     micOff: 'microphone off',
     noPeerAudio: 'no audio from the other side',
     titleFallback: 'Call',
+    othersLeft: 'Everyone else has left',
   },
   chat: {
     stickerSuggestHint: 'Send the sticker instead of the emoji. Long press to attach it to the emoji',

@@ -788,6 +788,7 @@ export const fr: UiDictionary = {
     micOff: 'micro coupé',
     noPeerAudio: 'aucun son de l’autre côté',
     titleFallback: 'Appel',
+    othersLeft: 'Tous les autres sont partis',
   },
   chat: {
     stickerSuggestHint:

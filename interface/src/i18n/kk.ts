@@ -766,6 +766,7 @@ export const kk: UiDictionary = {
     micOff: 'микрофон өшірулі',
     noPeerAudio: 'сұхбаттасыңыз естілмейді',
     titleFallback: 'Қоңырау',
+    othersLeft: 'Қалғандардың бәрі шығып кетті',
   },
   chat: {
     stickerSuggestHint: 'Смайл орнына стикер жіберу. Басып тұрсаңыз, смайлға тіркеледі',

@@ -768,6 +768,7 @@ export const ky: UiDictionary = {
     micOff: 'микрофон өчүк',
     noPeerAudio: 'маектешиңиздин үнү угулбайт',
     titleFallback: 'Чалуу',
+    othersLeft: 'Калгандардын баары чыгып кетти',
   },
   chat: {
     stickerSuggestHint: 'Смайликтин ордуна стикер жөнөтүңүз. Смайликке тиркөө үчүн басып туруңуз',

@@ -765,6 +765,7 @@ export const pt: UiDictionary = {
     micOff: 'microfone desligado',
     noPeerAudio: 'não dá para ouvir a outra pessoa',
     titleFallback: 'Ligação',
+    othersLeft: 'Todos os outros saíram',
   },
   chat: {
     stickerSuggestHint: 'Enviar a figurinha no lugar do emoji. Segure para juntar a figurinha ao emoji',

@@ -761,6 +761,7 @@ export const ru = {
     micOff: 'микрофон выключен',
     noPeerAudio: 'собеседника не слышно',
     titleFallback: 'Звонок',
+    othersLeft: 'Все остальные вышли',
   },
   chat: {
     stickerSuggestHint: 'Отправить наклейку вместо смайла. Долгое нажатие — приложить к смайлу',

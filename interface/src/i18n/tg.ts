@@ -771,6 +771,7 @@ export const tg: UiDictionary = {
     micOff: 'микрофон хомӯш',
     noPeerAudio: 'овози ҳамсуҳбат намеояд',
     titleFallback: 'Занг',
+    othersLeft: 'Ҳамаи дигарон баромаданд',
   },
   chat: {
     stickerSuggestHint: 'Ба ҷойи эмодзи стикер фиристодан. Пахш карда истед, то ба эмодзи замима шавад',

@@ -764,6 +764,7 @@ export const tr: UiDictionary = {
     micOff: 'mikrofon kapalı',
     noPeerAudio: 'karşı taraftan ses gelmiyor',
     titleFallback: 'Arama',
+    othersLeft: 'Diğer herkes ayrıldı',
   },
   chat: {
     stickerSuggestHint: 'Emoji yerine çıkartmayı gönderir. Emojiye iliştirmek için basılı tutun',

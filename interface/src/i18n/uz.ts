@@ -766,6 +766,7 @@ export const uz: UiDictionary = {
     micOff: 'mikrofon oʻchirilgan',
     noPeerAudio: 'suhbatdosh eshitilmayapti',
     titleFallback: 'Qoʻngʻiroq',
+    othersLeft: 'Qolganlarning hammasi chiqib ketdi',
   },
   chat: {
     stickerSuggestHint: 'Emoji oʻrniga stiker yuborish. Emojiga biriktirish uchun bosib turing',
