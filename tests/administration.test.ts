@@ -92,28 +92,25 @@ test('what somebody may do comes and goes with their rights, on every screen tha
   }
   await promote()
 
-  const [chat, about, list, rights] = await Promise.all([
+  const [chat, about, list] = await Promise.all([
     open(bob, `/chat/${group.id}`),
     open(bob, `/about/${group.id}`),
     open(bob, `/chats?chat=${channel.id}`),
-    open(ann, `/rights/${group.id}?user=${bob.id}`),
   ])
   const offered = [
     chat.getByRole('button', { name: 'Unpin' }),
     about.getByText('Invite link'),
     about.getByText('Add a description'),
     list.getByText('Draft:'),
-    // A member is appointed there.
-    button(rights, 'Save'),
   ]
   const shown = async () => (await Promise.all(offered.map(each => each.count()))).map(Boolean)
   await list.getByRole('main').getByPlaceholder('Message').fill('Half a post')
   await list.getByRole('button', { name: 'Close chat' }).click()
-  await expect.poll(shown).toEqual(offered.map(() => true))
+  await expect.poll(shown).toEqual([true, true, true, true])
   await demote()
-  await expect.poll(shown).toEqual(offered.map(() => false))
+  await expect.poll(shown).toEqual([false, false, false, false])
   await promote()
-  await expect.poll(shown).toEqual(offered.map(() => true))
+  await expect.poll(shown).toEqual([true, true, true, true])
 })
 
 test('the blocked are listed, or why they can’t be, and let back in', async () => {
@@ -153,6 +150,22 @@ test('a line that is cut between the two steps of an appointment leaves an admin
   await page.getByRole('heading', { name: 'Administrators' }).waitFor()
   expect((await role()).rights).toEqual(['post', 'edit', 'delete', 'invite', 'members', 'info', 'pin'])
   await page.getByText('Admin · 6/7').waitFor()
+})
+
+test('who is no longer an admin is named where their rights can’t be saved, and can be appointed anew', async () => {
+  const { id } = await place('Hikes')
+  const setRole = (p_role: string) =>
+    good(ann.db.rpc('set_member_role', { p_conversation: id, p_user: bob.id, p_role }))
+  await setRole('admin')
+  const page = await open(ann, `/rights/${id}?user=${bob.id}`)
+  await page.route('**/rpc/set_member_rights', async route => {
+    await setRole('member')
+    await route.continue()
+  })
+  await button(page, 'Save').click()
+  await page.getByRole('dialog').getByText('Bob Ray is no longer an admin').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Make admin').waitFor()
 })
 
 test('whoever leaves while something is saved stays where they went', async () => {

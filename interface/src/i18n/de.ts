@@ -786,6 +786,7 @@ export const de: UiDictionary = {
     micOff: 'Mikrofon aus',
     noPeerAudio: 'kein Ton von der anderen Seite',
     titleFallback: 'Anruf',
+    othersLeft: 'Alle anderen sind gegangen',
   },
   chat: {
     stickerSuggestHint:
@@ -1928,6 +1929,7 @@ export const de: UiDictionary = {
     transferAsk: 'An {name} übertragen?',
     transferCopy: '{name} wird Besitzer. Du bleibst Admin, und nur {name} kann den Besitz zurückgeben.',
     transferDone: 'Neuer Besitzer: {name}',
+    demoted: '{name} ist nicht mehr Admin. Rechte gibt es erst wieder nach einer neuen Ernennung.',
   },
   handle: {
     title: 'Adresse der Unterhaltung',

@@ -18,10 +18,10 @@ function tellOtherPages(conversationId: string): () => void {
   return end
 }
 
-/** Another page of this device is in a call, and decides what becomes of those that ring from other chats. */
-export async function isBusyElsewhere(conversationId: string): Promise<boolean> {
+/** Another page of this device is in a call, and decides what becomes of those that ring from chats `besides` its own. */
+export async function isBusyElsewhere(besides?: string): Promise<boolean> {
   const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
-  const isOther = (name = '') => name.startsWith(LOCK) && name !== LOCK + conversationId
+  const isOther = (name = '') => name.startsWith(LOCK) && name !== LOCK + besides
   return !heldCalls.get().length && held.some(({ name }) => isOther(name))
 }
 
