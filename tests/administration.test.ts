@@ -152,6 +152,22 @@ test('a line that is cut between the two steps of an appointment leaves an admin
   await page.getByText('Admin · 6/7').waitFor()
 })
 
+test('who is no longer an admin is named where their rights can’t be saved, and can be appointed anew', async () => {
+  const { id } = await place('Hikes')
+  const setRole = (p_role: string) =>
+    good(ann.db.rpc('set_member_role', { p_conversation: id, p_user: bob.id, p_role }))
+  await setRole('admin')
+  const page = await open(ann, `/rights/${id}?user=${bob.id}`)
+  await page.route('**/rpc/set_member_rights', async route => {
+    await setRole('member')
+    await route.continue()
+  })
+  await button(page, 'Save').click()
+  await page.getByRole('dialog').getByText('Bob Ray is no longer an admin').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Make admin').waitFor()
+})
+
 test('whoever leaves while something is saved stays where they went', async () => {
   const { id } = await place('Late news')
   const page = await open(ann, `/members/${id}?filter=admins`)

@@ -228,7 +228,6 @@ test('a message higher than the window is shown, also as it arrives', async () =
     },
     { path: '/chat/tall' },
   )
-  page.setDefaultTimeout(10_000)
   await front(page).getByText('First:').waitFor()
   await page.evaluate(() => {
     window.scripted.write('tall', 'anna', `Second: ${'We met by the old bridge. '.repeat(300)}`)

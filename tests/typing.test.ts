@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, expect, test } from 'vitest'
-import { closeApp, closePages, openApp } from './support/app'
+import { closeApp, closePages, newPerson, openApp } from './support/app'
 import { writingIn } from './support/open-chat'
 
 afterEach(closePages)
@@ -211,3 +211,43 @@ test('a letter that takes AltGr is written, not taken for a command', async () =
   expect(await taken()).toEqual([false, false, false])
   expect(await page.evaluate(() => document.activeElement!.matches('input, textarea'))).toBe(true)
 })
+
+const LATE_MS = 1500
+
+/** Presses that lead to a field. */
+const ways: Record<string, [path: string, press: (page: Page) => Promise<void>]> = {
+  'the search, from another tab': ['/settings', page => page.keyboard.press('Control+k')],
+  'a new group': [
+    '/chats',
+    async page => {
+      await button(page, 'New circle')
+      await button(page, 'Group')
+    },
+  ],
+  'a new folder': ['/chats', page => button(page, 'New folder')],
+  'a new note': ['/space', page => button(page, 'New note')],
+}
+
+test.each(
+  Object.entries(ways).flatMap(([name, way]) => [1000, 420].map(width => [name, width, ...way] as const)),
+)(
+  'whoever types at once writes the first word into %s, though its files are late (%i px)',
+  async (_, width, path, press) => {
+    const context = await newPerson({ width, height: 800 })
+    await context.route(/assets\/(?!index|start|en)[^/]*\.js/, async route => {
+      await new Promise(done => setTimeout(done, LATE_MS))
+      await route.continue().catch(() => {})
+    })
+    const page = await openApp({ context, path })
+    await page.getByRole('tablist').first().waitFor()
+    await press(page)
+    await page.keyboard.type('Anna Lee', { delay: 20 })
+    const written = () =>
+      page.evaluate(() => {
+        const field = document.activeElement as HTMLInputElement
+        return field.value ?? field.textContent.trim()
+      })
+    await expect.poll(written).toBe('Anna Lee')
+    expect(page.errors).toEqual([])
+  },
+)

@@ -766,6 +766,7 @@ export const kk: UiDictionary = {
     micOff: 'микрофон өшірулі',
     noPeerAudio: 'сұхбаттасыңыз естілмейді',
     titleFallback: 'Қоңырау',
+    othersLeft: 'Қалғандардың бәрі шығып кетті',
   },
   chat: {
     stickerSuggestHint: 'Смайл орнына стикер жіберу. Басып тұрсаңыз, смайлға тіркеледі',
@@ -1794,6 +1795,7 @@ export const kk: UiDictionary = {
     groupAction: 'Топ',
     chooseTitle: 'Не құрамыз?',
     chooseCopy: 'Топ — ортақ әңгіме. Арна — тек сіз жазатын лента.',
+    groupsSection: 'Топтар',
   },
   share: {
     title: 'Velmo-ға жіберу',
@@ -1891,6 +1893,7 @@ export const kk: UiDictionary = {
     transferAsk: '{name} чаттың иесі болсын ба?',
     transferCopy: '{name} чаттың иесі болады. Сіз әкімші болып қаласыз, иелікті тек {name} қайтара алады.',
     transferDone: 'Енді иесі — {name}',
+    demoted: '{name} енді әкімші емес. Құқық беру үшін алдымен қайтадан әкімші етіңіз.',
   },
   handle: {
     title: 'Чат мекенжайы',

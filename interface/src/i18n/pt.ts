@@ -765,6 +765,7 @@ export const pt: UiDictionary = {
     micOff: 'microfone desligado',
     noPeerAudio: 'não dá para ouvir a outra pessoa',
     titleFallback: 'Ligação',
+    othersLeft: 'Todos os outros saíram',
   },
   chat: {
     stickerSuggestHint: 'Enviar a figurinha no lugar do emoji. Segure para juntar a figurinha ao emoji',
@@ -1797,6 +1798,7 @@ export const pt: UiDictionary = {
     groupAction: 'Grupo',
     chooseTitle: 'O que vamos criar?',
     chooseCopy: 'Um grupo é uma conversa de todos. Um canal é um feed em que só você publica.',
+    groupsSection: 'Grupos',
   },
   share: {
     title: 'Enviar para o Velmo',
@@ -1897,6 +1899,8 @@ export const pt: UiDictionary = {
     transferCopy:
       'A conversa passa a ser de {name}. Você continua como administrador, e só {name} pode devolvê-la.',
     transferDone: 'Agora a conversa é de {name}',
+    demoted:
+      '{name} não é mais administrador. Para dar permissões, torne essa pessoa administradora de novo.',
   },
   handle: {
     title: 'Endereço da conversa',

@@ -771,6 +771,7 @@ export const tg: UiDictionary = {
     micOff: 'микрофон хомӯш',
     noPeerAudio: 'овози ҳамсуҳбат намеояд',
     titleFallback: 'Занг',
+    othersLeft: 'Ҳамаи дигарон баромаданд',
   },
   chat: {
     stickerSuggestHint: 'Ба ҷойи эмодзи стикер фиристодан. Пахш карда истед, то ба эмодзи замима шавад',
@@ -1805,6 +1806,7 @@ export const tg: UiDictionary = {
     groupAction: 'Гурӯҳ',
     chooseTitle: 'Чӣ месозем?',
     chooseCopy: 'Гурӯҳ — суҳбати умумӣ. Канал — лентае, ки дар он танҳо шумо менависед.',
+    groupsSection: 'Гурӯҳҳо',
   },
   share: {
     title: 'Фиристодан ба Velmo',
@@ -1904,6 +1906,7 @@ export const tg: UiDictionary = {
     transferCopy:
       '{name} соҳиб мешавад. Шумо админ мемонед ва ҳуқуқи соҳибро танҳо {name} баргардонда метавонад.',
     transferDone: 'Акнун {name} соҳиб аст',
+    demoted: '{name} дигар админ нест. Барои додани ҳуқуқ аввал аз нав админ таъин кунед.',
   },
   handle: {
     title: 'Суроғаи чат',

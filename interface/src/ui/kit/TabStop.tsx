@@ -54,6 +54,20 @@ const CHOSEN = '[aria-selected="true"], [aria-checked="true"], [aria-current]'
 const wholeOf = (item: HTMLElement): HTMLElement =>
   item.parentElement!.closest<HTMLElement>('[data-item]') ?? item
 
+/**
+ * Where the keyboard goes on when this control is gone: beside it in the same message, then from message to message.
+ * Several may go at once, as all posts of a channel do.
+ */
+function nextTo(item: HTMLElement, items: readonly HTMLElement[]): HTMLElement[] {
+  const whole = wholeOf(item)
+  const at = items.indexOf(item)
+  const inside = item === whole ? [] : [items[at + 1], items[at - 1], whole]
+  const wholes = items.filter(each => wholeOf(each) === each)
+  const place = wholes.indexOf(whole)
+  const others = [...wholes.slice(place + 1), ...wholes.slice(0, Math.max(0, place)).reverse()]
+  return [...inside.filter(each => each && whole.contains(each)), ...others] as HTMLElement[]
+}
+
 /** Where a key leads from a control of the area, or from the area itself; in a menu from one end to the other. */
 function itemFor(key: string, area: HTMLElement, from: HTMLElement, turns?: boolean) {
   const items = itemsOf(area)
@@ -99,7 +113,7 @@ export function TabStop(props: Props) {
 function Area({ ref, takesFocus, scrolls = false, main, start = 'first', children, ...rest }: Props) {
   const box = useRef<HTMLDivElement>(null)
   const inside = useRef(false)
-  /** The control that had the focus last, and those beside it, which follow when it is gone. */
+  /** The control that had the focus last, and those that follow when it is gone. */
   const near = useRef<readonly HTMLElement[]>([])
   const [stop] = useState<Stop>(() => ({}))
   useImperativeHandle(ref, () => box.current!)
@@ -122,7 +136,7 @@ function Area({ ref, takesFocus, scrolls = false, main, start = 'first', childre
     const at = items.indexOf(item)
     // A control that waits for an answer is none of them for a while.
     if (at < 0) return
-    near.current = [item, items[at + 1], items[at - 1]].filter(each => each !== undefined)
+    near.current = [item, ...nextTo(item, items)]
   })
 
   // React hears nothing of the focus that a closing dialog gives back.
@@ -144,21 +158,28 @@ function Area({ ref, takesFocus, scrolls = false, main, start = 'first', childre
       inside.current = false
       area.tabIndex = 0
     }
+    // What goes may be drawn by a part of the list, of which this view hears nothing.
+    const follow = new MutationObserver(() => {
+      const [last] = near.current
+      if (inside.current && last?.isConnected) note(last)
+      else if (last && !last.isConnected && latestStop() === area) come()
+    })
+    follow.observe(area, { childList: true, subtree: true })
     area.addEventListener('focusin', onFocus)
     area.addEventListener('focusout', onBlur)
     return () => {
       area.removeEventListener('focusin', onFocus)
       area.removeEventListener('focusout', onBlur)
+      follow.disconnect()
       visited = visited.filter(other => other !== area)
+      // The last row has taken the list along.
+      if (area.contains(document.activeElement)) queueMicrotask(focusLatestStop)
     }
   }, [note, main])
 
   useLayoutEffect(() => {
-    const [last] = near.current
     // What it opened with had to wait for its controls.
     if (document.activeElement === box.current && box.current!.matches(':focus-visible')) come()
-    if (inside.current && last?.isConnected) note(last)
-    else if (last && !last.isConnected && latestStop() === box.current) come()
   })
   useLayoutEffect(() => {
     const area = box.current!

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
+import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { loadAllTexts } from '@/i18n/start'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
@@ -6,6 +6,7 @@ import { lateCode, patiently, whyMissing } from '@/lib/late-code'
 import { onNetworkBack } from '@/lib/net-wake'
 import { createStore, useStore } from '@/lib/store'
 import { whenAnswered } from '@/lib/timers'
+import { typeAhead } from '@/lib/type-ahead'
 
 // Views whose module loads when they are first drawn, and that stand there at once from then on: what waits in a
 // `Suspense` shows up to 300 ms late. `warm` loads one before anybody wants it. Only what fills a screen or a pane may
@@ -54,12 +55,18 @@ async function failureOf(start: () => Promise<void>, again = true): Promise<Fail
   }
 }
 
+/** The first letters of whoever types at once are for the view, too. */
+function useTypeAhead(comes: boolean) {
+  useLayoutEffect(() => (comes ? typeAhead() : undefined), [comes])
+}
+
 /** What fills a screen or a pane; `Until` stands there meanwhile. Without a line its boundary says so. */
 export function lazyScreen<Props extends object>(load: Load<Props>, Until?: ComponentType<Props>) {
   const { view, start, warm } = late(load, 'later')
   function LazyScreen(props: Props) {
     const { View } = useStore(view)
     const [failure, fail] = useState<{ error: unknown }>()
+    useTypeAhead(!View)
     useEffect(() => {
       if (!view.get().View)
         return whenAnswered(
@@ -120,6 +127,7 @@ export function lazySheet<Props extends Sheet>(load: Load<Props>, closes: Closes
     const { View } = useStore(view)
     const [failure, fail] = useState<Failure | null>(null)
     const open = Boolean(closes(props))
+    useTypeAhead(open && !View)
     const end = useEffectEvent((failure: Failure | null) => {
       fail(failure)
       const close = closes(props)

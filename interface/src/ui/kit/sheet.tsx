@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useCallback, useRef } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { later } from '@/lib/timers'
+import { typeAhead } from '@/lib/type-ahead'
 import { Glass } from '@/ui/backdrop/Glass'
 import type { IconName } from './glyphs'
 import { Icon } from './Icon'
@@ -133,6 +134,7 @@ export function useSheetPick(close: (picked: boolean) => void) {
     close(true)
     requestAnimationFrame(runPending)
     later(NO_FRAME_MS, runPending)
+    later(NO_FRAME_MS, typeAhead())
   }
   return { pick, runPending }
 }

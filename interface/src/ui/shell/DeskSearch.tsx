@@ -40,16 +40,23 @@ function useSearchKey(search: () => void) {
   }, [])
 }
 
+function openSearch() {
+  router.showTab('(tabs)/chats')
+  signalChats('search')
+}
+
+/** The key in a narrow window, which has no bar across its top. */
+export function SearchKey() {
+  useSearchKey(openSearch)
+  return null
+}
+
 /** Searches the chats tab from any tab. Where the bar is short, a button leads to that tab's own field. */
 export function DeskSearch() {
   const { common } = useStartI18n().text
   const query = useDeskQuery()
   const input = useRef<TextInputElement>(null)
 
-  const openSearch = () => {
-    router.showTab('(tabs)/chats')
-    signalChats('search')
-  }
   useSearchKey(() => {
     // A field that the style sheet hides can't take the focus.
     if (input.current?.getClientRects().length) input.current.focus()

@@ -3,6 +3,7 @@ import { useAuth } from '@/providers/auth/auth'
 import { useSelectMode } from '@/providers/messenger/select-mode'
 import { TabScreens } from '@/router/tab-screens'
 import { BottomBar } from './BottomBar'
+import { SearchKey } from './DeskSearch'
 import { TopBar } from './TopBar'
 
 /** The tab screens, and the bar that fits the window. */
@@ -13,7 +14,7 @@ export function TabShell() {
   if (!loading && !profile) return null
   return (
     <>
-      {wide && <TopBar />}
+      {wide ? <TopBar /> : <SearchKey />}
       <TabScreens />
       {!wide && !selecting && <BottomBar />}
     </>

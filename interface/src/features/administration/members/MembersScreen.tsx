@@ -76,7 +76,7 @@ function Members({ id, filter, title }: Props) {
   const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
-    const params = { id, user: member.id, promote: '1' }
+    const params = { id, user: member.id }
     if (filter === 'pick') router.replace({ pathname: '/rights/[id]', params })
     else open(member)
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { askConfirm, notice } from '@/lib/dialogs'
+import { hasDbCode } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
 import type { Member } from '@/lib/messenger/areas/admin'
 import type { AdminRight, ConversationKind } from '@/lib/messenger/records/conversation'
@@ -25,7 +26,7 @@ import css from './RightsScreen.module.css'
 import { RIGHT_ROWS } from './right-rows'
 import { useMembers } from './useMembers'
 
-/** What an admin may do; with `promote` a member becomes one. */
+/** What an admin may do; a member becomes one here. */
 export function RightsScreen() {
   const id = textOf(useParams().id)
   const { rights } = useI18n().text
@@ -41,7 +42,7 @@ function Rights({ id }: { id: string }) {
   const params = useParams()
   const { members, me, kind, error, reload } = useMembers(id)
   const target = members?.find(member => member.id === textOf(params.user))
-  const appointing = textOf(params.promote) === '1' && target?.role === 'member'
+  const appointing = target?.role === 'member'
   // The editor is gone by then where the target has become the owner.
   const stillHere = useStillHere()
   const leave = () => {
@@ -111,15 +112,25 @@ function Editor({ id, kind, target, me, appointing, reload, leave }: EditorProps
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
-  const offered = appointing ? rightsOf(me).filter(right => right !== 'admins') : namedRightsOf(target)
+  // Somebody else may demote them meanwhile: the switches must not jump under the hand that is about to save.
+  const [had] = useState(appointing ? null : namedRightsOf(target))
+  const usual = had ?? rightsOf(me).filter(right => right !== 'admins')
+  const offered = appointing ? usual : namedRightsOf(target)
   const chosen = touched ?? offered
+
+  /** Whoever asks is refused with the same word when it is they who are no admin. */
+  async function sayWhoIsNone(error: unknown) {
+    const members = hasDbCode(error, 'not_admin') ? await api.listMembers(id) : []
+    const isNone = members.some(member => member.id === target.id && member.role === 'member')
+    throw isNone ? new Error(fill(rights.demoted, { name: target.displayName })) : error
+  }
 
   async function save() {
     const kept = appointing ? [] : rightsOf(target).filter(right => !listed.includes(right))
     // Once the role is set, the member's own rights would stand here.
     touch(chosen)
     if (appointing) await api.setMemberRole(id, target.id, 'admin')
-    await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])])
+    await api.setMemberRights(id, target.id, [...new Set([...chosen, ...kept])]).catch(sayWhoIsNone)
   }
 
   async function press() {

@@ -42,8 +42,7 @@ export function useMemberActions(
     if (await attempt(work, { mark })) haptics.tap()
   }
 
-  const openRights = (user: string, promote = '') =>
-    router.push({ pathname: '/rights/[id]', params: promote ? { id, user, promote } : { id, user } })
+  const openRights = (user: string) => router.push({ pathname: '/rights/[id]', params: { id, user } })
 
   function askToRemove(member: Member) {
     const remove = () => void change(member, () => api.removeMember(id, member.id).then(() => left(member)))
@@ -83,7 +82,7 @@ export function useMemberActions(
               icon: 'shield-checkmark-outline',
               label: members.promote,
               hint: members.promoteHint,
-              onPress: () => openRights(userId, '1'),
+              onPress: () => openRights(userId),
             },
           ]
     const out: SheetAction[] = [

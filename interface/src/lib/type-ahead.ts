@@ -1,0 +1,64 @@
+import { isEditable } from './keys'
+import { isLocked } from './lock/lock'
+import { later } from './timers'
+
+/** What has come takes the focus a moment later. */
+const SETTLES_MS = 150
+
+/** How many views that somebody has asked for are on their way. */
+let coming = 0
+let typed = ''
+let stopSettling = () => {}
+
+const turnAway = () => {
+  typed = ''
+}
+
+function hear(event: KeyboardEvent) {
+  const { key } = event
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
+  if (isCommand || isEditable(event.target) || isLocked()) return
+  if (/^(Tab|Escape|Arrow)/.test(key)) turnAway()
+  // Before any letter a space presses what has the focus.
+  if (key.length === 1 && (typed || key !== ' ')) typed += key
+  else if (typed && key === 'Backspace') typed = typed.slice(0, -1)
+  else if (!typed || key !== 'Enter') return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function handOver({ target }: FocusEvent) {
+  if (!typed || !isEditable(target)) return
+  const words = { inputType: 'insertText', data: typed, bubbles: true, cancelable: true }
+  turnAway()
+  // Whoever gave it the focus may choose its text first.
+  queueMicrotask(() => {
+    if (target.dispatchEvent(new InputEvent('beforeinput', words)))
+      document.execCommand('insertText', false, words.data)
+  })
+}
+
+function end() {
+  removeEventListener('keydown', hear, true)
+  // No field has come: an open chat takes what is typed, from its first letter on.
+  if (typed) document.body.dispatchEvent(new KeyboardEvent('keydown', { key: typed[0], bubbles: true }))
+  turnAway()
+  removeEventListener('focusin', handOver)
+  removeEventListener('pointerdown', turnAway, true)
+}
+
+/**
+ * For a view that somebody has asked for and that isn't there yet: until the answer is called, what they type waits
+ * for its field.
+ */
+export function typeAhead(): () => void {
+  stopSettling()
+  coming++
+  addEventListener('keydown', hear, true)
+  addEventListener('focusin', handOver)
+  addEventListener('pointerdown', turnAway, true)
+  return () => {
+    coming--
+    if (!coming) stopSettling = later(SETTLES_MS, end)
+  }
+}
