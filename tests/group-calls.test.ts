@@ -78,7 +78,7 @@ test('a call that I refuse on one device rings on none of mine, and goes on for 
   expect(await Promise.all([bob, again, late, eve].map(page => rings(page).count()))).toEqual([0, 0, 0, 1])
 }, 60_000)
 
-test('while one page of mine is in a call, a group’s call rings on none of them', async () => {
+test('while one page of mine is in a call, a group’s call rings on none of them, and none calls', async () => {
   const dm = await good(people.ann.db.rpc('open_dm', { p_other: people.bob.id }))
   const [ann, bob] = await Promise.all([people.ann, people.bob].map(each => openCaller(server, each, dm)))
   const [eve, dan] = await Promise.all([open('eve'), open('dan')])
@@ -92,6 +92,9 @@ test('while one page of mine is in a call, a group’s call rings on none of the
   await rings(dan).waitFor()
   await dan.waitForTimeout(1000)
   expect(await Promise.all([bob!, second].map(page => rings(page).count()))).toEqual([0, 0])
+  await press(second, 'Voice call')
+  await says(second, 'You are already on a call')
+  await press(second, 'Done')
 
   await Promise.all([bob!, eve].map(hangUp))
   await rings(dan).waitFor({ state: 'detached' })
@@ -112,7 +115,9 @@ test('whoever hangs up on a broken line ends a call that still rings, and never 
   await hangUpCutOff()
   await bob.waitForTimeout(3000)
   expect(await running()).toBe(1)
-  await Promise.all([bob, eve].map(hangUp))
+  await hangUp(bob)
+  await says(eve, 'Everyone else has left')
+  await hangUp(eve)
 
   await press(ann, 'Voice call')
   await Promise.all([bob, eve].map(page => rings(page).waitFor()))

@@ -283,6 +283,20 @@ test('a post that goes gives the keyboard to the next one, as a whole', async ()
   await expect.poll(() => page.locator(':focus').getAttribute('data-post')).toBe(next)
 })
 
+test('a screen that opens at once has the keyboard, and gives it back to the row that led there', async () => {
+  const page = await openApp({ path: '/settings' })
+  const row = page.getByRole('button', { name: 'Notifications and Sounds' })
+  await row.waitFor()
+  await page.waitForLoadState('networkidle')
+  await page.keyboard.press('Tab')
+  await row.focus()
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/settings-notifications')
+  await expect.poll(() => page.locator(':focus').count()).toBe(1)
+  await page.goBack()
+  await expect.poll(() => row.evaluate(node => node === document.activeElement)).toBe(true)
+})
+
 test('an album that was sent leaves one in the field', async () => {
   const page = await openApp({ path: '/chats?chat=c-family' })
   await writingIn(page).waitFor()

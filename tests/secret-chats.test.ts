@@ -150,6 +150,29 @@ test('two people talk, compare their key, and closing erases it all for both', a
   expect(theirs.errors).toEqual([])
 })
 
+test('words that stand in the field outlive a look elsewhere, and the browser asks before it takes them', async () => {
+  const { mine, theirs } = await openChat()
+  const field = mine.getByTestId('secret-input')
+  await field.fill('Half a sentence')
+  await mine.getByRole('button', { name: 'Close', exact: true }).click()
+  await field.waitFor({ state: 'detached' })
+  const asked = mine.waitForEvent('dialog')
+  await mine.evaluate(() => setTimeout(() => location.reload()))
+  const question = await asked
+  expect(question.type()).toBe('beforeunload')
+  await question.dismiss()
+  await mine.goForward()
+  await expect.poll(() => field.inputValue()).toBe('Half a sentence')
+
+  // What can be sent no more holds no page.
+  await theirs.getByRole('button', { name: 'More' }).click()
+  await theirs.getByRole('button', { name: 'Close secret chat' }).click()
+  await theirs.getByRole('button', { name: 'Close secret chat' }).last().click()
+  await mine.getByText('The other person closed this secret chat').waitFor()
+  await mine.reload()
+  await mine.getByText('The other person closed this secret chat').waitFor()
+})
+
 test('whoever signs out takes no secret chat along, and leaves none open', async () => {
   const { mine, theirs } = await openChat()
   await write(mine, 'Bye')

@@ -59,6 +59,7 @@ test('an edit that is being typed opens in no other tab, goes on after a crash, 
     )
   const first = await openTab()
   await first.getByRole('article').getByText('Helo').waitFor()
+  await writingIn(first).fill('draft')
   await reachIntoChat(first)
   await first.evaluate(() => window.openChat.set({ editing: window.openChat.now().session.messages[0]! }))
   await writingIn(first).fill('Hello')
@@ -66,18 +67,32 @@ test('an edit that is being typed opens in no other tab, goes on after a crash, 
   const second = await openTab()
   await second.getByRole('article').getByText('Helo').waitFor()
   await second.waitForTimeout(1500)
-  expect(await writingIn(second).inputValue()).toBe('')
+  expect(await writingIn(second).inputValue()).toBe('draft')
+  await second.close()
 
+  // The disk never got the draft, and its copy comes late.
+  await first.evaluate(() => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('velmo.draft')) localStorage.removeItem(key)
+  })
   await first.goto('chrome://crash').catch(() => {})
   await first.close()
+  await context.addInitScript(() => {
+    const { set } = Object.getOwnPropertyDescriptor(IDBRequest.prototype, 'onsuccess')!
+    Object.defineProperty(IDBOpenDBRequest.prototype, 'onsuccess', {
+      set(run) {
+        set!.call(this, (event: Event) => setTimeout(() => run.call(this, event), 1500))
+      },
+    })
+  })
   const third = await openTab()
   await expect.poll(() => writingIn(third).inputValue()).toBe('Hello')
   await third.getByRole('main').getByRole('button', { name: 'Cancel' }).click()
   await third.waitForTimeout(1000)
   await third.reload()
   await third.getByRole('article').getByText('Helo').waitFor()
-  await third.waitForTimeout(500)
-  expect(await writingIn(third).inputValue()).toBe('')
+  await third.waitForTimeout(2000)
+  expect(await writingIn(third).inputValue()).toBe('draft')
 })
 
 test('the reload for a newer build waits for an edit on its way, and the one being typed goes on after it', async () => {

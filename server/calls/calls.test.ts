@@ -267,6 +267,19 @@ test('whoever loses the right to a call leaves its room at once', async () => {
   expect(await statusOf(left)).toBe('missed')
 })
 
+test('whoever takes a stranger’s call knows them from then on', async () => {
+  const [pal, shy] = await Promise.all([server.join('calling'), server.join('talking')])
+  const both = await good(pal.db.rpc('open_dm', { p_other: shy.id }))
+  const settings = { p_show_last_seen: null, p_send_read_receipts: null, p_who_can_message: 'known' }
+  const call = await ring(both, pal)
+  await enter(pal, both, call)
+  await shy.db.rpc('set_privacy', settings)
+  const again = () => word(pal.db.from('call_sessions').insert({ conversation_id: both }))
+  expect(await again()).toBe('cannot_post')
+  await enter(shy, both, call)
+  expect(await again()).toBeNull()
+})
+
 test('in a group that staff have frozen no call rings any more', async () => {
   const call = await ring(room)
   await server.own(query => query('insert into app.frozen values ($1)', [room]))

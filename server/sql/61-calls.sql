@@ -132,6 +132,8 @@ begin
   set empty_at = null, talk_at = coalesce(talk_at, case when 1 < (
     select count(distinct user_id) from app.call_seats s where s.call_id = call) then app.now() end)
   where t.call_id = call;
+  -- Whoever talks with a stranger knows them.
+  update app.direct_chats set opened_by = null where conversation_id = running.conversation_id and opened_by <> app.me();
 end $$;
 grant execute on function app.take_seat(uuid, text) to authenticated;
 

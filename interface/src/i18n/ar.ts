@@ -755,6 +755,7 @@ export const ar: UiDictionary = {
     micOff: 'الميكروفون مغلق',
     noPeerAudio: 'لا صوت من الطرف الآخر',
     titleFallback: 'مكالمة',
+    othersLeft: 'غادر الجميع',
   },
   chat: {
     stickerSuggestHint: 'أرسل الملصق بدل الإيموجي. اضغط مطولًا لإرفاقه بالإيموجي',
@@ -1767,6 +1768,7 @@ export const ar: UiDictionary = {
     groupAction: 'مجموعة',
     chooseTitle: 'ماذا تريد أن تنشئ؟',
     chooseCopy: 'المجموعة حديث مشترك. والقناة صفحة تنشر فيها أنت وحدك.',
+    groupsSection: 'المجموعات',
   },
   share: {
     title: 'إرسال إلى Velmo',

@@ -763,6 +763,7 @@ export const en: UiDictionary = {
     micOff: 'microphone off',
     noPeerAudio: 'no audio from the other side',
     titleFallback: 'Call',
+    othersLeft: 'Everyone else has left',
   },
   chat: {
     stickerSuggestHint: 'Send the sticker instead of the emoji. Long press to attach it to the emoji',
@@ -1786,6 +1787,7 @@ export const en: UiDictionary = {
     groupAction: 'Group',
     chooseTitle: 'What are we creating?',
     chooseCopy: 'A group is a shared conversation. A channel is a feed only you post to.',
+    groupsSection: 'Groups',
   },
   share: {
     title: 'Send to Velmo',

@@ -758,6 +758,7 @@ export const fa: UiDictionary = {
     micOff: 'میکروفون خاموش',
     noPeerAudio: 'صدای طرف مقابل نمی‌آید',
     titleFallback: 'تماس',
+    othersLeft: 'بقیه از تماس خارج شدند',
   },
   chat: {
     stickerSuggestHint: 'استیکر را به جای ایموجی بفرستید. برای چسباندنش به ایموجی، انگشتتان را نگه دارید',
@@ -1776,6 +1777,7 @@ export const fa: UiDictionary = {
     groupAction: 'گروه',
     chooseTitle: 'چه بسازیم؟',
     chooseCopy: 'در گروه همه با هم حرف می‌زنند. در کانال فقط شما می‌نویسید.',
+    groupsSection: 'گروه‌ها',
   },
   share: {
     title: 'ارسال به Velmo',

@@ -766,6 +766,7 @@ export const kk: UiDictionary = {
     micOff: 'микрофон өшірулі',
     noPeerAudio: 'сұхбаттасыңыз естілмейді',
     titleFallback: 'Қоңырау',
+    othersLeft: 'Қалғандардың бәрі шығып кетті',
   },
   chat: {
     stickerSuggestHint: 'Смайл орнына стикер жіберу. Басып тұрсаңыз, смайлға тіркеледі',
@@ -1794,6 +1795,7 @@ export const kk: UiDictionary = {
     groupAction: 'Топ',
     chooseTitle: 'Не құрамыз?',
     chooseCopy: 'Топ — ортақ әңгіме. Арна — тек сіз жазатын лента.',
+    groupsSection: 'Топтар',
   },
   share: {
     title: 'Velmo-ға жіберу',

@@ -768,6 +768,7 @@ export const ky: UiDictionary = {
     micOff: 'микрофон өчүк',
     noPeerAudio: 'маектешиңиздин үнү угулбайт',
     titleFallback: 'Чалуу',
+    othersLeft: 'Калгандардын баары чыгып кетти',
   },
   chat: {
     stickerSuggestHint: 'Смайликтин ордуна стикер жөнөтүңүз. Смайликке тиркөө үчүн басып туруңуз',
@@ -1796,6 +1797,7 @@ export const ky: UiDictionary = {
     groupAction: 'Топ',
     chooseTitle: 'Эмне түзөбүз?',
     chooseCopy: 'Топ — жалпы сүйлөшүү. Канал — сиз гана жаза турган лента.',
+    groupsSection: 'Топтор',
   },
   share: {
     title: "Velmo'го жөнөтүү",

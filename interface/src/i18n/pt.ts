@@ -765,6 +765,7 @@ export const pt: UiDictionary = {
     micOff: 'microfone desligado',
     noPeerAudio: 'não dá para ouvir a outra pessoa',
     titleFallback: 'Ligação',
+    othersLeft: 'Todos os outros saíram',
   },
   chat: {
     stickerSuggestHint: 'Enviar a figurinha no lugar do emoji. Segure para juntar a figurinha ao emoji',
@@ -1797,6 +1798,7 @@ export const pt: UiDictionary = {
     groupAction: 'Grupo',
     chooseTitle: 'O que vamos criar?',
     chooseCopy: 'Um grupo é uma conversa de todos. Um canal é um feed em que só você publica.',
+    groupsSection: 'Grupos',
   },
   share: {
     title: 'Enviar para o Velmo',

@@ -761,6 +761,7 @@ export const ru = {
     micOff: 'микрофон выключен',
     noPeerAudio: 'собеседника не слышно',
     titleFallback: 'Звонок',
+    othersLeft: 'Все остальные вышли',
   },
   chat: {
     stickerSuggestHint: 'Отправить наклейку вместо смайла. Долгое нажатие — приложить к смайлу',
@@ -1783,6 +1784,7 @@ export const ru = {
     groupAction: 'Группа',
     chooseTitle: 'Что создаём?',
     chooseCopy: 'Группа — общий разговор. Канал — лента, где пишете только вы.',
+    groupsSection: 'Группы',
   },
   share: {
     title: 'Отправить в Velmo',

@@ -771,6 +771,7 @@ export const tg: UiDictionary = {
     micOff: 'микрофон хомӯш',
     noPeerAudio: 'овози ҳамсуҳбат намеояд',
     titleFallback: 'Занг',
+    othersLeft: 'Ҳамаи дигарон баромаданд',
   },
   chat: {
     stickerSuggestHint: 'Ба ҷойи эмодзи стикер фиристодан. Пахш карда истед, то ба эмодзи замима шавад',
@@ -1805,6 +1806,7 @@ export const tg: UiDictionary = {
     groupAction: 'Гурӯҳ',
     chooseTitle: 'Чӣ месозем?',
     chooseCopy: 'Гурӯҳ — суҳбати умумӣ. Канал — лентае, ки дар он танҳо шумо менависед.',
+    groupsSection: 'Гурӯҳҳо',
   },
   share: {
     title: 'Фиристодан ба Velmo',

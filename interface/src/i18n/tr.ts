@@ -764,6 +764,7 @@ export const tr: UiDictionary = {
     micOff: 'mikrofon kapalı',
     noPeerAudio: 'karşı taraftan ses gelmiyor',
     titleFallback: 'Arama',
+    othersLeft: 'Diğer herkes ayrıldı',
   },
   chat: {
     stickerSuggestHint: 'Emoji yerine çıkartmayı gönderir. Emojiye iliştirmek için basılı tutun',
@@ -1792,6 +1793,7 @@ export const tr: UiDictionary = {
     groupAction: 'Grup',
     chooseTitle: 'Ne oluşturalım?',
     chooseCopy: 'Grup, ortak bir sohbettir. Kanal ise yalnızca sizin yazdığınız bir akıştır.',
+    groupsSection: 'Gruplar',
   },
   share: {
     title: 'Velmo’ya gönder',

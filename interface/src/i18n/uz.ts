@@ -766,6 +766,7 @@ export const uz: UiDictionary = {
     micOff: 'mikrofon oʻchirilgan',
     noPeerAudio: 'suhbatdosh eshitilmayapti',
     titleFallback: 'Qoʻngʻiroq',
+    othersLeft: 'Qolganlarning hammasi chiqib ketdi',
   },
   chat: {
     stickerSuggestHint: 'Emoji oʻrniga stiker yuborish. Emojiga biriktirish uchun bosib turing',
@@ -1798,6 +1799,7 @@ export const uz: UiDictionary = {
     groupAction: 'Guruh',
     chooseTitle: 'Nima yaratamiz?',
     chooseCopy: 'Guruh — umumiy suhbat. Kanal — faqat siz yozadigan lenta.',
+    groupsSection: 'Guruhlar',
   },
   share: {
     title: 'Velmoga yuborish',

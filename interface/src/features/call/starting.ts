@@ -1,7 +1,7 @@
 import { currentText } from '@/i18n/i18n'
-import { askConfirm } from '@/lib/dialogs'
+import { askConfirm, notice } from '@/lib/dialogs'
 import { allowCall } from '@/providers/messenger/call-intent'
-import { activeCallConversation } from '@/providers/messenger/held-calls'
+import { activeCallConversation, isBusyElsewhere } from '@/providers/messenger/held-calls'
 import { router } from '@/router/router'
 import { runningCall } from './running'
 
@@ -9,17 +9,19 @@ const SECOND_PRESS_MS = 1000
 
 let pressedAt = Number.NEGATIVE_INFINITY
 
-export function startCall(conversationId: string, video: boolean) {
+export async function startCall(conversationId: string, video: boolean) {
   const now = performance.now()
   if (now - pressedAt < SECOND_PRESS_MS) return
   pressedAt = now
   const held = activeCallConversation()
   if (held === conversationId) return runningCall()?.show()
+  const { calls } = currentText()
   if (held) {
-    const { calls } = currentText()
     const back = { label: calls.backToCall, onPress: () => runningCall()?.show() }
     return askConfirm(calls.busyTitle, calls.busyCopy, back)
   }
+  // No page can put another one in front.
+  if (await isBusyElsewhere()) return notice(calls.busyTitle, calls.busyCopy)
   allowCall(conversationId)
   router.push({ pathname: '/call/[id]', params: { id: conversationId, video: video ? '1' : '0' } })
 }

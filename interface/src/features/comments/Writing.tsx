@@ -43,10 +43,7 @@ function useField(postId: string) {
   const { editing } = useStore(begun)
   const editingId = editing?.id
 
-  useEffect(() => {
-    const before = readDraft(fieldKey(postId))
-    void takeUpLeft(postId, () => field.current?.getText() !== before)
-  }, [postId])
+  useEffect(() => void takeUpLeft(postId, () => field.current?.getText()), [postId])
 
   useLayoutEffect(() => {
     const restore = () => field.current?.setText(readDraft(fieldKey(postId)))

@@ -1,5 +1,5 @@
 import { keepBegun, takeBegun } from '@/lib/drafts/begun'
-import { commitDrafts, readDraft, writeDraft } from '@/lib/drafts/texts'
+import { commitDrafts, readDraft, settledDraft, writeDraft } from '@/lib/drafts/texts'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import { newUuid } from '@/lib/messenger/ids'
@@ -66,11 +66,12 @@ function readBegun({ reply, quote, editing }: Record<string, unknown>): Begun {
 const leftEdits = new WeakSet<Comment>()
 
 /** Goes on with what an earlier page has left; not with an edit while somebody writes. */
-export async function takeUpLeft(postId: string, isWriting: () => boolean) {
+export async function takeUpLeft(postId: string, wordsNow: () => string | undefined) {
   const store = begunAt(postId)
+  const before = await settledDraft(fieldKey(postId))
   const left = await takeBegun(fieldKey(postId), stored => {
     const begun = readBegun(stored)
-    return isBegun(begun) && !isBegun(store.get()) && !(begun.editing && isWriting())
+    return isBegun(begun) && !isBegun(store.get()) && (!begun.editing || wordsNow() === before)
   })
   if (!left) return
   const begun = readBegun(left)

@@ -1,10 +1,10 @@
 import { saveFile } from '@/features/files/entry'
 import { armShare, keepShared, LONGEST_MESSAGE, type SharedItem } from '@/lib/hand-off/shared'
+import { splitText } from '@/lib/text/split-text'
 import { router } from '@/router/router'
 import { safeFileName } from './files'
 import { type Blocks, isList, type NoteBlock } from './note/blocks'
 import { chatOf, isPicture } from './note/marks'
-import { splitText } from './split-text'
 
 // What leaves the space: into a chat, or as a file.
 

@@ -68,11 +68,19 @@ type Stored = Record<string, unknown>
 
 function read(key: string): { place: string; begun: Stored } | null {
   const stored = storage.getJson<unknown>(key, null)
-  if (!isPlain(stored) || typeof stored.place !== 'string' || !isPlain(stored.begun)) return null
-  return { place: stored.place, begun: stored.begun }
+  if (!isPlain(stored)) return null
+  const { place, begun } = stored
+  if (typeof place === 'string' && isPlain(begun)) return { place, begun }
+  // An older version stored the edited message alone, under its chat's name.
+  const [, chatKey] = key.split('.edit.')
+  return chatKey ? { place: chatKey, begun: { editing: stored } } : null
 }
 
-const keysHere = () => (pageKeys() ?? []).filter(key => key.startsWith(areaHere()))
+function keysHere(): string[] {
+  const area = unsentArea(accountHere() ?? '')
+  const isBegun = (key: string) => key.startsWith(`${area}begun.`) || key.startsWith(`${area}edit.`)
+  return (pageKeys() ?? []).filter(isBegun)
+}
 
 /** All that is begun anywhere, also in other tabs. */
 export function begunEverywhere() {

@@ -1,3 +1,5 @@
+import { waitForLock } from '@/lib/in-turn'
+
 const locks = globalThis.navigator?.locks
 const lockOf = (key: string) => `velmo-unsent-${key}`
 const PATIENCE_MS = 1000
@@ -16,8 +18,8 @@ export function hold(key: string): () => void {
 export const holdIfFree = (key: string) =>
   new Promise<(() => void) | null>(done => {
     if (!locks) return done(() => {})
-    const options = { signal: AbortSignal.timeout(PATIENCE_MS) }
-    locks.request(lockOf(key), options, () => new Promise<void>(end => done(end))).catch(() => done(null))
+    const keep = () => new Promise<void>(end => done(end))
+    waitForLock(lockOf(key), PATIENCE_MS, keep, () => done(null))
   })
 
 /** Tells which keys some tab holds. */

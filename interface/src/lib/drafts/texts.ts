@@ -4,7 +4,7 @@ import { onAnyStoredElsewhere, onStoredElsewhere, pageKeys, storage } from '@/li
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { ALBUM_DRAFTS_KEY, forgetAlbumDrafts, leaveAlbumDrafts } from './albums'
-import { forgetLastWrites, storeSafely } from './last-writes'
+import { forgetLastWrites, restored, storeSafely } from './last-writes'
 import { forgetAllUnsent } from './unsent-texts'
 
 const PREFIX = 'velmo.draft.'
@@ -48,6 +48,12 @@ export function readDraft(key: string): string {
   const text = typed.get(key) ?? known.get(key) ?? storage.get(storedAt(key)) ?? ''
   if (!typed.has(key)) known.set(key, text)
   return text
+}
+
+/** With what a crash had taken, which comes back a moment after the start; what is typed meanwhile doesn't count. */
+export async function settledDraft(key: string): Promise<string> {
+  const before = readDraft(key)
+  return (await restored) ? readDraft(key) : before
 }
 
 /** An empty text ends the draft. */

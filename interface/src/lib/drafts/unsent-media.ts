@@ -59,13 +59,13 @@ export function passOnCopy(draftId: string): Copy | undefined {
 export function keepUnsentMedia(media: UnsentMedia, last?: Copy) {
   const { id } = media.message
   const key = areaOf(accountHere()) + id
-  const letOthers = hold(key)
+  const before = last ? [...last.before, last.key] : []
+  const holds = [key, ...before].map(hold)
   const letPageGo = isTooLarge(media.message) ? askBeforeClosing() : () => {}
   const rest = () => {
-    letOthers()
+    for (const letOthers of holds) letOthers()
     letPageGo()
   }
-  const before = last ? [...last.before, last.key] : []
   const written = Promise.resolve(last?.written)
     .then(() => write(key, media, before))
     .catch(() => false)

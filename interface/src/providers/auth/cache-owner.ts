@@ -12,6 +12,7 @@ import { cacheOwner, noteOwner, wasLeft } from '@/lib/accounts/owner'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
 import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'
+import { waitForLock } from '@/lib/in-turn'
 import { dropPending } from '@/lib/links/pending'
 import { passArea } from '@/lib/messenger/account-scope'
 import { forgetChats } from '@/lib/messenger/cache/chats'
@@ -96,21 +97,17 @@ export async function claimCacheOwner(userId: string) {
   passArea(null)
   letGo()
   await new Promise<void>(done => {
-    let taken = false
     const run = () => {
-      if (taken) return
-      taken = true
       take(userId)
       done()
     }
-    const locks = globalThis.navigator?.locks
-    if (!locks) return run()
+    if (!globalThis.navigator?.locks) return run()
     const moveAlone = async () => {
       run()
       await pause(SPREAD_MS)
     }
     // A tab that hangs must not keep the person out.
-    locks.request(LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, moveAlone).catch(run)
+    waitForLock(LOCK, PATIENCE_MS, moveAlone, run)
   })
   shareStorage()
 }

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { keepBegun, takeBegun } from '@/lib/drafts/begun'
-import { onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
+import { onTextDraftsChange, readDraft, settledDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageView } from '@/lib/messenger/records/message'
@@ -121,8 +121,8 @@ function readBegun({ reply, quote, editing, pinned }: Record<string, unknown>): 
 }
 
 /** Goes on with what an earlier page has left. That edit may have arrived, and what was answered be gone. */
-async function takeUpLeft(body: ChatBody, api: MessengerApi) {
-  const before = readDraft(body.chatKey)
+async function takeUpLeft(body: ChatBody, api: MessengerApi): Promise<void> {
+  const before = await settledDraft(body.chatKey)
   const hasWords = (words: string) => body.composer.current?.getText() === words
   const left = await takeBegun(body.chatKey, stored => {
     const begun = readBegun(stored)
@@ -136,9 +136,12 @@ async function takeUpLeft(body: ChatBody, api: MessengerApi) {
   const found = about && (await api.messagesByIds(body.id, [about.id]).catch(() => null))
   if (!found) return
   const now = body.now()
-  if (editing && now.editing === editing && hasWords(editing.body) && found[0]?.body === editing.body)
-    body.set({ editing: null })
   if (reply && now.reply === reply && !found.length) body.set({ reply: null, quote: null })
+  if (editing && now.editing === editing && hasWords(editing.body) && found[0]?.body === editing.body) {
+    body.set({ editing: null })
+    // Another one may have been begun while it was on its way.
+    return takeUpLeft(body, api)
+  }
 }
 
 /** An answer or edit that was begun goes on when the person comes back, also to another view of the same chat. */

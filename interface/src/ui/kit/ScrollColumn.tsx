@@ -27,8 +27,10 @@ export function ScrollColumn({ children }: { children: ReactNode }) {
   const focused = useFocused()
   useEffect(() => {
     // Page keys scroll what has the focus, and Tab goes on from there. A control that has it keeps it.
-    if (focused && document.activeElement?.contains(column.current))
-      column.current!.focus({ preventScroll: true })
+    const { activeElement } = document
+    // What was pressed to come here keeps it for a moment, though it is covered.
+    const isFree = activeElement?.contains(column.current) || activeElement?.closest('[inert]')
+    if (focused && isFree) column.current!.focus({ preventScroll: true })
   }, [focused])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields leave

@@ -19,7 +19,7 @@ const LOW_BATTERY = 20
 
 /** The line under the name. */
 export function callStatusText(
-  { outcome, state, failure, remote, peerSeen, silentPeer }: CallNow,
+  { outcome, state, failure, remote, peerSeen, silentPeer, conversation }: CallNow,
   seconds: number,
   { calls }: UiDictionary,
   format: Formatter,
@@ -28,7 +28,11 @@ export function callStatusText(
   if (state === 'failed') return failure === 'ended' ? calls.alreadyEnded : calls.failedNetwork
   if (state === 'connecting') return calls.connecting
   if (state === 'offline') return calls.demoMedia
-  if (!remote.count) return peerSeen ? calls.peerLost : calls.ringing
+  if (!remote.count) {
+    if (!peerSeen) return calls.ringing
+    if (conversation?.kind !== 'group') return calls.peerLost
+    return remote.connected ? calls.othersLeft : calls.connecting
+  }
   const remark = remote.audio === 'muted' ? calls.micOff : silentPeer ? calls.noPeerAudio : null
   return [format.callDuration(seconds), remark].filter(Boolean).join(' · ')
 }

@@ -16,16 +16,16 @@ import { sendSecretFile, sendSecretText } from '../secret'
 import { useSecretTexts } from '../texts'
 import { readPicked } from './picked'
 import css from './SecretComposer.module.css'
+import { type, useTyped } from './typed'
 
 type Props = { chat: string; reply: SecretMessage | null; onReply: (message: SecretMessage | null) => void }
 
-/** What is typed lives in the field alone and goes with it: nothing of a secret chat is kept as a draft. */
 export function SecretComposer({ chat, reply, onReply }: Props) {
   const { text } = useI18n()
   const texts = useSecretTexts()
   const { attempt } = useAttempt()
   const field = useRef<TextInputElement>(null)
-  const [typed, type] = useState('')
+  const typed = useTyped(chat)
   const [attaching, attach] = useState(false)
   const words = typed.trim()
 
@@ -36,12 +36,12 @@ export function SecretComposer({ chat, reply, onReply }: Props) {
 
   async function send() {
     if (!words) return
-    type('')
+    type(chat, () => '')
     onReply(null)
     field.current?.focus()
     const well = await attempt(() => sendSecretText(chat, words, reply?.id))
     // It was stored nowhere: the words are here alone.
-    if (!well) type(now => (now ? `${words}\n${now}` : words))
+    if (!well) type(chat, now => (now ? `${words}\n${now}` : words))
   }
 
   async function pick(kind: 'photo' | 'file') {
@@ -83,7 +83,7 @@ export function SecretComposer({ chat, reply, onReply }: Props) {
           className={css.field}
           dir="auto"
           value={typed}
-          onChangeText={type}
+          onChangeText={words => type(chat, () => words)}
           placeholder={texts.placeholder}
           data-testid="secret-input"
         />

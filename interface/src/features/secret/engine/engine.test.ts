@@ -106,10 +106,12 @@ test('what one writes the other reads, with marks for what was seen and deleted'
   const { ann, bob, chat } = await openChat()
   await ann.engine.sendText(chat, '  Hello  ')
   await ann.engine.sendText(chat, '   ')
-  await ann.engine.sendText(chat, 'x'.repeat(25_000))
+  const long = Array.from({ length: 5000 }, (_, n) => n).join(' ')
+  await ann.engine.sendText(chat, long)
   await bob.engine.sync()
-  const [hello, long] = await bob.messages(chat)
-  expect([hello?.text, long?.text?.length, bob.engine.chat(chat)?.unread]).toEqual(['Hello', 20_000, 2])
+  const [hello, ...parts] = await bob.messages(chat)
+  expect([hello?.text, bob.engine.chat(chat)?.unread]).toEqual(['Hello', 3])
+  expect(parts.map(({ text }) => text).join('')).toBe(long)
 
   bob.engine.focus(chat)
   await until(() => bob.engine.chat(chat)?.unread === 0)
@@ -117,7 +119,10 @@ test('what one writes the other reads, with marks for what was seen and deleted'
     await ann.engine.sync()
     return (await ann.messages(chat)).every(({ status }) => status === 'read')
   })
-  await bob.engine.deleteMessages(chat, [long!.id])
+  await bob.engine.deleteMessages(
+    chat,
+    parts.map(({ id }) => id),
+  )
   expect(bob.engine.chat(chat)?.lastText).toBe('Hello')
   await ann.engine.sync()
   expect([await ann.texts(chat), ann.engine.chat(chat)?.lastText]).toEqual([['Hello'], 'Hello'])

@@ -1,5 +1,5 @@
 import { serverNow } from '@/lib/server-time'
-import { cutText } from '@/lib/text/cut'
+import { splitText } from '@/lib/text/split-text'
 import type { createAttachments } from './attachments'
 import { sealAside } from './files'
 import type { Held } from './held'
@@ -53,9 +53,11 @@ export function createWriting({ held, post, attachments }: Options) {
     return { id: newMessageId(), chat, mine: true, at: serverNow(), status: 'sending', ...fields }
   }
 
-  async function write(message: SecretMessage) {
-    await held.change(message.chat, chat => sealMessage(open(chat), atEnd(chat, message)))
-    await post.sendMessage(message.chat, message.id)
+  /** All are on the disk before the first one leaves. */
+  async function write(...messages: SecretMessage[]) {
+    for (const message of messages)
+      await held.change(message.chat, chat => sealMessage(open(chat), atEnd(chat, message)))
+    for (const { chat, id } of messages) await post.sendMessage(chat, id)
   }
 
   async function uploadAndSend(message: SecretMessage) {
@@ -65,8 +67,9 @@ export function createWriting({ held, post, attachments }: Options) {
 
   return {
     async sendText(chat: string, typed: string, reply?: string) {
-      const text = cutText(typed.trim(), 0, TEXT_LIMIT)
-      if (text) await write(newMessage(chat, { kind: 'text', text, reply }))
+      const texts = splitText(typed.trim(), TEXT_LIMIT).filter(text => text.trim())
+      const answers = (at: number) => (at ? undefined : reply)
+      await write(...texts.map((text, at) => newMessage(chat, { kind: 'text', text, reply: answers(at) })))
     },
     sendScreenshotNotice: async (chat: string) => write(newMessage(chat, { kind: 'screenshot' })),
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { splitText } from '@/lib/text/split-text'
 import type { Blocks, NoteBlock } from '../note/blocks'
 import { addr } from '../sheet/cells'
-import { splitText } from '../split-text'
 import { noteAsMarkdown, noteAsMessage } from '../to-chat'
 import { postOf } from './posts'
 

@@ -1,12 +1,12 @@
 import { base64ToBytes } from '@/lib/crypto/bytes'
 import type { SharedItem } from '@/lib/hand-off/shared'
+import { splitText } from '@/lib/text/split-text'
 import type { SpaceDoc } from '../docs/bodies'
 import type { Blocks } from '../note/blocks'
 import { addr, extent, type SheetPage } from '../sheet/cells'
 import { evaluator } from '../sheet/evaluator'
 import { shownText } from '../sheet/values'
 import { sheetItem, xlsxName } from '../sheet-files'
-import { splitText } from '../split-text'
 import { noteAsMessage } from '../to-chat'
 
 /** What a document becomes in a channel. */

@@ -13,7 +13,7 @@ import { createPages } from './pages'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
 import { createSecondLook } from './second-look'
-import { FULL_PAGE, leaveStretch, showNewest, showOldStretch } from './stretch'
+import { FULL_PAGE, leaveStretch, letGoOldest, showNewest, showOldStretch } from './stretch'
 import { keepingMine } from './turns'
 
 /** So many after the wanted message: there are more. */
@@ -191,5 +191,12 @@ export function createHistory(
     stopLoad = load()
   }
 
-  return { enter, reload, loadOlder: pages.loadOlder, loadNewer: pages.loadNewer }
+  return {
+    enter,
+    reload,
+    loadOlder: pages.loadOlder,
+    loadNewer: pages.loadNewer,
+    // Not while a page around an old message is on its way: what goes meanwhile would count as deleted.
+    letGoOldest: () => (room.around.focusId === standsAround ? letGoOldest(room) : []),
+  }
 }

@@ -1,4 +1,4 @@
-import { placeToCut } from '@/lib/text/cut'
+import { placeToCut } from './cut'
 
 function cutLine(line: string, limit: number): string[] {
   const pieces: string[] = []
