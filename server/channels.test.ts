@@ -115,6 +115,8 @@ test('a channel is made, found by its address, followed and left', async () => {
   const open = { p_conversation: group, p_public: true, p_handle: 'new_friends' }
   await good(ann.db.rpc('set_conversation_privacy', open))
   expect(await search()).toMatchObject([{ id: group, kind: 'group' }, card])
+  await server.own(query => query('insert into app.frozen values ($1)', [group]))
+  expect(await search()).toMatchObject([card])
 
   const follow = () => bob.db.rpc('subscribe_channel', { p_handle: 'the_news' })
   expect([await good(follow()), await good(follow())]).toEqual([channel, channel])

@@ -11,4 +11,14 @@ export const steps: Record<string, string> = {
   'app.bots.disabled': 'alter table app.bots drop disabled',
   'app.crowds':
     'create table app.crowds as select conversation_id, count(*)::int as members from conversation_members group by 1',
+  // Copies of posts that were made before then name who wrote them.
+  'app.direct_chats.opened_by': `alter table app.direct_chats add opened_by uuid;
+    do $$ begin
+      if to_regclass('app.forward_links') is null then return; end if;
+      update messages copy set forwarded_from = null, forwarded_name = channel.title
+      from app.forward_links link join messages post on post.id = link.post_id
+        join conversations channel on channel.id = post.conversation_id
+      where copy.id = link.message_id and copy.forwarded_from = post.sender_id
+        and post.forwarded_from is null and post.forwarded_name is null;
+    end $$`,
 }

@@ -30,7 +30,6 @@ afterAll(async () => {
 
 test('the demo’s bot shows what buttons and commands can do', async () => {
   const page = await openApp({ path: '/chats?chat=c-demobot' })
-  page.setDefaultTimeout(6000)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
   const said = (words: string | RegExp) => page.locator('article').getByText(words).waitFor()
   const field = page.getByRole('main').locator('textarea')
@@ -71,7 +70,6 @@ test('the demo’s bot shows what buttons and commands can do', async () => {
 
 test('one makes a bot, sets it up, and takes it into a group', async () => {
   const page = await openApp({ path: '/bots' })
-  page.setDefaultTimeout(6000)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
   await page.getByPlaceholder('For example, Helper').fill('Weather')
   await page.getByPlaceholder('helper_bot').fill('@Weather_Bot ')
@@ -106,7 +104,6 @@ test('one makes a bot, sets it up, and takes it into a group', async () => {
 
 test('a bot on the server is asked once for what was typed, and not at all once the person has left', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
-  page.setDefaultTimeout(6000)
   const asked: string[] = []
   page.on('request', request => {
     const name = /rpc\/(bot_\w+|press_\w+)$/.exec(request.url())?.[1]
@@ -164,7 +161,6 @@ test('buttons under what a friend has found belong to the bot', async () => {
   await good(bob.db.rpc('bot_inline_choose', { p_query, p_result_id: '1', p_conversation }))
 
   const page = await openOnline(server, ann, { path: `/chats?chat=${p_conversation}` })
-  page.setDefaultTimeout(15_000)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('Search again')
   expect(await page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
@@ -197,7 +193,6 @@ test('whoever has a group open is offered the commands of a bot that somebody ad
 
 test('a bot whose answer was lost on the way stands there, with its token or ready for a new one', async () => {
   const page = await openOnline(server, ann, { path: '/bots' })
-  page.setDefaultTimeout(6000)
   async function create(handle: string) {
     await page.getByPlaceholder('For example, Helper').fill('Lost')
     await page.getByPlaceholder('helper_bot').fill(handle)
@@ -232,7 +227,6 @@ test('typing in a long chat with a bot’s keyboard draws nothing but the field�
   const context = await newPerson({ storage: sessionOf(ann) })
   await countDraws(context)
   const page = await openOnline(server, ann, { path: `/chat/${chat}`, context })
-  page.setDefaultTimeout(6000)
   const field = page.getByRole('main').locator('textarea')
   await field.fill('/keyboard')
   await page.keyboard.press('Enter')

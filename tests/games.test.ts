@@ -18,7 +18,6 @@ afterEach(closePages)
 
 async function open(person: Somebody, path = `/chat/${chat}`) {
   const page = await openOnline(server, person, { path })
-  page.setDefaultTimeout(10_000)
   return page
 }
 

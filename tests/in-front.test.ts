@@ -54,7 +54,6 @@ test('a forward that comes back after a failure leaves the sticker that is being
 test('with the same chat in two tabs, whatever is pressed acts in the one in front', async () => {
   await good(bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body: 'Tea?' }))
   const page = await openOnline(server, ann, { path: `/browse?chat=${chat}` })
-  page.setDefaultTimeout(8000)
   await sendPhoto(page)
   const go = (name: string) => page.getByRole('tablist').first().getByRole('tab', { name }).click()
   const here = () => front(page).getByRole('main')

@@ -85,7 +85,6 @@ const settled = (page: Page) =>
 
 test('a bot’s page greets by its signed name, asks, is answered, and has Back while it wants it', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
-  page.setDefaultTimeout(8000)
   const documents: string[] = []
   page.on('request', request => {
     if (request.isNavigationRequest() && request.frame() !== page.mainFrame()) documents.push(request.url())
@@ -138,7 +137,6 @@ test('a bot’s page greets by its signed name, asks, is answered, and has Back 
 
 test('late launch data load the page again, and its links stay out of the way back', async () => {
   const page = await openOnline(server, ann, { path: '/chats' })
-  page.setDefaultTimeout(12_000)
   await page
     .getByRole('link', { name: /Chats/ })
     .or(page.getByRole('tab', { name: /Chats/ }))
@@ -167,7 +165,6 @@ test('late launch data load the page again, and its links stay out of the way ba
 
 test('a rude page gets nowhere, and can be closed', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${rude}` })
-  page.setDefaultTimeout(8000)
   await page.getByRole('button', { name: 'Open the bot app: Rude' }).click()
   await inside(page).getByText('What a page may try').waitFor()
   await settled(page)
@@ -217,7 +214,6 @@ test('a rude page gets nowhere, and can be closed', async () => {
 
 test('the demo’s bot has a page too, which is quiet while it is covered', async () => {
   const page = await openApp({ path: '/chats?chat=c-demobot' })
-  page.setDefaultTimeout(8000)
   await page.getByRole('button', { name: /Пример/ }).click()
   await inside(page).getByText('Nobody has signed this name.').waitFor()
   await settled(page)
@@ -244,7 +240,6 @@ test('where nothing can be stored, each way to another page takes the launch dat
     for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { get })
   })
   const page = await openApp({ context, path: '/chats?chat=c-demobot' })
-  page.setDefaultTimeout(8000)
   await page.getByRole('button', { name: /Пример/ }).click()
   await inside(page).getByText('Nobody has signed this name.').waitFor()
   const ways = [
@@ -270,7 +265,6 @@ test('links followed inside stay out of the way back without the Navigation API,
   const context = await newPerson()
   await context.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
   const page = await openApp({ context, path: '/chats' })
-  page.setDefaultTimeout(8000)
   await page.goto(new URL('/chats?chat=c-demobot', page.url()).href)
   await page.getByRole('button', { name: /Пример/ }).click()
   await inside(page).getByText('Nobody has signed this name.').waitFor()
@@ -291,7 +285,6 @@ test('a call comes before whatever a page asks, and the page is there again afte
   })
   await callers.grantPermissions(['microphone'])
   const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
-  page.setDefaultTimeout(12_000)
   await page.context().grantPermissions(['microphone'])
   await page.getByRole('button', { name: 'Open the bot app: Example' }).click()
   await inside(page).getByText('Hello, Ann Lee!').waitFor()
@@ -321,7 +314,6 @@ test('the page goes with the account that opened it', async () => {
   await settled(page)
   await pressInside(page, 'Ask before closing')
   const other = await openApp({ url: server.url, path: '/settings', context: page.context() })
-  other.setDefaultTimeout(8000)
   await other.getByText('Add an account').click()
   await other.getByRole('button', { name: 'I already have' }).press('Enter')
   await other.locator('input[name=username]:focus').fill('bobby')

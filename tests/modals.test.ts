@@ -34,7 +34,6 @@ beforeAll(async () => {
   await listenTo(context)
   await context.route(`https://www.${config.videoHost}/**`, route => route.fulfill({ body: '' }))
   page = await openOnline(server, ann, { context, path: '/chats' })
-  page.setDefaultTimeout(8000)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await unlock()
   // Back leads somewhere.

@@ -74,7 +74,6 @@ test('a bot answers a button three seconds late, in the middle of a sentence', a
     (await callStrictly(server.url, bot.token, method, given)).said.result
   const chat = await good(ann.db.rpc('open_dm', { p_other: bot.id }))
   const page = await openOnline(server, ann, { path: `/chats?chat=${chat}` })
-  page.setDefaultTimeout(8000)
   await page.getByRole('button', { name: 'Start', exact: true }).click()
   const [{ update_id, message }] = await call('getUpdates', { timeout: 5 })
   const inline_keyboard = [[{ text: 'Vote', callback_data: 'vote' }]]

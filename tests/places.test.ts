@@ -21,7 +21,6 @@ afterAll(async () => {
 
 async function open(person: Somebody) {
   const page = await openOnline(server, person, { path })
-  page.setDefaultTimeout(6000)
   await writingIn(page).waitFor()
   return page
 }

@@ -23,7 +23,6 @@ afterAll(async () => {
 
 async function open(person: Somebody, chat = path) {
   const page = await openOnline(server, person, { path: chat })
-  page.setDefaultTimeout(6000)
   await writingIn(page).waitFor()
   return page
 }
@@ -72,7 +71,6 @@ test('a quiz is written by keyboard, created once though its answer is lost, ans
 
 test('a vote is taken back from the menu', async () => {
   const page = await openApp({ path: '/chats?chat=c-family', width: 420, height: 800 })
-  page.setDefaultTimeout(6000)
   await page.getByRole('button', { name: 'Attach' }).click()
   await page.getByRole('tab', { name: 'Poll' }).click()
   await page.getByLabel('Question').fill('Tea?')

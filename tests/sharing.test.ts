@@ -21,7 +21,6 @@ beforeAll(async () => {
   await good(ann.db.rpc('create_topic', { p_conversation: forum, p_title: 'Rules' }))
   await server.makeChannel('News', bob, [ann])
   page = await openOnline(server, ann, { path: `/chat/${dm}` })
-  page.setDefaultTimeout(8000)
 }, 120_000)
 afterAll(async () => {
   await closeApp()

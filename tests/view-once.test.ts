@@ -19,7 +19,6 @@ beforeAll(async () => {
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const open = async (person: Somebody) => {
     const page = await openOnline(server, person, { path: `/chat/${chat}` })
-    page.setDefaultTimeout(8000)
     await writingIn(page).waitFor()
     return page
   }

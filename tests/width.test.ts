@@ -36,7 +36,6 @@ async function open(person: Somebody, width: number) {
   await context.grantPermissions(['microphone', 'geolocation'])
   await context.setGeolocation({ latitude: 43.25, longitude: 76.9, accuracy: 5 })
   const page = await openOnline(server, person, { context, path: width < 680 ? alone() : besideList() })
-  page.setDefaultTimeout(8000)
   await writingIn(page).waitFor()
   return page
 }

@@ -41,6 +41,8 @@ $$;
 create function search_channels(p_query text) returns setof app.channel_cards language sql stable security definer as $$
   select app.channel_cards.* from app.channel_cards, app.search_form(app.clean_id(p_query)) wanted
   where is_public and wanted <> ''
+    -- Strangers read a frozen channel; of a frozen group they would have nothing.
+    and (kind = 'channel' or joined or not app.is_frozen(id))
     and (not adult or (select show_adult from app.people where id = app.me()))
     and position(wanted in app.search_form(title || ' ' || handle)) > 0
   order by handle <> wanted, subscribers desc, handle limit 50

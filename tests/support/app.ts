@@ -55,7 +55,7 @@ export function openBrowser(switches: string[] = []): Promise<Browser> {
       '--disable-sync',
       `--disable-features=${WITHOUT}`,
       // A camera and a microphone, for whoever may use them.
-      '--use-fake-device-for-media-stream',
+      '--use-fake-device-for-media-stream=device-count=4',
       ...switches,
     ],
   })

@@ -13,18 +13,28 @@ declare global {
   }
 }
 
+/** On a busy machine one of two who share a camera may be left without a picture. */
+let callers = 0
+
 /** Opens the chat as somebody who has called before: after the first call of a device all are encrypted. */
 export async function openCaller(server: TestServer, person: Somebody, chat: string, hasKey = true) {
   const storage = { ...sessionOf(person), ...(hasKey && { 'velmo.call-e2ee-allowed.v2': '1' }) }
   const context = await newPerson({ storage })
   await context.grantPermissions(['camera', 'microphone'])
-  await context.addInitScript(() => {
+  await context.addInitScript(own => {
     window.taken = []
     const { mediaDevices } = navigator
+    const withOwnCamera = async (wish: MediaStreamConstraints) => {
+      const cameras = (await mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput')
+      // It measures depth, which no call transmits.
+      cameras.splice(1, 1)
+      const { deviceId } = cameras[own % cameras.length]!
+      return { ...wish, video: { ...Object(wish.video), deviceId: { exact: deviceId } } }
+    }
     for (const ask of ['getUserMedia', 'getDisplayMedia'] as const) {
       const real = mediaDevices[ask].bind(mediaDevices)
-      mediaDevices[ask] = async wish => {
-        const stream = await real(wish)
+      mediaDevices[ask] = async (wish = {}) => {
+        const stream = await real(ask === 'getUserMedia' && wish.video ? await withOwnCamera(wish) : wish)
         window.taken.push(...stream.getTracks())
         return stream
       }
@@ -42,7 +52,7 @@ export async function openCaller(server: TestServer, person: Somebody, chat: str
         if (isRoom) lines.add(this)
       }
     }
-  })
+  }, callers++)
   const newest = async () => {
     const sql = 'select id from device_keys where user_id = $1 order by added_at desc limit 1'
     return (await server.own(query => query(sql, [person.id])))[0]?.id

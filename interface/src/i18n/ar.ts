@@ -1768,6 +1768,7 @@ export const ar: UiDictionary = {
     groupAction: 'مجموعة',
     chooseTitle: 'ماذا تريد أن تنشئ؟',
     chooseCopy: 'المجموعة حديث مشترك. والقناة صفحة تنشر فيها أنت وحدك.',
+    groupsSection: 'المجموعات',
   },
   share: {
     title: 'إرسال إلى Velmo',

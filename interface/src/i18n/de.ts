@@ -1829,6 +1829,7 @@ export const de: UiDictionary = {
     groupAction: 'Gruppe',
     chooseTitle: 'Was soll es werden?',
     chooseCopy: 'Eine Gruppe ist eine gemeinsame Unterhaltung. In einem Kanal schreibst nur du.',
+    groupsSection: 'Gruppen',
   },
   share: {
     title: 'An Velmo senden',

@@ -1787,6 +1787,7 @@ export const en: UiDictionary = {
     groupAction: 'Group',
     chooseTitle: 'What are we creating?',
     chooseCopy: 'A group is a shared conversation. A channel is a feed only you post to.',
+    groupsSection: 'Groups',
   },
   share: {
     title: 'Send to Velmo',

@@ -1777,6 +1777,7 @@ export const fa: UiDictionary = {
     groupAction: 'گروه',
     chooseTitle: 'چه بسازیم؟',
     chooseCopy: 'در گروه همه با هم حرف می‌زنند. در کانال فقط شما می‌نویسید.',
+    groupsSection: 'گروه‌ها',
   },
   share: {
     title: 'ارسال به Velmo',

@@ -1835,6 +1835,7 @@ export const fr: UiDictionary = {
     chooseTitle: 'Que voulez-vous créer ?',
     chooseCopy:
       'Un groupe est une conversation commune. Une chaîne est un fil où il n’y a que vous qui publiez.',
+    groupsSection: 'Groupes',
   },
   share: {
     title: 'Envoyer dans Velmo',

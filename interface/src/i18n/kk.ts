@@ -1795,6 +1795,7 @@ export const kk: UiDictionary = {
     groupAction: 'Топ',
     chooseTitle: 'Не құрамыз?',
     chooseCopy: 'Топ — ортақ әңгіме. Арна — тек сіз жазатын лента.',
+    groupsSection: 'Топтар',
   },
   share: {
     title: 'Velmo-ға жіберу',

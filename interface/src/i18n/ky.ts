@@ -1797,6 +1797,7 @@ export const ky: UiDictionary = {
     groupAction: 'Топ',
     chooseTitle: 'Эмне түзөбүз?',
     chooseCopy: 'Топ — жалпы сүйлөшүү. Канал — сиз гана жаза турган лента.',
+    groupsSection: 'Топтор',
   },
   share: {
     title: "Velmo'го жөнөтүү",

@@ -1798,6 +1798,7 @@ export const pt: UiDictionary = {
     groupAction: 'Grupo',
     chooseTitle: 'O que vamos criar?',
     chooseCopy: 'Um grupo é uma conversa de todos. Um canal é um feed em que só você publica.',
+    groupsSection: 'Grupos',
   },
   share: {
     title: 'Enviar para o Velmo',

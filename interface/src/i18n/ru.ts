@@ -1784,6 +1784,7 @@ export const ru = {
     groupAction: 'Группа',
     chooseTitle: 'Что создаём?',
     chooseCopy: 'Группа — общий разговор. Канал — лента, где пишете только вы.',
+    groupsSection: 'Группы',
   },
   share: {
     title: 'Отправить в Velmo',

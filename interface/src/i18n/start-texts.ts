@@ -20,7 +20,16 @@ export const startTexts = {
   appearance: ['title'],
   bots: ['badge'],
   browse: ['failed'],
-  channels: ['chooseTitle', 'chooseCopy', 'groupAction', 'newAction', 'featured', 'section', 'joinedLabel'],
+  channels: [
+    'chooseTitle',
+    'chooseCopy',
+    'groupAction',
+    'newAction',
+    'featured',
+    'section',
+    'groupsSection',
+    'joinedLabel',
+  ],
   chat: [
     'today',
     'yesterday',

@@ -1806,6 +1806,7 @@ export const tg: UiDictionary = {
     groupAction: 'Гурӯҳ',
     chooseTitle: 'Чӣ месозем?',
     chooseCopy: 'Гурӯҳ — суҳбати умумӣ. Канал — лентае, ки дар он танҳо шумо менависед.',
+    groupsSection: 'Гурӯҳҳо',
   },
   share: {
     title: 'Фиристодан ба Velmo',

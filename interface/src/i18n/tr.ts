@@ -1793,6 +1793,7 @@ export const tr: UiDictionary = {
     groupAction: 'Grup',
     chooseTitle: 'Ne oluşturalım?',
     chooseCopy: 'Grup, ortak bir sohbettir. Kanal ise yalnızca sizin yazdığınız bir akıştır.',
+    groupsSection: 'Gruplar',
   },
   share: {
     title: 'Velmo’ya gönder',

@@ -1799,6 +1799,7 @@ export const uz: UiDictionary = {
     groupAction: 'Guruh',
     chooseTitle: 'Nima yaratamiz?',
     chooseCopy: 'Guruh — umumiy suhbat. Kanal — faqat siz yozadigan lenta.',
+    groupsSection: 'Guruhlar',
   },
   share: {
     title: 'Velmoga yuborish',

@@ -12,14 +12,17 @@ it.each([
   let seen = 0
   let runs = 0
   let together = 0
-  const wish = createPace(async () => {
-    runs += 1
-    together += 1
-    expect(together).toBe(1)
-    seen = wishes
-    await new Promise(done => setTimeout(done, takes))
-    together -= 1
-  }, 500)
+  const wish = createPace(
+    async () => {
+      runs += 1
+      together += 1
+      expect(together).toBe(1)
+      seen = wishes
+      await new Promise(done => setTimeout(done, takes))
+      together -= 1
+    },
+    () => 500,
+  )
   for (let at = 0; at < 10_000; at += 100) {
     wishes += 1
     wish()

@@ -4,7 +4,7 @@ import { later } from './timers'
  * Work that is wanted again and again: the first wish is met at once, those that come meanwhile or soon after share
  * one run. Two never run together.
  */
-export function createPace(work: () => Promise<unknown>, gapMs: number): () => void {
+export function createPace(work: () => Promise<unknown>, gapMs: () => number): () => void {
   let running = false
   let wanted = false
   let resting = false
@@ -15,7 +15,7 @@ export function createPace(work: () => Promise<unknown>, gapMs: number): () => v
     wanted = false
     running = true
     resting = true
-    later(gapMs, () => {
+    later(gapMs(), () => {
       resting = false
       if (wanted) wish()
     })

@@ -10,5 +10,5 @@ export const threads = createFollowed<readonly Comment[]>({
   ask: (api, postId) => api.listComments(postId),
   listen: (api, postId, changed) => [api.watchComments(postId, changed)],
   rests: true,
-  pace: work => createPace(work, PACE_MS),
+  pace: work => createPace(work, () => PACE_MS),
 })

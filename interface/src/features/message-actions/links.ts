@@ -1,4 +1,5 @@
 import { fill } from '@/i18n/fill'
+import { attempt } from '@/lib/attempt'
 import { notice } from '@/lib/dialogs'
 import { errorText } from '@/lib/errors/errors'
 import { haptics } from '@/lib/haptics'
@@ -44,14 +45,18 @@ async function openSource(body: ChatBody, messageId: string) {
   const api = body.api()
   const stillMine = accountScope(api)
   const stillHere = noteChat(body)
+  const { chat, common } = body.text()
   const { forwardedFrom: author, forwardedName: name = '' } = messageNow(body, messageId) ?? {}
-  const source = await api.forwardLink(messageId).catch(() => null)
+  const asked = api.forwardLink(messageId)
+  const source = await asked.catch(() => null)
   if (!stillMine() || !stillHere()) return
   if (source?.post)
     router.push({ pathname: '/c/[handle]/[post]', params: { handle: source.handle, post: source.post } })
   else if (source) router.push({ pathname: '/c/[handle]', params: { handle: source.handle } })
-  else if (!author) showToast({ text: fill(body.text().chat.forwardedNoLink, { name }) })
-  else if (author !== body.me()?.id) toPerson(author)
+  else if (author) {
+    if (author !== body.me()?.id) toPerson(author)
+  } else if (await attempt(() => asked, { title: '', otherwise: common.retry }))
+    showToast({ text: fill(chat.forwardedNoLink, { name }) })
 }
 
 export const linkActions = (body: ChatBody): ChatActions => ({

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
-import { askWhileSeen } from '@/lib/app-active'
 import type { ScheduledPost, SuggestedPost } from '@/lib/messenger/areas/postQueue'
 import { cutText } from '@/lib/text/cut'
 import { useMessenger } from '@/providers/messenger/context'
@@ -25,13 +24,9 @@ import css from './waiting.module.css'
 
 const suggested = createFollowed<SuggestedPost[]>({
   ask: (api, id) => api.listSuggestions(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  rests: true,
 })
 const scheduled = createFollowed<ScheduledPost[]>({
   ask: (api, id) => api.listScheduled(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  rests: true,
 })
 
 const ASKED_CHARS = 120

@@ -1,5 +1,4 @@
 import { useI18n } from '@/i18n/i18n'
-import { askWhileSeen } from '@/lib/app-active'
 import { useComposerInsets } from '@/lib/layout'
 import type { ChannelQueues } from '@/lib/messenger/areas/postQueue'
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
@@ -15,9 +14,6 @@ import css from './chat-part.module.css'
 
 const queues = createFollowed<ChannelQueues>({
   ask: (api, id) => api.channelQueues(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  // Asked anew on each return to the chat.
-  rests: true,
 })
 
 const openQueue = ({ id }: ChatBody, tab?: string) =>

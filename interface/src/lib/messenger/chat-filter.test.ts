@@ -15,7 +15,7 @@ import type { ConversationRow } from './records/conversation'
 const text = {
   chat: { saved: 'Saved', fallbackTitle: 'Chat', peerGone: 'Account deleted' },
   chats: { sectionChats: 'Chats', sectionMessages: 'Messages' },
-  channels: { featured: 'To explore', section: 'Channels' },
+  channels: { featured: 'To explore', section: 'Channels', groupsSection: 'Groups' },
 }
 const row = (id: string, more: Partial<ConversationRow>): ConversationRow => ({
   id,
@@ -90,7 +90,7 @@ it('knows a direct chat in which nobody has written', () => {
   expect(untouched.map(more => isUntouchedDm(row('x', more)))).toEqual([true, false, false, false])
 })
 
-const channel = (id: string) => ({ id }) as never
+const channel = (id: string, kind = 'channel') => ({ id, kind }) as never
 const hit = (id: string, conversationId: string, kind?: string) =>
   ({ id, conversationId, kind }) as MessageHit
 const build = (more: Partial<Parameters<typeof buildListRows>[0]>) =>
@@ -122,16 +122,16 @@ it('puts the archive above the chats and offers channels below them', () => {
 it('sorts what a search finds into sections of the shown tab', () => {
   const search = {
     query: 'a',
-    found: [channel('ann'), channel('art')],
+    found: [channel('ann'), channel('club', 'group'), channel('art')],
     hits: [hit('1', 'news'), hit('2', 'team'), hit('3', 'elsewhere', 'channel')],
   }
   const found = (shownTab: ShownTab) => keys({ ...search, shownTab })
-  const chats = 'label-chats ann label-channels ch-art'
+  const chats = 'label-chats ann label-channels ch-art label-groups ch-club'
   expect(found('all')).toBe(`${chats} label-messages hit-1 hit-2 hit-3`)
   expect(found('channels')).toBe(`${chats} label-messages hit-1 hit-3`)
   expect(found('chats')).toBe(`${chats} label-messages hit-2`)
   expect(keys({ ...search, folder, filtered: [] })).toBe(
-    'label-channels ch-ann ch-art label-messages hit-1 hit-3',
+    'label-channels ch-ann ch-art label-groups ch-club label-messages hit-1 hit-3',
   )
-  expect([...rowsBeforeLabel(build(search))]).toEqual(['ann', 'ch-art'])
+  expect([...rowsBeforeLabel(build(search))]).toEqual(['ann', 'ch-art', 'ch-club'])
 })

@@ -14,7 +14,7 @@ export type ShownTab = 'all' | 'chats' | 'channels'
 type ListTexts = {
   chat: { saved: string; fallbackTitle: string; peerGone: string }
   chats: { sectionChats: string; sectionMessages: string }
-  channels: { featured: string; section: string }
+  channels: { featured: string; section: string; groupsSection: string }
 }
 
 type Place = Pick<ConversationRow, 'id' | 'kind'>
@@ -99,7 +99,7 @@ type Parts = Omit<Filter, 'items'> & {
   filtered: Rows
   /** All chats. */
   items: Rows
-  /** Public channels that the query found. */
+  /** Public channels and groups that the query found. */
   found: readonly ChannelCard[]
   hits: readonly MessageHit[]
   featured: readonly ChannelCard[]
@@ -133,9 +133,16 @@ function foundRows({ items, filtered, found, hits, text, folder, shownTab }: Par
   const messages = hits
     .filter(belongs)
     .map((hit): ChatListEntry => ({ kind: 'hit', key: `hit-${hit.id}`, hit }))
+  const places = (isGroup: boolean) =>
+    channelsOutside(
+      filtered,
+      found.filter(({ kind }) => (kind === 'group') === isGroup),
+      'ch-',
+    )
   return [
     ...section('chats', text.chats.sectionChats, chats),
-    ...section('channels', text.channels.section, channelsOutside(filtered, found, 'ch-')),
+    ...section('channels', text.channels.section, places(false)),
+    ...section('groups', text.channels.groupsSection, places(true)),
     ...section('messages', text.chats.sectionMessages, messages),
   ]
 }

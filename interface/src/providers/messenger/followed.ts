@@ -28,7 +28,7 @@ type Source<T> = {
   /** Hears nothing while its screen is covered, and asks anew on the return. */
   rests?: boolean
   /** Where changes never end: makes of a question one that can be wished for at any time, as `createPace` does. */
-  pace?: (work: () => Promise<unknown>) => () => void
+  pace?: (work: () => Promise<unknown>, known: () => T | null) => () => void
 }
 
 type Change<T, Answer> = {
@@ -95,6 +95,7 @@ function follow<T>(source: Source<T>, key: string) {
   }
 
   const paces = new WeakMap<MessengerApi, () => void>()
+  const knownNow = () => known
 
   /** What is known stays in sight, so nobody would ask for another try. */
   async function reloadSurely(api: MessengerApi) {
@@ -104,7 +105,7 @@ function follow<T>(source: Source<T>, key: string) {
 
   function again(api: MessengerApi) {
     if (!pace) return void reload(api)
-    const wish = paces.get(api) ?? pace(() => reloadSurely(api))
+    const wish = paces.get(api) ?? pace(() => reloadSurely(api), knownNow)
     paces.set(api, wish)
     wish()
   }
@@ -119,7 +120,8 @@ function follow<T>(source: Source<T>, key: string) {
     const retry = () => {
       if (state.get().error !== null) again(api)
     }
-    const untold = () => (once ? [] : [askWhileSeen(changed)])
+    // A failure or a dead link would give way to a new wait each minute.
+    const untold = () => (once ? [] : [askWhileSeen(() => known !== null && changed())])
     return [...(listen?.(api, key, changed) ?? untold()), onNetworkBack(retry), alarms.stopAll]
   }
 

@@ -27,8 +27,6 @@ export const useInvites = (conversationId: string, on = true) => useFollowed(lis
 
 const primaries = createFollowed<Invite>({
   ask: (api, id) => api.primaryInvite(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  rests: true,
 })
 
 /** The link that a closed group or channel always has. */

@@ -112,7 +112,10 @@ function Editor({ id, kind, target, me, appointing, reload, leave }: EditorProps
   const mine = mayAppoint(me) ? rightsOf(me) : []
   const listed = rightsFor(kind)
   const [touched, touch] = useState<readonly AdminRight[] | null>(null)
-  const offered = appointing ? rightsOf(me).filter(right => right !== 'admins') : namedRightsOf(target)
+  // Somebody else may demote them meanwhile: the switches must not jump under the hand that is about to save.
+  const [had] = useState(appointing ? null : namedRightsOf(target))
+  const usual = had ?? rightsOf(me).filter(right => right !== 'admins')
+  const offered = appointing ? usual : namedRightsOf(target)
   const chosen = touched ?? offered
 
   /** Whoever asks is refused with the same word when it is they who are no admin. */

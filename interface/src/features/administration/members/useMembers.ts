@@ -7,8 +7,9 @@ import { useContactNames, withPeopleNames } from '@/providers/messenger/contact-
 import { createFollowed, useFollowed } from '@/providers/messenger/followed'
 import { useConversation } from '@/ui/conversation/useConversation'
 
-/** A channel may have a hundred thousand, and somebody joins all the time. */
 const PACE_MS = 2000
+/** A channel may have a hundred thousand, which are 20 MB, and somebody joins all the time. */
+const MS_PER_MEMBER = 1
 
 const lists = createFollowed<Member[]>({
   async ask(api, id) {
@@ -20,7 +21,7 @@ const lists = createFollowed<Member[]>({
   // Nobody tells of their names.
   listen: (api, id, changed) => [api.watchMembers(id, changed), askWhileSeen(changed)],
   rests: true,
-  pace: work => createPace(work, PACE_MS),
+  pace: (work, known) => createPace(work, () => Math.max(PACE_MS, (known()?.length ?? 0) * MS_PER_MEMBER)),
 })
 
 /** Who is in a group or channel, with me among them and the names that I gave them. */

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { writeDate } from '@/i18n/dates'
 import { useI18n } from '@/i18n/i18n'
-import { askWhileSeen } from '@/lib/app-active'
 import { notice } from '@/lib/dialogs'
 import { haptics } from '@/lib/haptics'
 import type { ChannelFeedState } from '@/lib/messenger/areas/channels'
@@ -17,8 +16,6 @@ import { SwitchRow } from './SwitchRow'
 
 const states = createFollowed<ChannelFeedState>({
   ask: (api, id) => api.channelFeedState(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  rests: true,
 })
 
 type SectionProps = {

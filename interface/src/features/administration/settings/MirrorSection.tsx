@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { askWhileSeen } from '@/lib/app-active'
 import { copyText } from '@/lib/clipboard'
 import { config } from '@/lib/config'
 import { askConfirm, notice } from '@/lib/dialogs'
@@ -17,8 +16,6 @@ import { useAttempt } from '@/ui/kit/useAttempt'
 
 const mirrors = createFollowed<ChannelMirror>({
   ask: (api, id) => api.tgMirror(id),
-  listen: (_api, _id, changed) => [askWhileSeen(changed)],
-  rests: true,
 })
 
 /** A channel of an outside messenger whose new posts are copied here. */

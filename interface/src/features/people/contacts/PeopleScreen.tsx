@@ -40,6 +40,10 @@ export function PeopleScreen() {
     open: (personId: string) => void chats.open(personId),
     peek: (personId: string) => peek(people.find(({ id }) => id === personId) ?? null),
   })
+  const found = [
+    [text.channels.section, channels.filter(({ kind }) => kind !== 'group')],
+    [text.channels.groupsSection, channels.filter(({ kind }) => kind === 'group')],
+  ] as const
   const blank = !query.trim()
   const waiting = loading && !people.length
   return (
@@ -61,17 +65,20 @@ export function PeopleScreen() {
         </Notice>
       )}
       {blank && <Saved opening={chats.isOpeningSaved} onPress={() => void chats.openSaved()} />}
-      {channels.length > 0 && (
-        <ListGroup header={text.channels.section} inset={INSET}>
-          {channels.map(channel => (
-            <ChannelEntry
-              key={channel.id}
-              channel={channel}
-              query={query}
-              onPress={() => router.push({ pathname: '/c/[handle]', params: { handle: channel.handle } })}
-            />
-          ))}
-        </ListGroup>
+      {found.map(
+        ([header, places]) =>
+          places.length > 0 && (
+            <ListGroup key={header} header={header} inset={INSET}>
+              {places.map(channel => (
+                <ChannelEntry
+                  key={channel.id}
+                  channel={channel}
+                  query={query}
+                  onPress={() => router.push({ pathname: '/c/[handle]', params: { handle: channel.handle } })}
+                />
+              ))}
+            </ListGroup>
+          ),
       )}
       {channels.length > 0 && people.length > 0 && <ListHeader>{text.people.section}</ListHeader>}
       {people.length > 0 && (
