@@ -282,17 +282,26 @@ test('what is switched off is not recorded', async () => {
 test('a deleted account leaves its messages and the other’s chat', async () => {
   const [ann, bob] = [await server.join('leaving'), await server.join('staying')]
   const chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-  await good(ann.db.from('messages').insert({ conversation_id: chat, body: 'Farewell' }).select('id'))
+  const words = { conversation_id: chat, body: 'Farewell' }
+  const { id: p_message } = await good(ann.db.from('messages').insert(words).select('id').single())
+  const saved = await good(bob.db.rpc('saved_chat'))
+  const keep = () => good(bob.db.rpc('forward_text', { p_message, p_to: saved }))
+  await keep()
   expect(await invoke('delete-account', {}, ann.db)).toMatchObject({ code: 'password_needed' })
   expect(await invoke('delete-account', { password: 'wrong password' }, ann.db)).toMatchObject({
     code: 'password_wrong',
   })
   expect(await invoke('delete-account', { password }, ann.db)).toEqual({})
   expect(await word(ann.db.from('profiles').select('id'))).toBe('session_revoked')
-  expect(await good(bob.db.from('messages').select('body, sender_id'))).toEqual([
-    { body: 'Farewell', sender_id: null },
-  ])
+  const left = bob.db.from('messages').select('body, sender_id').eq('conversation_id', chat)
+  expect(await good(left)).toEqual([{ body: 'Farewell', sender_id: null }])
+  // Never Bob's own words.
+  await keep()
+  const copies = bob.db.from('messages').select('forwarded_from, forwarded_name').eq('conversation_id', saved)
+  const ofNobody = { forwarded_from: null, forwarded_name: '' }
+  expect(await good(copies)).toEqual([ofNobody, ofNobody])
   expect(await good(bob.db.rpc('list_conversations'))).toMatchObject([
+    { id: saved },
     { id: chat, peer_id: null, self_chat: false, can_post: false, title: '' },
   ])
 })

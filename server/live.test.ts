@@ -102,6 +102,29 @@ test('what comes before or while a channel joins is heard, or it says that there
   await Promise.all([bob, eve].map(({ db }) => db.removeAllChannels()))
 })
 
+test('whoever joins hears when something last changed, but not of what they may not see', async () => {
+  const channel = await server.makeChannel('News', ann, [eve])
+  await new Promise(resolve => setTimeout(resolve, 1000))
+  const wish = { table: 'conversation_members', filter: `conversation_id=eq.${channel}` }
+  const comes = performance.now()
+  await server.own(query =>
+    query('insert into conversation_members (conversation_id, user_id) values ($1, $2)', [channel, bob.id]),
+  )
+  await server.advance(0)
+  await new Promise(resolve => setTimeout(resolve, 200))
+  // Only the admins of a channel see who comes; a plain member saw themselves come.
+  const quiet = async (person: Somebody) => {
+    const { channel } = await listen(person, 'kiv:members:1:1', wish)
+    const { response } = channel.joinPush.receivedResp as { response: { quiet_ms: number } }
+    await person.db.removeAllChannels()
+    return { ms: response.quiet_ms, since: performance.now() - comes }
+  }
+  const [owner, member] = [await quiet(ann), await quiet(eve)]
+  expect(owner.ms).toBeGreaterThanOrEqual(200)
+  expect(owner.ms).toBeLessThanOrEqual(owner.since)
+  expect(member.ms).toBeGreaterThan(member.since)
+})
+
 test('what is mine alone reaches my other devices and nobody else', async () => {
   const wish = { table: 'conversation_members' }
   const phone = await hear(await server.signIn('annie'), 'kiv:conversations:1', wish)

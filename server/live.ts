@@ -4,7 +4,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Catalog } from './catalog'
-import type { Database, Person, Row } from './database'
+import type { Database, Person, Query, Row } from './database'
 import { type Frame, readFrame } from './live-frames'
 import type { Tokens } from './tokens'
 import { personOf } from './web'
@@ -43,6 +43,14 @@ function matches(wish: Wish, change: Change): boolean {
   if (wish.table !== change.name || (wish.event !== '*' && wish.event !== change.event)) return false
   return !wish.column || String(change.content[wish.column]) === wish.value
 }
+
+/** Wishes and row rules go by short values; long texts would fill the memory. */
+const inShort = (change: Change): Change => ({
+  ...change,
+  content: Object.fromEntries(
+    Object.entries(change.content).filter(([, value]) => JSON.stringify(value).length <= most.letters),
+  ),
+})
 
 /** A poll says all of itself each time: of its changes that wait together the newest is enough. */
 function withoutOutdated(changes: Change[]): Change[] {
@@ -125,40 +133,34 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
 
   function remember(changes: Change[]) {
     const at = performance.now()
-    told.push(...changes.filter(({ name }) => catalog.tables.has(name)).map(change => ({ change, at })))
-    if (told.length <= remembered.changes) return
-    told = told.slice(-remembered.changes / 2)
-    toldSince = told[0]!.at
+    const young = told.filter(one => one.at > at - remembered.ms)
+    young.push(
+      ...changes
+        .filter(({ name }) => catalog.tables.has(name))
+        .map(change => ({ change: inShort(change), at })),
+    )
+    told = young.slice(-remembered.changes)
+    if (told.length < young.length) toldSince = told[0]!.at
   }
 
   /** How long ago the last change was that this channel would have told: whoever read before it reads again. */
-  async function quietFor({ person: { id }, wishes }: Channel): Promise<number> {
+  async function quietFor({ person: { id }, wishes }: Channel, places: Set<string | null>, query: Query) {
     const now = performance.now()
     const since = Math.max(toldSince, now - remembered.ms)
-    const wanted = told.filter(
-      ({ at, change }) =>
-        at > since && (change.only_for ?? id) === id && wishes.some(wish => matches(wish, change)),
-    )
-    if (!wanted.length) return now - since
-    const places = new Set(wanted.map(({ change }) => change.place))
-    return database.own(async query => {
-      const mine = await query<{ place: string }>(
-        'select conversation_id as place from conversation_members where user_id = $1 and conversation_id = any ($2)',
-        [id, [...places]],
+    const isOffered = (change: Change) =>
+      change.only_for ? change.only_for === id : places.has(change.place) || named(change).includes(id)
+    const offered = told
+      .filter(
+        ({ at, change }) => at > since && wishes.some(wish => matches(wish, change)) && isOffered(change),
       )
-      const here = new Set(mine.map(({ place }) => place))
-      const offered = wanted
-        .filter(({ change }) => (change.place && here.has(change.place)) || named(change).includes(id))
-        .toReversed()
-      const looked = offered.slice(0, remembered.looks)
-      const readers = await whoHears(
-        query,
-        looked.map(({ change }) => change),
-        some => some.map(() => new Set([id])),
-      )
-      const last = looked.find((_, at) => readers[at]!.has(id)) ?? offered[remembered.looks]
-      return now - (last?.at ?? since)
-    })
+      .toReversed()
+    for (const [looks, { at, change }] of offered.entries()) {
+      const { name, content, only_for } = change
+      if (only_for || looks === remembered.looks) return now - at
+      const heard = `select app.hears_${name}(jsonb_populate_record(null::${name}, $1)) as so`
+      if ((await query(heard, [content]))[0]!.so) return now - at
+    }
+    return now - since
   }
 
   function endSession(session: string, person: string) {
@@ -245,12 +247,15 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     }
   }
 
-  async function mayJoin(person: Person, topic: string) {
-    const conversation = typingTopic.exec(topic)?.[1]
-    const [answer] = await database.as(person, query =>
-      query('select $1::uuid is null or $1 in (select app.my_conversations()) as ok', [conversation ?? null]),
-    )
-    return answer!.ok as boolean
+  /** How long it was quiet for whoever joins; null: they may not. Nobody's joining takes what the others need to hear. */
+  function join(channel: Channel): Promise<number | null> {
+    const conversation = typingTopic.exec(channel.topic)?.[1]
+    return database.as(channel.person, async query => {
+      const [mine] = await query('select array(select app.my_conversations()) as places')
+      const places = new Set<string | null>(mine!.places)
+      if (conversation && !places.has(conversation)) return null
+      return quietFor(channel, places, query).catch(() => 0)
+    })
   }
 
   server.on('connection', (socket: WebSocket) => {
@@ -292,11 +297,10 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
       if (sockets.length > mostOfPerson.sockets || all.size > mostOfPerson.channels) {
         sockets.find(each => each !== socket)?.terminate()
       }
-      const may = await mayJoin(person, topic).catch(() => false)
-      const quiet = may ? await quietFor(channel).catch(() => 0) : 0
+      const quiet = await join(channel).catch(() => null)
       if (mine.get(topic) !== channel) return
-      channel.open = may
-      if (may) {
+      channel.open = quiet !== null
+      if (quiet !== null) {
         return reply('ok', {
           postgres_changes: channel.wishes.map(({ id }, at) => ({ ...asked[at], id })),
           quiet_ms: channel.missed ? 0 : Math.floor(quiet),

@@ -112,7 +112,7 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   expect(await lastStatus()).toBe('ended')
 }, 120_000)
 
-test('whoever adds an account in a call is asked first', async () => {
+test('whoever adds an account in a call is asked first, in another tab too', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   await press(mine, 'Voice call')
   await press(theirs, 'Accept')
@@ -125,9 +125,14 @@ test('whoever adds an account in a call is asked first', async () => {
   await question.getByRole('button', { name: 'Cancel' }).last().click()
   await question.waitFor({ state: 'detached' })
   await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
-  await press(mine, 'Add an account')
-  await question.getByRole('button', { name: 'End call' }).click()
-  await says(mine, 'Back to @annie')
+  const tab = await mine.context().newPage()
+  await tab.goto(mine.url())
+  await press(tab, 'Add an account')
+  await tab
+    .getByRole('dialog', { name: 'Call in progress' })
+    .getByRole('button', { name: 'End call' })
+    .click()
+  await says(tab, 'Back to @annie')
   await says(theirs, 'Call ended')
   await Promise.all([mine, theirs].map(isFree))
 }, 120_000)

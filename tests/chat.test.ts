@@ -3,6 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { newPerson } from './support/app'
 import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
+import { reachIntoChat } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -116,6 +117,43 @@ test('nothing moves under the reader, whatever arrives, loads, grows or goes', a
   await page.waitForTimeout(300)
   const places = await stop()
   expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
+  expect(page.errors).toEqual([])
+})
+
+test('a chat that stays open lets old messages go, but not while one reads further up, and nothing moves', async () => {
+  const context = await newPerson()
+  await context.clock.install()
+  const page = await openScripted(longChat, { path: '/chat/long', context })
+  await page.locator(list).waitFor()
+  await reachIntoChat(page)
+  await page.evaluate(() => {
+    window.scripted.link.fateOf = ({ operation }) => (operation === 'messagesByIds' ? { lost: 'there' } : {})
+    for (let i = 0; i < 2100; i++)
+      window.scripted.write('long', 'anna', `New ${i}.`, { replyToId: i === 2098 ? 'm4950' : null })
+  })
+  await front(page).getByText('New 2099.').waitFor()
+  const count = () => page.evaluate(() => window.openChat.now().session.messages.length)
+  const passTime = async () => {
+    await page.clock.fastForward(31_000)
+    await page.waitForTimeout(500)
+  }
+  await page.mouse.move(600, 400)
+  await page.mouse.wheel(0, -300)
+  await page.waitForTimeout(300)
+  await passTime()
+  expect(await count()).toBe(2160)
+
+  await page.mouse.wheel(0, 600)
+  await page.waitForTimeout(300)
+  const answer = page.locator('article', { hasText: 'New 2098.' })
+  const words = await answer.textContent()
+  expect(words).toContain('No 4950.')
+  const stop = await follow(page, 'New 2098.')
+  await passTime()
+  const places = await stop()
+  expect(await count()).toBe(1000)
+  expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
+  expect(await answer.textContent()).toBe(words)
   expect(page.errors).toEqual([])
 })
 

@@ -203,6 +203,14 @@ it('two tabs with the same sheet keep what is typed in either', async () => {
   await press(one, 'D1')
   await enter(one, '6')
   await expect.poll(() => cellsOf(one)).toEqual({ A1: '1', A2: '3', B1: '2', C1: '5', D1: '6' })
+  // Whoever goes on in another window is quicker than the pause after typing.
+  await press(one, 'E1')
+  await one.keyboard.type('7')
+  const isSaved = await one.evaluate(() => {
+    dispatchEvent(new Event('blur'))
+    return Object.values(localStorage).some(text => text.includes('"E1":"7"'))
+  })
+  expect(isSaved).toBe(true)
   const next = await openApp({ context, path: new URL(one.url()).pathname })
   await next.getByRole('button', { name: 'Prices' }).waitFor()
 })

@@ -18,15 +18,25 @@ begin
 end $$;
 
 -- Whose words a message has: an account, or a mere name. A channel's posts are the channel's: who wrote one, or runs it,
--- is nothing for those who meet it elsewhere. An import may have known nobody.
+-- is nothing for those who meet it elsewhere. An import may have known nobody. An empty name: they have deleted their account.
 create function app.author_of(source messages, out account uuid, out name text) language sql stable as $$
   select case when not own then source.forwarded_from when c.kind = 'channel' then null
       when source.imported_from is null then source.sender_id else source.imported_as end,
     case when own and c.kind = 'channel' then c.title
+      when own and source.imported_from is null and source.sender_id is null then ''
       else coalesce(source.forwarded_name, case when source.imported_as is null then source.imported_author end) end
   from conversations c, (select source.forwarded_from is null and source.forwarded_name is null as own) first
   where c.id = source.conversation_id
 $$;
+
+-- Or with its author's account a copy would become the words of whoever forwarded it.
+create function app.keep_forwarded() returns trigger language plpgsql as $$ begin
+  new.forwarded_name := '';
+  return new;
+end $$;
+create trigger keep_forwarded before update of forwarded_from on messages for each row
+  when (new.forwarded_from is null and old.forwarded_from is not null and new.forwarded_name is null and new.deleted_at is null)
+  execute function app.keep_forwarded();
 
 -- Keeps the first author, unless they are to be hidden.
 create function app.forward(message uuid, target uuid, kind text, topic uuid, hide_author boolean) returns uuid

@@ -57,6 +57,13 @@ function end() {
   removeEventListener('pointerdown', turnAway, true)
 }
 
+/** For a view that hears keys without a field: what it would do with them can't wait until it has settled. */
+export function hearsKeys() {
+  if (coming) return
+  stopSettling()
+  end()
+}
+
 /**
  * For a view that somebody has asked for and that isn't there yet: until the answer is called, what they type waits
  * for its field.

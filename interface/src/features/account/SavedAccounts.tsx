@@ -4,7 +4,7 @@ import { backendClient } from '@/lib/backend/client'
 import { askConfirm } from '@/lib/dialogs'
 import { addAccount, switchAccount } from '@/providers/auth/accounts'
 import { useAuth } from '@/providers/auth/auth'
-import { hangUpAll, heldCalls } from '@/providers/messenger/held-calls'
+import { hangUpAll, heldCalls, isBusyElsewhere } from '@/providers/messenger/held-calls'
 import { activeCall } from '@/providers/messenger/shown-call'
 import { Avatar } from '@/ui/kit/Avatar'
 import { ListAvatar, ListGroup } from '@/ui/kit/ListGroup'
@@ -18,10 +18,10 @@ export function SavedAccounts() {
   const { profile, accounts, switchingTo } = useAuth()
   const { attempt } = useAttempt()
   if (!backendClient) return null
-  /** A call doesn't outlive the account. */
-  function leave(go: () => Promise<unknown>, otherwise: string) {
+  /** No call outlives the account, nor one in another tab. */
+  async function leave(go: () => Promise<unknown>, otherwise: string) {
     const leaveNow = () => void attempt(go, { otherwise })
-    if (!activeCall() && !heldCalls.get().length) return leaveNow()
+    if (!activeCall() && !heldCalls.get().length && !(await isBusyElsewhere())) return leaveNow()
     const end = () => {
       hangUpAll()
       leaveNow()

@@ -328,6 +328,17 @@ it.each([
   expect(on.finishCall).toHaveBeenCalledTimes(finished)
 })
 
+it('a group’s call that everybody else has left ends by itself once it is forgotten', async () => {
+  const on = await begin({}, { kind: 'group' })
+  await on.start()
+  on.call.setRemote(here)
+  on.call.setRemote(nobody)
+  await pass(300_000)
+  expect(shows(on)).toBe('live')
+  await pass(300_000)
+  expect([shows(on), on.finishCall.mock.calls]).toEqual(['ended', [['mine', 0, true]]])
+})
+
 it.each([
   ['a group, whose line is broken', 'group', [here, cutOff], false],
   ['a group, alone', 'group', [here, nobody], true],

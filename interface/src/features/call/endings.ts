@@ -19,6 +19,8 @@ const nobodyThere: Patience = { ms: 45_000, reads: 'ended' }
 const gone: Patience = { ms: 20_000, reads: 'ended' }
 /** Whoever closes the page may only load it anew. */
 const reloading: Patience = { ms: 8000, reads: 'ended' }
+/** In a group others may come back. But whoever forgets an empty call would miss all others. */
+const forgotten: Patience = { ms: 600_000, reads: 'ended' }
 
 type Ending = {
   /** How long I wait for somebody, in a call of two and in a group. */
@@ -34,7 +36,7 @@ const endings: Record<Stage, Ending> = {
   coming: { two: nobodyThere, group: null, last: false },
   waiting: { two: nobodyThere, group: gone, last: false },
   talking: { two: null, group: null, last: false },
-  'left alone': { two: gone, group: null, last: true },
+  'left alone': { two: gone, group: forgotten, last: true },
   'cut off': { two: gone, group: null, last: false },
 }
 

@@ -1,4 +1,3 @@
-import { isForwarded } from '@/lib/media-kinds/origin'
 import { chatPart } from '@/ui/chat/parts'
 import { ChatMenu } from './ChatMenu'
 import { linkActions } from './links'
@@ -11,7 +10,7 @@ import { Sheets } from './Sheets'
 
 export const part = chatPart({
   actions: body => ({ ...menuActions(body), ...linkActions(body) }),
-  allowed: { onOpenForward: ({ message }) => isForwarded(message) },
+  allowed: { onOpenForward: ({ message }) => Boolean(message.forwardedFrom || message.forwardedName) },
   useBubble: ({ id }, body) =>
     body.use(({ picked }) => ({ picking: picked === id, dimmed: picked !== null && picked !== id })),
   messageRows: ownRows,

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { tellPasskeysRemoved } from '@/features/account/entry'
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
+import { askOnReturn } from '@/lib/ask-on-return'
 import { askConfirm } from '@/lib/dialogs'
 import type { Device } from '@/lib/messenger/areas/account'
 import { passkeyCount } from '@/lib/passkeys/passkeys'
@@ -20,7 +21,14 @@ import { useAttempt } from '@/ui/kit/useAttempt'
 import { ComingRows } from './ComingRows'
 import { LoadFailed } from './LoadFailed'
 
-const followed = createFollowed<Device[]>({ ask: api => api.listDevices() })
+const ABSENCE_MS = 60_000
+
+const followed = createFollowed<Device[]>({
+  ask: api => api.listDevices(),
+  // Not by the clock: whichever was used last comes first, and another one would be ended than the one aimed at.
+  listen: (_api, _key, changed) => [askOnReturn(changed, ABSENCE_MS)],
+  rests: true,
+})
 
 const MONTH_MS = 30 * 24 * 3_600_000
 

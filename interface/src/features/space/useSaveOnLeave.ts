@@ -5,8 +5,9 @@ import { stack } from '@/router/router'
 import { dropUntouched } from './docs/store'
 
 /**
- * Saves before what is typed could be lost: when the page is hidden or left, and when the view goes. A document that was
- * begun and left as it was goes at once, so that no row vanishes from the list after the screen has.
+ * Saves before what is typed could be lost: when the page is hidden or left, and when the view goes. Leaving the window
+ * counts too: a second one with the same document would save over it. A document that was begun and left as it was goes
+ * at once, so that no row vanishes from the list after the screen has.
  */
 export function useSaveOnLeave(owner: string, id: string, save: () => void) {
   const latest = useEffectEvent(save)
@@ -14,6 +15,7 @@ export function useSaveOnLeave(owner: string, id: string, save: () => void) {
     const run = () => latest()
     const stop = appActive.subscribe(() => appActive.get() || run())
     addEventListener('pagehide', run)
+    addEventListener('blur', run)
     const stopFollowing = stack.subscribe(() => {
       if (stack.get().some(({ params }) => textOf(params.id) === id)) return
       run()
@@ -23,6 +25,7 @@ export function useSaveOnLeave(owner: string, id: string, save: () => void) {
       stop()
       stopFollowing()
       removeEventListener('pagehide', run)
+      removeEventListener('blur', run)
       run()
     }
   }, [owner, id])

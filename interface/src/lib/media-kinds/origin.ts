@@ -3,9 +3,9 @@ import type { MessageView } from '@/lib/messenger/records/message'
 type Forwarded = Pick<MessageView, 'forwardedFrom' | 'forwardedName'>
 type Written = Forwarded & Pick<MessageView, 'imported' | 'senderId'>
 
-/** A copy names an account, or a name alone where its author has none here. */
+/** A copy names an account, or a name alone where its author has none here: an empty one where they have left. */
 export const isForwarded = ({ forwardedFrom, forwardedName }: Forwarded) =>
-  Boolean(forwardedFrom || forwardedName)
+  Boolean(forwardedFrom) || typeof forwardedName === 'string'
 
 /** The account whose words a message has, if they have one. */
 export function firstAuthor(message: Written): string | null {

@@ -84,6 +84,10 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
       }
       if (asks) schedule(0)
     },
+    /** These were loaded until now. */
+    keep(messages: readonly MessageView[]) {
+      for (const message of messages) entries.set(message.id, { state: 'ok', message })
+    },
     /** What became of messages. */
     hear(changes: readonly (MessageChange | MessagePatch)[]) {
       const known = changes.flatMap(change => {

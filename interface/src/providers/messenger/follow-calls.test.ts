@@ -8,9 +8,11 @@ import { twoPeople } from './remote/core/testing'
 
 const here = twoPeople()
 let stop = () => {}
-afterEach(() => {
+afterEach(async () => {
   stop()
   vi.useRealTimers()
+  // Or it would ring in the next test.
+  await here.server.own(query => query("update call_sessions set status = 'ended'"))
 })
 
 const call = async (person = here.ann) =>
@@ -151,5 +153,4 @@ it('a group’s call falls silent for somebody who is removed while it rings', a
   expect(incomingCall()?.id).toBe(id)
   vi.advanceTimersByTime(6000)
   await vi.waitFor(() => expect(incomingCall()).toBeNull())
-  await ann.api.finishCall(id, 0, true)
 })

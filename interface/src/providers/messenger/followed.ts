@@ -120,7 +120,8 @@ function follow<T>(source: Source<T>, key: string) {
     const retry = () => {
       if (state.get().error !== null) again(api)
     }
-    const untold = () => (once ? [] : [askWhileSeen(changed)])
+    // A failure or a dead link would give way to a new wait each minute.
+    const untold = () => (once ? [] : [askWhileSeen(() => known !== null && changed())])
     return [...(listen?.(api, key, changed) ?? untold()), onNetworkBack(retry), alarms.stopAll]
   }
 

@@ -8,21 +8,29 @@ export const heldCalls = createStore<readonly HeldCall[]>([])
 
 const LOCK = 'velmo.call.'
 
-/** The answer ends it, and so does the end of the page. */
+const locks = globalThis.navigator?.locks
+
+const callsOfAllPages = async () =>
+  ((await locks?.query())?.held ?? []).map(({ name = '' }) => name).filter(name => name.startsWith(LOCK))
+
+/** The answer ends it, and so does the end of the page. Another page hangs up by taking the lock away. */
 function tellOtherPages(conversationId: string): () => void {
   let end = () => {}
   const ended = new Promise<void>(done => {
     end = done
   })
-  globalThis.navigator?.locks?.request(LOCK + conversationId, { mode: 'shared' }, () => ended).catch(() => {})
+  locks
+    ?.request(LOCK + conversationId, { mode: 'shared' }, () => ended)
+    .catch(({ name }) => {
+      if (name === 'AbortError') hangUpHere()
+    })
   return end
 }
 
 /** Another page of this device is in a call, and decides what becomes of those that ring from chats `besides` its own. */
 export async function isBusyElsewhere(besides?: string): Promise<boolean> {
-  const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
-  const isOther = (name = '') => name.startsWith(LOCK) && name !== LOCK + besides
-  return !heldCalls.get().length && held.some(({ name }) => isOther(name))
+  const calls = await callsOfAllPages()
+  return !heldCalls.get().length && calls.some(name => name !== LOCK + besides)
 }
 
 export function holdActiveCall(conversationId: string, callId: HeldCall['callId']): () => void {
@@ -54,7 +62,14 @@ export function onHangUpRequest(handler: HangUp): () => void {
 
 export const requestHangUp = (callId: string) => [...hangUps].some(hangUp => hangUp(callId))
 
+function hangUpHere() {
+  for (const hangUp of [...hangUps]) hangUp(null)
+}
+
 /** Before an account is left: once it is gone nobody can tell the others that its call is over. */
 export function hangUpAll() {
-  for (const hangUp of [...hangUps]) hangUp(null)
+  hangUpHere()
+  void callsOfAllPages().then(names => {
+    for (const name of names) locks?.request(name, { steal: true }, () => {}).catch(() => {})
+  })
 }

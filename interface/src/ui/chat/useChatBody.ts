@@ -24,6 +24,7 @@ import { useKeptForPerson } from './move-kept'
 import { chatParts } from './parts'
 import { useChatPresence } from './useChatPresence'
 import { useHistoryRows } from './useHistoryRows'
+import { useLetGoOldest } from './useLetGoOldest'
 import { useOnReturn } from './useOnReturn'
 import { usePrivacy } from './usePrivacy'
 import { useWaitForPlace } from './useWaitForPlace'
@@ -122,7 +123,7 @@ export function useChatBody(props: BodyProps): OwnBody {
   const session = useChat(id, focus, topicId, () => focusLocally(null), !hasTopicList())
   const { conversation } = session
   const isForum = conversation?.kind === 'group' && conversation.topicsOn === true
-  const rows = useHistoryRows(id, session, conversation?.kind === 'group')
+  const { rows, keepParents } = useHistoryRows(id, session, conversation?.kind === 'group')
   const privacy = usePrivacy(id)
   const waits = useWaitForPlace(id, session)
   const { shownTopic, deleted } = useShownTopic(id, isForum, topicId)
@@ -161,6 +162,7 @@ export function useChatBody(props: BodyProps): OwnBody {
 
   useLeaveTopic(body, { conversation, wanted: props.focus, isForum, deleted, busy })
   useLayoutEffect(() => noteOpenChat(body), [body])
+  useLetGoOldest(body, keepParents)
 
   // Not before the composer has gone, which keeps them.
   const canCompose = body.use(now => now.canCompose)

@@ -26,7 +26,8 @@ function useReplyParents(conversationId: string, { messages, onChanged }: ChatSe
   useEffect(() => store.current!.want(missingParents(messages)), [api, conversationId, messages])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another messenger has another store
   useEffect(() => onChanged(store.current!.hear), [api, conversationId, onChanged])
-  return { parentOf, version }
+  const [keepParents] = useState(() => (loaded: Messages) => store.current?.keep(loaded))
+  return { parentOf, keepParents, version }
 }
 
 type Boundary = { at: string | null; upTo: number }
@@ -53,18 +54,19 @@ function keepRows(before: readonly HistoryRow[], next: readonly HistoryRow[]): r
   })
 }
 
-/** What the list shows, newest first. */
+/** What the list shows, newest first. `keepParents`: replies go on showing those that are let go. */
 export function useHistoryRows(conversationId: string, session: ChatSession, isGroup: boolean) {
   const { messages, entryReadAt } = session
   const { dayLabel } = useFormat()
   const today = useToday()
   const boundary = useReadBoundary(entryReadAt, messages)
-  const { parentOf, version } = useReplyParents(conversationId, session)
+  const { parentOf, keepParents, version } = useReplyParents(conversationId, session)
   const shown = useRef<readonly HistoryRow[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version has other parents, each day other labels
-  return useMemo(() => {
+  const rows = useMemo(() => {
     const rows = buildRows(messages, isGroup, dayLabel, boundary?.at, boundary?.upTo, parentOf)
     shown.current = keepRows(shown.current, rows)
     return shown.current
   }, [messages, isGroup, dayLabel, today, boundary, parentOf, version])
+  return { rows, keepParents }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { commandLetter, isEditable } from '@/lib/keys'
+import { hearsKeys } from '@/lib/type-ahead'
 import { useFocused } from '@/router/router'
 import { topModal } from '@/ui/kit/modal-stack'
 import { htmlOfText, looksLikeRange, textOfHtml } from '../sheet/clip'
@@ -84,6 +85,7 @@ export function useSheetKeys(editor: SheetEditing) {
     listen('copy', event => onCopy(event))
     listen('cut', event => onCopy(event))
     listen('paste', event => onPaste(event))
+    hearsKeys()
     return () => over.abort()
   }, [inFront])
 }

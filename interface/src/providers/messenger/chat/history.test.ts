@@ -135,6 +135,53 @@ describe('history', () => {
     expect([chat.now().hasOlder, chat.now().messages.length]).toEqual([false, 170])
   })
 
+  describe('with thousands of messages', () => {
+    const COUNT = 2100
+    const all = Array.from({ length: COUNT }, (_, i) => `b${i}`)
+
+    async function openWhole() {
+      const start = Date.now() - COUNT * 1000
+      for (const [i, body] of all.entries()) {
+        // The last one that could go was written together with the first one that stays.
+        const at = i === 1099 ? 1100 : i
+        const replyToId = i === 2000 ? 'm3' : undefined
+        const createdAt = new Date(start + at * 1000).toISOString()
+        now.server.write('c', 'bob', body, { id: `m${i}`, createdAt, replyToId })
+      }
+      const chat = now.page.open('c')
+      await pass(10)
+      while (chat.now().hasOlder) await chat.loadOlder()
+      return chat
+    }
+
+    it('lets the oldest go, but for those that are replied to, and loads them again', async () => {
+      const chat = await openWhole()
+      expect(chat.letGoOldest().map(({ id }) => id)).toEqual(['m3'])
+      expect([texts(chat), chat.now().hasOlder]).toEqual([all.slice(1099), true])
+      now.server.write('c', 'bob', 'New')
+      await pass(10)
+      while (chat.now().hasOlder) await chat.loadOlder()
+      expect(texts(chat)).toEqual([...all, 'New'])
+    })
+
+    it('keeps them while one of them is being jumped to', async () => {
+      const chat = await openWhole()
+      chat.jump('m5')
+      chat.letGoOldest()
+      await pass(10)
+      expect(texts(chat)).toContain('b5')
+    })
+
+    it('keeps them while one of them is still to be sent', async () => {
+      const chat = await openWhole()
+      fail('sendMessage')
+      await chat.send('Mine')
+      chat.room.change(shown => [shown.at(-1)!, ...shown.slice(0, -1)])
+      chat.letGoOldest()
+      expect(texts(chat)).toEqual(['Mine failed', ...all])
+    })
+  })
+
   it('tries a failed load once more by itself, and when the network is back', async () => {
     fail('listMessages')
     const chat = now.page.open('c')

@@ -13,7 +13,7 @@ import { createPages } from './pages'
 import type { ReadMarks } from './read-marks'
 import type { Room } from './room'
 import { createSecondLook } from './second-look'
-import { leaveStretch, showNewest, showOldStretch } from './stretch'
+import { FULL_PAGE, leaveStretch, letGoOldest, showNewest, showOldStretch } from './stretch'
 import { keepingMine } from './turns'
 
 /** So many after the wanted message: there are more. */
@@ -62,8 +62,8 @@ export function createHistory(
     const isUnread = ({ createdAt }: MessageView) => Date.parse(createdAt) > Date.parse(readAt ?? '')
     const [oldest] = page
     const theirs = page.find(({ mine, imported }) => !mine && !imported)
-    if (!oldest || !theirs || !isUnread(oldest) || !isUnread(theirs)) return page
-    const older = room.around.api.listMessages(chatId, { before: oldest.createdAt, topic })
+    if (page.length < FULL_PAGE || !theirs || !isUnread(oldest!) || !isUnread(theirs)) return page
+    const older = room.around.api.listMessages(chatId, { before: oldest!.createdAt, topic })
     // Nobody waits long for it: the newest are there.
     const late = pause(OLDER_WAIT_MS).then((): Messages => [])
     return [...(await Promise.race([older.catch(() => []), late])), ...page]
@@ -191,5 +191,12 @@ export function createHistory(
     stopLoad = load()
   }
 
-  return { enter, reload, loadOlder: pages.loadOlder, loadNewer: pages.loadNewer }
+  return {
+    enter,
+    reload,
+    loadOlder: pages.loadOlder,
+    loadNewer: pages.loadNewer,
+    // Not while a page around an old message is on its way: what goes meanwhile would count as deleted.
+    letGoOldest: () => (room.around.focusId === standsAround ? letGoOldest(room) : []),
+  }
 }

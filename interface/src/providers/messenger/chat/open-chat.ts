@@ -51,6 +51,7 @@ export function openChat(chatId: string, topic: string | null | undefined, aroun
     reloadMessages: history.reload,
     loadOlder: history.loadOlder,
     loadNewer: history.loadNewer,
+    letGoOldest: history.letGoOldest,
   }
 
   function bringBackUnended() {

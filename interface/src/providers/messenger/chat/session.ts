@@ -89,6 +89,8 @@ export type ChatOperations = {
   loadOlder: (force?: boolean) => Promise<void>
   /** Only where the messages stand around an old one. */
   loadNewer: () => Promise<void>
+  /** Of very many messages the oldest go, until they are loaded again. Answers those that others still reply to. */
+  letGoOldest: () => readonly MessageView[]
 }
 
 export type ChatSession = ChatOperations & {

@@ -1,7 +1,8 @@
 import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
 import { olderToKeep } from '@/lib/messenger/message-list'
-import { compareMessages, laterOf } from '@/lib/messenger/message-order'
+import { compareMessages, laterOf, wholeTimes } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
+import { missingParents } from '@/lib/messenger/reply-parents'
 import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
 import { readKept } from './kept'
 import type { Room } from './room'
@@ -11,8 +12,12 @@ import type { Room } from './room'
 
 type Messages = readonly MessageView[]
 
-const FULL_PAGE = 60
+/** A shorter page is the chat's first one. */
+export const FULL_PAGE = 60
 const BEGINNING = '1970-01-01T00:00:00Z'
+const MOST = 2000
+/** More than a reload or an import reads at once: what has gone from among those would count as deleted. */
+const STAYING = 1000
 
 /** The server has told all that there is between that time and the page's end. */
 export function cover(room: Room, from: string, page: Messages) {
@@ -101,4 +106,20 @@ export function leaveStretch(room: Room) {
   room.changedUpTo = entry?.changedUpTo ?? null
   room.below.clear()
   room.set({ messages, loading: !room.seeded, hasOlder: true, hasNewer: false, arrivedBelow: 0 })
+}
+
+/**
+ * Each message that arrives costs more the more there are. Those that go come back as any older page. Answers the ones
+ * among them that others still reply to.
+ */
+export function letGoOldest(room: Room): Messages {
+  const { messages, hasNewer, loadingOlder } = room.now()
+  if (messages.length <= MOST || hasNewer || loadingOlder) return []
+  // The next page ends before the time of the first one that stays.
+  const staying = wholeTimes(messages, messages.length - STAYING, messages.length)
+  const going = messages.slice(0, -staying.length)
+  if (going.some(isUnsent)) return []
+  room.set({ messages: staying, hasOlder: true })
+  const parents = new Set(missingParents(staying))
+  return going.filter(({ id }) => parents.has(id))
 }
