@@ -24,6 +24,8 @@ afterAll(async () => {
 })
 
 async function choose(item: string) {
+  // The last sheet still has its field while it fades.
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByRole('main').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }

@@ -14,10 +14,19 @@ const turnAway = () => {
   typed = ''
 }
 
+/** It takes letters without a field, and Enter between them. */
+const isGrid = (target: EventTarget | null) =>
+  target instanceof Element && target.matches('[role=application]')
+
+/** A grid or an open chat takes what is typed, from its first letter on. */
+function tell(target: Element | null) {
+  if (typed) target?.dispatchEvent(new KeyboardEvent('keydown', { key: typed[0], bubbles: true }))
+}
+
 function hear(event: KeyboardEvent) {
   const { key } = event
   const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-  if (isCommand || isEditable(event.target) || isLocked()) return
+  if (isCommand || isEditable(event.target) || isGrid(event.target) || isLocked()) return
   if (/^(Tab|Escape|Arrow)/.test(key)) turnAway()
   // Before any letter a space presses what has the focus.
   if (key.length === 1 && (typed || key !== ' ')) typed += key
@@ -28,6 +37,8 @@ function hear(event: KeyboardEvent) {
 }
 
 function handOver({ target }: FocusEvent) {
+  // It may not listen yet.
+  if (isGrid(target)) queueMicrotask(() => tell(target as Element))
   if (!typed || !isEditable(target)) return
   const words = { inputType: 'insertText', data: typed, bubbles: true, cancelable: true }
   turnAway()
@@ -40,8 +51,7 @@ function handOver({ target }: FocusEvent) {
 
 function end() {
   removeEventListener('keydown', hear, true)
-  // No field has come: an open chat takes what is typed, from its first letter on.
-  if (typed) document.body.dispatchEvent(new KeyboardEvent('keydown', { key: typed[0], bubbles: true }))
+  tell(document.body)
   turnAway()
   removeEventListener('focusin', handOver)
   removeEventListener('pointerdown', turnAway, true)
