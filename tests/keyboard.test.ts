@@ -297,6 +297,28 @@ test('a screen that opens at once has the keyboard, and gives it back to the row
   await expect.poll(() => row.evaluate(node => node === document.activeElement)).toBe(true)
 })
 
+test('the keyboard stays in a screen whose next step takes away what was pressed', async () => {
+  const page = await openApp({ path: '/passcode' })
+  const holder = () => page.locator(':focus').innerText()
+  await page.getByRole('button', { name: 'Turn passcode on' }).press('Enter')
+  await expect.poll(holder).toMatch(/^Create a passcode/)
+  await page.keyboard.type('1234')
+  await page.getByText('Repeat the passcode').waitFor()
+  await page.keyboard.type('1234')
+  await page.getByRole('button', { name: 'Done' }).press('Enter')
+  await expect.poll(holder).toMatch(/^Change passcode/)
+})
+
+test('the last row of a narrow window’s settings has the focus above the tabs', async () => {
+  const page = await openApp({ path: '/settings', width: 420, height: 800 })
+  const last = page.getByRole('button', { name: /Licenses$/ })
+  await page.getByRole('button', { name: 'Sign out' }).focus()
+  await page.keyboard.press('Tab')
+  await expect.poll(() => last.evaluate(row => row === document.activeElement)).toBe(true)
+  const [row, tabs] = await Promise.all([last.boundingBox(), page.getByRole('tablist').last().boundingBox()])
+  expect(row!.y + row!.height).toBeLessThan(tabs!.y)
+})
+
 test('an album that was sent leaves one in the field', async () => {
   const page = await openApp({ path: '/chats?chat=c-family' })
   await writingIn(page).waitFor()

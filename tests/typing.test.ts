@@ -251,3 +251,12 @@ test.each(
     expect(page.errors).toEqual([])
   },
 )
+
+test('what is typed right after Ctrl+K is searched for, not written into the open chat', async () => {
+  const page = await openApp({ path: '/chats?chat=c-family', width: 1000 })
+  await writingIn(page).click()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Anna')
+  await expect.poll(() => page.locator('input:focus').inputValue()).toBe('Anna')
+  expect(await writingIn(page).inputValue()).toBe('')
+})

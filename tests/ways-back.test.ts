@@ -80,6 +80,8 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 test('in a wide window a hashtag leaves the chat open, and Back leads from each link to where it was pressed', async () => {
   const page = await open(`/chats?chat=${withBob}`)
   const isAt = (place: string) => expect.poll(() => shown(page)).toBe(place)
+  // A page that only a test has signed in learns later than others whose it is, and draws the chat anew.
+  await link(page, '#boats').waitFor()
   await writingIn(page).evaluate(field => Object.assign(field, { isSame: true }))
   await link(page, '#boats').click()
   await expect.poll(() => page.locator('input').first().inputValue()).toBe('#boats')

@@ -1,9 +1,11 @@
 import { isEditable } from './keys'
-import { isLocked } from './lock/lock'
+import { isLocked, onLockEngaged } from './lock/lock'
+import { onAccountLeft } from './messenger/account-scope'
 import { later } from './timers'
 
-/** What has come takes the focus a moment later. */
-const SETTLES_MS = 150
+/** What has come takes the focus a moment later: after some turns, as a busy page runs late timers first. */
+const TURNS = 5
+const TURN_MS = 30
 
 /** How many views that somebody has asked for are on their way. */
 let coming = 0
@@ -19,14 +21,16 @@ const isGrid = (target: EventTarget | null) =>
   target instanceof Element && target.matches('[role=application]')
 
 /** A grid or an open chat takes what is typed, from its first letter on. */
-function tell(target: Element | null) {
-  if (typed) target?.dispatchEvent(new KeyboardEvent('keydown', { key: typed[0], bubbles: true }))
+function tell(target: Element, key = typed[0]) {
+  if (typed) target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
 }
 
 function hear(event: KeyboardEvent) {
   const { key } = event
   const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
   if (isCommand || isEditable(event.target) || isGrid(event.target) || isLocked()) return
+  // The accent of the next letter: an open chat would take the keyboard for it.
+  if (key === 'Dead') return event.stopPropagation()
   if (/^(Tab|Escape|Arrow)/.test(key)) turnAway()
   // Before any letter a space presses what has the focus.
   if (key.length === 1 && (typed || key !== ' ')) typed += key
@@ -49,19 +53,31 @@ function handOver({ target }: FocusEvent) {
   })
 }
 
-function end() {
+/** No field has come: an open chat takes all from its first letter on, a passcode digit by digit. */
+async function end() {
   removeEventListener('keydown', hear, true)
-  tell(document.body)
+  for (const key of typed) {
+    tell(document.body, key)
+    // A view draws between two digits.
+    await null
+  }
   turnAway()
-  removeEventListener('focusin', handOver)
-  removeEventListener('pointerdown', turnAway, true)
 }
+
+function settle(turns = TURNS) {
+  stopSettling = later(TURN_MS, () => (turns > 1 ? settle(turns - 1) : void end()))
+}
+
+globalThis.addEventListener?.('focusin', handOver)
+globalThis.addEventListener?.('pointerdown', turnAway, true)
+onLockEngaged(turnAway)
+onAccountLeft(turnAway)
 
 /** For a view that hears keys without a field: what it would do with them can't wait until it has settled. */
 export function hearsKeys() {
   if (coming) return
   stopSettling()
-  end()
+  void end()
 }
 
 /**
@@ -72,10 +88,8 @@ export function typeAhead(): () => void {
   stopSettling()
   coming++
   addEventListener('keydown', hear, true)
-  addEventListener('focusin', handOver)
-  addEventListener('pointerdown', turnAway, true)
   return () => {
     coming--
-    if (!coming) stopSettling = later(SETTLES_MS, end)
+    if (!coming) settle()
   }
 }

@@ -14,6 +14,7 @@ import { Icon } from '@/ui/kit/Icon'
 import { IconButton } from '@/ui/kit/IconButton'
 import { Notice } from '@/ui/kit/Notice'
 import { Pressable } from '@/ui/kit/Pressable'
+import { useGround } from '@/ui/kit/use-ground'
 import { AccountForm } from './AccountForm'
 import { Intro } from './Intro'
 import { offerPasskeyAfterPassword } from './passkeys/offer'
@@ -44,6 +45,7 @@ export function Wizard() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const page = useRef<HTMLDivElement>(null)
+  useGround(page)
   useTyping(step !== 'intro')
   const passkey = usePasskeySignIn(setError)
 
@@ -131,7 +133,7 @@ export function Wizard() {
     </div>
   )
   return (
-    <main className={css.wizard} ref={page}>
+    <main className={css.wizard} ref={page} tabIndex={-1}>
       <Backdrop />
       <header className={css.bar}>
         {step !== 'intro' && (

@@ -12,6 +12,7 @@ import { activeCallConversation } from '@/providers/messenger/held-calls'
 import { goBack } from '@/router/back'
 import { textOf } from '@/router/params'
 import { PlaceContext, router, useFocused } from '@/router/router'
+import { useGround } from '@/ui/kit/use-ground'
 import { AskToCall } from './AskToCall'
 import css from './CallScreen.module.css'
 import { type Call, createCall } from './call'
@@ -82,12 +83,14 @@ export function CallScreen() {
   const runs = useStore(call.now, now => now.peerSeen && now.outcome === null)
   const callId = useStore(call.id)
   const focused = useFocused()
+  const screen = useRef<HTMLDivElement>(null)
+  useGround(screen)
   // A reload comes back to it, and rings nobody anew.
   useEffect(() => {
     if (focused && runs && callId) router.setParams({ join: '1', callId })
   }, [focused, runs, callId])
   return (
-    <div className={css.screen}>
+    <div ref={screen} className={css.screen} tabIndex={-1}>
       {!toChat && !hasEnded && (agreed ? <Running call={call} /> : <AskToCall call={call} />)}
     </div>
   )

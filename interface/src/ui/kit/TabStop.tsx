@@ -14,13 +14,22 @@ import styles from './TabStop.module.css'
 
 /** The stops that had the focus, the latest last. */
 let visited: HTMLElement[] = []
+/** What fills the screens, for when the keyboard has been in no stop of theirs. */
+let grounds: HTMLElement[] = []
+
+export function noteGround(area: HTMLElement): () => void {
+  grounds = [...grounds, area]
+  return () => {
+    grounds = grounds.filter(other => other !== area)
+  }
+}
 
 /** Where the keyboard goes on when what had the focus is gone; undefined while something has it. */
 function latestStop() {
   const { activeElement } = document
   if (activeElement !== document.body && !activeElement?.closest('[inert]')) return undefined
   visited = visited.filter(area => area.isConnected)
-  return visited.findLast(area => !area.closest('[inert]'))
+  return [...grounds, ...visited].findLast(area => !area.closest('[inert]'))
 }
 
 export const focusLatestStop = () => latestStop()?.focus({ preventScroll: true })

@@ -7,6 +7,7 @@ import { onNetworkBack } from '@/lib/net-wake'
 import { createStore, useStore } from '@/lib/store'
 import { whenAnswered } from '@/lib/timers'
 import { typeAhead } from '@/lib/type-ahead'
+import { useFocused } from '@/router/router'
 
 // Views whose module loads when they are first drawn, and that stand there at once from then on: what waits in a
 // `Suspense` shows up to 300 ms late. `warm` loads one before anybody wants it. Only what fills a screen or a pane may
@@ -55,9 +56,10 @@ async function failureOf(start: () => Promise<void>, again = true): Promise<Fail
   }
 }
 
-/** The first letters of whoever types at once are for the view, too. */
-function useTypeAhead(comes: boolean) {
-  useLayoutEffect(() => (comes ? typeAhead() : undefined), [comes])
+/** The first letters of whoever types at once are for the view, too, unless they have gone elsewhere meanwhile. */
+export function useTypeAhead(comes: boolean) {
+  const waits = useFocused() && comes
+  useLayoutEffect(() => (waits ? typeAhead() : undefined), [waits])
 }
 
 /** What fills a screen or a pane; `Until` stands there meanwhile. Without a line its boundary says so. */

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useStartI18n } from '@/i18n/start'
 import { endSearch, searchByKey, sendDeskQuery, useDeskQuery } from '@/lib/desk-bus'
-import { isComposing } from '@/lib/keys'
+import { isComposing, isEditable } from '@/lib/keys'
 import { isLocked } from '@/lib/lock/lock'
 import { router, useFocused } from '@/router/router'
 import { Icon } from '@/ui/kit/Icon'
@@ -41,6 +41,9 @@ function useSearchKey(search: () => void) {
 }
 
 function openSearch() {
+  // The first letters would go into the message that is being written.
+  const { activeElement } = document
+  if (isEditable(activeElement)) activeElement.blur()
   router.showTab('(tabs)/chats')
   signalChats('search')
 }
