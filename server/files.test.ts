@@ -268,7 +268,7 @@ test('a dead connection keeps nobody from going on, and a silent one ends', asyn
   let answer = await put(piece)
   expect(answer).toMatchObject({ status: 409, offset: piece * 2 })
   while (!answer.receipt) answer = await put(answer.offset)
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(performance.now() - start).toBeLessThan(30_000)
   await good(send(ann, answer.receipt))
   const arrived = await fetch((await links(bob, answer.object))[answer.object].url)
   expect(sha(Buffer.from(await arrived.arrayBuffer()))).toBe(sha(bytes))

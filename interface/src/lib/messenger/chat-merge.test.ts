@@ -193,6 +193,11 @@ it('leaves what I sent where its draft stood, and puts it right once the server 
   expect(addSent(settled, mine(900), false)).toBe(settled)
 })
 
+it('leaves what I sent in front of what I wrote after it, also when it comes before its answer', () => {
+  const shown = [message('a', 0), draft('b', 10), draft('c', 20)]
+  expect(ids(addMessages(shown, [message('b', 5000, { mine: true })], { findDraft }))).toBe('a b draft-c')
+})
+
 it('puts a text that had arrived long before its answer where it belongs', () => {
   const shown = [message('a', 10), message('b', 40), draft('x', 9), draft('y', 9)]
   const replace = (ms: number) =>

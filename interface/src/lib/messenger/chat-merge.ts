@@ -131,10 +131,12 @@ export function addMessages(
   messages: List,
   { findDraft = noDraft, asked = [], hasOlder = false }: AddOptions = {},
 ): List {
-  const drafts = messages.flatMap(message => (message.mine && findDraft(message)) || [])
-  const list = messages
-    .filter(({ mine }) => mine)
-    .reduce(settle, fillMedia(withoutMessages(shown, drafts), messages))
+  // The answer to a send may come after the message itself.
+  const placed = messages.reduce((list, message) => {
+    const draftId = message.mine && findDraft(message)
+    return draftId ? replaceDraft(list, draftId, message, { hasOlder, isTimed: true }) : list
+  }, shown)
+  const list = messages.filter(({ mine }) => mine).reduce(settle, fillMedia(placed, messages))
   const known = byId([...asked, ...list])
   const oldest = list.find(({ id }) => !isDraft(id))
   const isBefore = (message: MessageView) => oldest !== undefined && compareMessages(message, oldest) < 0
