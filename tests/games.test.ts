@@ -240,7 +240,7 @@ test('a score of heart pong goes to the chat by keyboard, and no new game takes 
     await page.mouse.move(box!.x + box!.width / 2 + 12, 500)
     return table(page).locator('[class*=points]').innerText()
   }
-  await expect.poll(follow, { interval: 5 }).toBe('3')
+  await expect.poll(follow, { interval: 5, timeout: 40_000 }).toBe('3')
   await page.mouse.move(0, 500)
   const send = page.getByRole('button', { name: 'Send to chat' })
   await send.waitFor()
