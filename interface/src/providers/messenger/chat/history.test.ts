@@ -172,6 +172,20 @@ describe('history', () => {
       expect(texts(chat)).toContain('b5')
     })
 
+    it('keeps them while the chat stands around one of them', async () => {
+      const chat = await openWhole()
+      chat.jump('m2050')
+      await pass(10)
+      for (let i = 0; i < 1000; i++) now.server.write('c', 'bob', 'New')
+      await pass(10)
+      chat.letGoOldest()
+      expect(texts(chat)).toContain('b2050')
+      chat.jump(null)
+      await pass(10)
+      chat.letGoOldest()
+      expect(texts(chat)).not.toContain('b2050')
+    })
+
     it('keeps them while one of them is still to be sent', async () => {
       const chat = await openWhole()
       fail('sendMessage')

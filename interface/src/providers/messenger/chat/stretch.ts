@@ -118,7 +118,8 @@ export function letGoOldest(room: Room): Messages {
   // The next page ends before the time of the first one that stays.
   const staying = wholeTimes(messages, messages.length - STAYING, messages.length)
   const going = messages.slice(0, -staying.length)
-  if (going.some(isUnsent)) return []
+  // The one that was jumped to last has to be there for the next jump: the same place isn't loaded twice.
+  if (going.some(message => isUnsent(message) || message.id === room.around.focusId)) return []
   room.set({ messages: staying, hasOlder: true })
   const parents = new Set(missingParents(staying))
   return going.filter(({ id }) => parents.has(id))
