@@ -164,6 +164,17 @@ describe('history', () => {
       expect(texts(chat)).toEqual([...all, 'New'])
     })
 
+    it('hears late, too, that one has been deleted which is still quoted', async () => {
+      const chat = await openWhole()
+      chat.letGoOldest()
+      const deleted: string[] = []
+      chat.onChanged(changes => void deleted.push(...changes.map(({ id }) => id)))
+      now.server.link.arrivalsOf = () => []
+      await now.server.connect('bob').deleteMessage('m3')
+      await pass(15_000)
+      expect(deleted).toContain('m3')
+    })
+
     it('keeps them while one of them is being jumped to', async () => {
       const chat = await openWhole()
       chat.jump('m5')
