@@ -251,6 +251,8 @@ test('the question who invited a newcomer stands there from the first picture an
   const page = await openOnline(server, newcomer, { path: '/chats', width: 420, height: 800 })
   const question = page.getByText('Did a friend invite you?')
   await page.getByText('Hiking').click()
+  // It comes while one is elsewhere, also when the answer does.
+  await question.waitFor({ state: 'attached' })
   await button(page, 'Back').click()
   await question.waitFor()
 

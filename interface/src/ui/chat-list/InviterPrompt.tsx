@@ -37,11 +37,15 @@ function Prompt({ loading }: Props) {
   // At the start, and each time the list comes to the front until it is known: a friend's link tells it, too.
   const wants = useRef(true)
   const began = useRef(false)
+  // Going on to a chat drops no answer: while one is there the question may come.
+  const dropAnswer = useRef(() => {})
+  useEffect(() => () => dropAnswer.current(), [])
   useEffect(() => {
     if (!wants.current || (began.current && !focused)) return
     began.current = true
     const stillMine = accountScope(api)
-    return whenAnswered(api.inviterPending(), pending => {
+    dropAnswer.current()
+    dropAnswer.current = whenAnswered(api.inviterPending(), pending => {
       // That link is still to be opened.
       if (!stillMine() || (pending && storage.get(PENDING_INVITE_KEY))) return
       wants.current = pending
