@@ -46,6 +46,8 @@ function watchReadable() {
       box.top + Number.parseFloat(scrollPaddingTop),
       box.bottom - Number.parseFloat(scrollPaddingBottom),
     ]
+    // The rows that a scroll brings in are drawn a little later.
+    if (posts[0]!.parentElement!.getBoundingClientRect().top > from) return []
     return posts.flatMap(post => {
       // The row, with the gap around the post.
       const { top, bottom } = post.parentElement!.getBoundingClientRect()
@@ -87,14 +89,15 @@ test('a post counts as seen once somebody could read it, and the count rises for
   const list = page.locator('main [data-settled]')
   for (const up of [0, 700, 900, 500, 1100]) {
     await list.evaluate((box, up) => box.scrollBy({ top: -up, behavior: 'instant' }), up)
+    let posts: string[] = []
     await expect
       .poll(async () => {
+        posts = await readable(page)
         const told = await views()
-        const posts = await readable(page)
         return posts.length > 0 && posts.every(post => told.includes(`${post}: 1`))
       })
       .toBe(true)
-    for (const post of await readable(page)) seen.add(post)
+    for (const post of posts) seen.add(post)
   }
   // On a busy machine the list rests where it is only on its way.
   const passed = await page.evaluate(() => [...window.wasReadable])

@@ -74,7 +74,7 @@ test('two tabs choose in turn which chats are translated, and both choices hold'
       await page.getByRole('menuitemcheckbox', { name: 'Translate chat' }).click()
     }
   const chosen = () => JSON.parse(localStorage.getItem('velmo.translate.chats')!)
-  expect(await tabs[0]!.page.evaluate(chosen)).toEqual(tabs.map(({ id }) => id))
+  await expect.poll(() => tabs[0]!.page.evaluate(chosen)).toEqual(tabs.map(({ id }) => id))
 })
 
 test('a chat that one has translated asks for its newest thirty, and after the limit for none', async () => {

@@ -15,6 +15,12 @@ export function laterOf(a: string | null, b: string | null): string | null {
   return (microsOf(a) ?? 0) < (microsOf(b) ?? 0) ? b : a
 }
 
+/** The earlier one of two times; no time counts for nothing. */
+export function earlierOf(a: string | null, b: string | null): string | null {
+  if (a === null || b === null) return a ?? b
+  return laterOf(a, b) === a ? b : a
+}
+
 type Placed = { id: string; createdAt: string }
 
 /**

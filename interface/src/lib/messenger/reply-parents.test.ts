@@ -105,3 +105,22 @@ it('follows what becomes of a parent, also while it is being fetched', async () 
   tell('unknown', true)
   expect([parents.get('a'), changed.mock.calls.length]).toEqual(['gone', 0])
 })
+
+it('quotes no words of a message whose time is over', async () => {
+  const vanishing = (id: string, ms: number) => ({
+    ...message(id),
+    expiresAt: new Date(Date.now() + ms).toISOString(),
+  })
+  const changed = vi.fn()
+  const parents = createParentStore(async () => [vanishing('fetched', 5000)], changed)
+  parents.want(['fetched'])
+  parents.keep([vanishing('kept', 9000)])
+  const known = () => ['fetched', 'kept'].map(id => (parents.get(id) === 'gone' ? 'gone' : 'there'))
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(known()).toEqual(['there', 'there'])
+  changed.mockClear()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([known(), changed.mock.calls.length]).toEqual([['gone', 'there'], 1])
+  await vi.advanceTimersByTimeAsync(4000)
+  expect([known(), changed.mock.calls.length]).toEqual([['gone', 'gone'], 2])
+})

@@ -1,12 +1,14 @@
+import { serverNow } from '@/lib/server-time'
 import { later } from '@/lib/timers'
 import type { MessageChange, MessagePatch } from './areas/messages'
-import { patchedFields } from './chat-merge'
+import { patchedFields, withoutExpired } from './chat-merge'
 import type { KnownParent } from './history-rows'
 import { isDraft } from './ids'
 import type { MessageView } from './records/message'
 
 const RETRY_MS = [1500, 4000, 10_000]
 const ASK_AGAIN_MS = 30_000
+const LONGEST_TIMER_MS = 2_000_000_000
 
 type Entry =
   | { state: 'queued'; attempts: number }
@@ -27,6 +29,21 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
   const entries = new Map<string, Entry>()
   let disposed = false
   let stopWaiting: (() => void) | undefined
+  let stopExpiry = () => {}
+
+  /** The words of a message whose time is over don't live on in its answers. */
+  function armExpiry() {
+    stopExpiry()
+    const ends = [...entries.values()].map(entry =>
+      entry.state === 'ok' ? Date.parse(entry.message.expiresAt ?? '') : Number.NaN,
+    )
+    const next = Math.min(...ends.filter(end => end > serverNow()))
+    if (disposed || next === Number.POSITIVE_INFINITY) return
+    stopExpiry = later(Math.min(next - serverNow() + 50, LONGEST_TIMER_MS), () => {
+      changed()
+      armExpiry()
+    })
+  }
 
   function schedule(ms: number) {
     // What is scheduled already takes all that waits, but a new question doesn't wait for a retry.
@@ -56,6 +73,7 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
         entries.set(id, message ? { state: 'ok', message } : { state: 'gone' })
       }
       changed()
+      armExpiry()
     } catch {
       const waits: number[] = []
       for (const [id, attempts] of asked) {
@@ -87,6 +105,7 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
     /** These were loaded until now. */
     keep(messages: readonly MessageView[]) {
       for (const message of messages) entries.set(message.id, { state: 'ok', message })
+      if (messages.length) armExpiry()
     },
     /** What became of messages. */
     hear(changes: readonly (MessageChange | MessagePatch)[]) {
@@ -98,17 +117,20 @@ export function createParentStore(fetch: (ids: string[]) => Promise<MessageView[
         else return []
         return change
       })
-      if (known.length) changed()
+      if (!known.length) return
+      changed()
+      armExpiry()
     },
     get(id: string): KnownParent {
       const entry = entries.get(id)
       if (!entry) return undefined
-      if (entry.state === 'ok') return entry.message
+      if (entry.state === 'ok') return withoutExpired([entry.message])[0] ?? 'gone'
       return entry.state === 'gone' ? 'gone' : 'pending'
     },
     dispose() {
       disposed = true
       stopWaiting?.()
+      stopExpiry()
     },
   }
 }

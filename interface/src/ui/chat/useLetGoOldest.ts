@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { every } from '@/lib/timers'
+import { topModal } from '@/ui/kit/modal-stack'
 import type { ChatBody } from './chat-body'
 
 const LOOKS_EVERY_MS = 30_000
@@ -12,8 +13,9 @@ export function useLetGoOldest(body: ChatBody, keepParents: (gone: readonly Mess
   useEffect(
     () =>
       every(LOOKS_EVERY_MS, () => {
-        const { session, layers, picked, selection, editing, reply } = body.now()
-        const isBusy = layers.size > 0 || (picked ?? selection ?? editing ?? reply) !== null
+        const { session, layers, flash, picked, selection, editing, reply } = body.now()
+        const isBegun = Boolean(flash ?? picked ?? selection ?? editing ?? reply)
+        const isBusy = isBegun || layers.size > 0 || topModal.get() !== null
         if (!isBusy && (body.list.current?.offset() ?? 0) <= READS_AFTER) keepParents(session.letGoOldest())
       }),
     [body, keepParents],

@@ -9,6 +9,7 @@ import { holdPage } from '@/lib/page-guard'
 import { askPushOnce, pushStringsFrom } from '@/lib/push/system'
 import { useMessenger } from '@/providers/messenger/context'
 import type { ChatBody } from './chat-body'
+import { latestOf } from './message-now'
 import { emptyComposer, giveBack, holdEdit, isInFront } from './writing'
 
 /** What the composer's text becomes: a message, or the new words of the one that is being edited. */
@@ -28,10 +29,9 @@ export function useSubmit(body: ChatBody) {
       await body.now().session.edit(message.id, words)
     } catch (error) {
       if (!stillMine()) return
-      const { editing, session } = body.now()
       // One that has gone can't be edited again.
-      const isThere = session.messages.some(({ id }) => id === message.id)
-      if (isInFront(body) && !editing && isThere) body.set({ editing: { ...message, body: words } })
+      if (isInFront(body) && !body.now().editing && latestOf(body, message))
+        body.set({ editing: { ...message, body: words } })
       else giveBack(body.chatKey, words)
       notice(text.common.error, errorText(error))
     } finally {

@@ -2,7 +2,7 @@ import { appActive } from '@/lib/app-active'
 import { accountScope } from '@/lib/messenger/account-scope'
 import { chatDiag, diagIds } from '@/lib/messenger/chat-diag'
 import { addMessages, isUnsent } from '@/lib/messenger/chat-merge'
-import { laterOf, microsOf } from '@/lib/messenger/message-order'
+import { earlierOf, laterOf, microsOf } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { momentNow } from '@/lib/server-time'
@@ -64,8 +64,9 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     const stillMine = accountScope(api)
     running = true
     began = start
-    const changes = oldest
-      ? api.listChanges(chatId, before(room.changedUpTo ?? askedAt(), EDITS_MS), oldest).catch(() => null)
+    const from = oldest && earlierOf(oldest, room.quotedFrom)
+    const changes = from
+      ? api.listChanges(chatId, before(room.changedUpTo ?? askedAt(), EDITS_MS), from).catch(() => null)
       : null
     const answer = await Promise.all([takeNews(stillMine), changes]).catch(() => null)
     running = false

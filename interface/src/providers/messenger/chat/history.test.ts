@@ -164,12 +164,37 @@ describe('history', () => {
       expect(texts(chat)).toEqual([...all, 'New'])
     })
 
+    it('hears late, too, that one has been deleted which is still quoted', async () => {
+      const chat = await openWhole()
+      chat.letGoOldest()
+      const deleted: string[] = []
+      chat.onChanged(changes => void deleted.push(...changes.map(({ id }) => id)))
+      now.server.link.arrivalsOf = () => []
+      await now.server.connect('bob').deleteMessage('m3')
+      await pass(15_000)
+      expect(deleted).toContain('m3')
+    })
+
     it('keeps them while one of them is being jumped to', async () => {
       const chat = await openWhole()
       chat.jump('m5')
       chat.letGoOldest()
       await pass(10)
       expect(texts(chat)).toContain('b5')
+    })
+
+    it('keeps them while the chat stands around one of them', async () => {
+      const chat = await openWhole()
+      chat.jump('m2050')
+      await pass(10)
+      for (let i = 0; i < 1000; i++) now.server.write('c', 'bob', 'New')
+      await pass(10)
+      chat.letGoOldest()
+      expect(texts(chat)).toContain('b2050')
+      chat.jump(null)
+      await pass(10)
+      chat.letGoOldest()
+      expect(texts(chat)).not.toContain('b2050')
     })
 
     it('keeps them while one of them is still to be sent', async () => {

@@ -119,6 +119,8 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     complete: kept?.complete ?? null,
     /** Edits and deletions up to then have been taken in. */
     changedUpTo: kept?.entry?.changedUpTo ?? null,
+    /** Messages that have left the list are still quoted in it: the earliest one's time. */
+    quotedFrom: null as string | null,
     /** Another number: the list was begun anew, and what was asked for before doesn't join on. */
     stretch: 0,
     /** Messages that others have written since, further down than the list reaches. */

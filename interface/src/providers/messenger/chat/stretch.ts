@@ -1,6 +1,6 @@
 import { addMessages, applyPage, isUnsent } from '@/lib/messenger/chat-merge'
 import { olderToKeep } from '@/lib/messenger/message-list'
-import { compareMessages, laterOf, wholeTimes } from '@/lib/messenger/message-order'
+import { compareMessages, earlierOf, laterOf, wholeTimes } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { missingParents } from '@/lib/messenger/reply-parents'
 import { takeDraft, unsentOf } from '@/lib/messenger/send-queue'
@@ -118,8 +118,11 @@ export function letGoOldest(room: Room): Messages {
   // The next page ends before the time of the first one that stays.
   const staying = wholeTimes(messages, messages.length - STAYING, messages.length)
   const going = messages.slice(0, -staying.length)
-  if (going.some(isUnsent)) return []
+  // The one that was jumped to last has to be there for the next jump: the same place isn't loaded twice.
+  if (going.some(message => isUnsent(message) || message.id === room.around.focusId)) return []
   room.set({ messages: staying, hasOlder: true })
   const parents = new Set(missingParents(staying))
-  return going.filter(({ id }) => parents.has(id))
+  const quoted = going.filter(({ id }) => parents.has(id))
+  room.quotedFrom = earlierOf(room.quotedFrom, quoted[0]?.createdAt ?? null)
+  return quoted
 }
