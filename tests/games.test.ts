@@ -10,8 +10,8 @@ import type { SessionGame } from '../interface/src/lib/messenger/areas/games'
 import type { Row } from '../server/database'
 import { good, type Somebody } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { closePages, openApp } from './support/app'
-import { openOnline } from './support/online'
+import { closePages, newPerson, openApp } from './support/app'
+import { openOnline, sessionOf as storageOf } from './support/online'
 import { writingIn } from './support/open-chat'
 
 afterEach(closePages)
@@ -84,6 +84,26 @@ test.each(Object.keys(presses))('two people play %s to its end', async name => {
     [mine, theirs].map(page => table(page).getByRole('button', { name: 'Play again' }).waitFor()),
   )
   expect([...mine.errors, ...theirs.errors]).toEqual([])
+})
+
+test('what a chat offers to attach comes with the chat, however early one asks', async () => {
+  const context = await newPerson({ storage: storageOf(ann) })
+  let answer = () => {}
+  const asked = new Promise<void>(done => {
+    answer = done
+  })
+  await context.route('**/conversations?*', async route => {
+    await asked
+    await route.continue()
+  })
+  const page = await openOnline(server, ann, { path: `/chat/${chat}`, context })
+  await page.getByRole('button', { name: 'Attach' }).click()
+  await page.getByRole('tab', { name: 'File' }).waitFor()
+  const games = page.getByRole('tab', { name: 'Games' })
+  expect(await games.count()).toBe(0)
+  answer()
+  await games.click()
+  await page.getByRole('button', { name: 'Checkers' }).waitFor()
 })
 
 test('two people play durak, and neither page ever hears of a hidden card', async () => {

@@ -57,6 +57,8 @@ function useLayer(layer: 'attach' | 'album', visible: boolean) {
 function Ways({ visible }: { visible: boolean }) {
   const body = useBody()
   useLayer('attach', visible)
+  // Whoever is quick opens it before the chat itself has come, which says what it allows.
+  body.use(({ conversation, canCompose }) => ({ conversation, canCompose }))
   return (
     <AttachSheet
       visible={visible}
