@@ -79,7 +79,7 @@ test('a press shows its screen though the files are late, the last one counts, a
       return performance.now() - start
     }, rows)
   }
-  expect(await press('Семья')).toBeLessThan(300)
+  expect(await press('Семья')).toBeLessThan(LATE_MS / 4)
   await front(page, 'chat/[id]').getByRole('button', { name: 'Back' }).click()
   await front(page, '(tabs)/chats').waitFor()
 
