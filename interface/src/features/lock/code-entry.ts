@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useReducer, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useReducer, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { haptics } from '@/lib/haptics'
 import { latinDigits } from '@/lib/text/digits'
@@ -14,7 +14,8 @@ function usePasscodeKeys(active: boolean, type: (digit: string) => void, erase: 
     else return
     event.preventDefault()
   })
-  useEffect(() => {
+  // Somebody types as soon as they see the dots: on a busy computer an effect would come too late.
+  useLayoutEffect(() => {
     if (!active) return
     const listen = (event: KeyboardEvent) => onKey(event)
     window.addEventListener('keydown', listen)
