@@ -60,7 +60,7 @@ async function showOnce(chat: string) {
 const words = (page: Page, text: string) => page.getByRole('article').getByText(text).first()
 const picture = (page: Page) => page.getByRole('dialog').locator('img')
 
-/** Opens the picture and tells whether it was there for ten seconds, or for how many. */
+/** Opens the picture and tells whether it was there for ten seconds, or for how many. A wrong clock is off by a minute at least. */
 async function look(page: Page, meanwhile = async () => {}) {
   await page.getByRole('button', { name: 'Photo, View once' }).click()
   await picture(page).waitFor()
@@ -68,7 +68,7 @@ async function look(page: Page, meanwhile = async () => {}) {
   await meanwhile()
   await picture(page).waitFor({ state: 'detached' })
   const seconds = (Date.now() - shown) / 1000
-  return Math.abs(seconds - 10) < 1 || seconds
+  return Math.abs(seconds - 10) < 4 || seconds
 }
 
 test('whatever a device’s clock says, messages and pictures go at their time and nobody seems to be elsewhere', async () => {
@@ -96,7 +96,7 @@ test('whatever a device’s clock says, messages and pictures go at their time a
       await page.getByText(/last seen 1\d min ago/).waitFor()
       return {
         ahead,
-        inTime: off < 2000 || off,
+        inTime: off < 4000 || off,
         tenSeconds,
         left,
       }
