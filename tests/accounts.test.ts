@@ -226,9 +226,10 @@ test('who switches finds everything as they left it, and the other tab writes no
 
 test('an edit and an answer that were begun go on once their account is back', async () => {
   const page = await openBoth()
+  const list = page.getByRole('region', { name: 'Chats' })
   const begin = async (name: string, field: 'editing' | 'reply') => {
     await page.getByRole('tab', { name: /^Chats/ }).click()
-    await page.getByRole('region', { name: 'Chats' }).getByText(name).first().click()
+    await list.getByText(name).first().click()
     await page.getByRole('article').first().waitFor()
     await reachIntoChat(page)
     await page.evaluate(field => {
@@ -244,14 +245,15 @@ test('an edit and an answer that were begun go on once their account is back', a
   const other = page.getByText('@tomwood')
   while (!(await other.isVisible())) await page.goBack()
   await other.click()
-  await page.getByText('Vera Lind').first().waitFor()
+  // The settings name her too.
+  await list.getByText('Vera Lind').first().waitFor()
 
   await page.goto(`${server.url}${SETTINGS}`)
   await page.getByText('@quietfox').click()
   await page.getByRole('tab', { name: /^Chats/ }).click()
-  await page.getByRole('region', { name: 'Chats' }).getByText('Tom Wood').first().click()
+  await list.getByText('Tom Wood').first().click()
   await expect.poll(() => writingIn(page).inputValue()).toBe('With other words')
-  await page.getByRole('region', { name: 'Chats' }).getByText('Ben Hill').first().click()
+  await list.getByText('Ben Hill').first().click()
   await page.getByRole('main').getByRole('button', { name: 'Cancel' }).waitFor()
 })
 

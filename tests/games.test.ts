@@ -103,7 +103,7 @@ test('what a chat offers to attach comes with the chat, however early one asks',
   expect(await games.count()).toBe(0)
   answer()
   await games.click()
-  await page.getByRole('button', { name: 'Checkers' }).waitFor()
+  await page.getByRole('button', { name: 'Checkers' }).first().waitFor()
 })
 
 test('two people play durak, and neither page ever hears of a hidden card', async () => {
