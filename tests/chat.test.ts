@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { newPerson } from './support/app'
+import { dialogsGone, newPerson } from './support/app'
 import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { reachIntoChat } from './support/open-chat'
@@ -381,7 +381,7 @@ test('a day without messages leads to the next one that has some', async () => {
       .getByRole('dialog')
       .getByRole('button', { name: new RegExp(`\\b${day}\\b`) })
       .click()
-    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    await dialogsGone(page)
   }
   await page.locator(list).waitFor()
   await pick('5')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { type Look, newPerson, openApp } from './support/app'
+import { dialogsGone, type Look, newPerson, openApp } from './support/app'
 import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
@@ -144,7 +144,7 @@ test('a row is pressed, held or swiped, and one never sets off another', async (
   await drag('Семья', -170)
   await page.getByRole('dialog', { name: 'Семья' }).getByText('Leave group').waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await dialogsGone(page)
 
   const place = async () => (await row(page, 'Семья').boundingBox())!.y
   const before = await place()

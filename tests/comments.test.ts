@@ -132,6 +132,7 @@ test('an edited comment whose new words were on their way when the page was clos
   await write(page, 'Helo')
   await page.locator('article', { hasText: 'Helo' }).getByRole('button', { name: 'More' }).click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await expect.poll(() => field(page).inputValue()).toBe('Helo')
   await page.route('**/*comment*', route =>
     route.request().method() === 'GET' ? route.continue() : undefined,
   )

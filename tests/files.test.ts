@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
+import { dialogsGone } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { dropFiles } from './support/pictures'
@@ -122,7 +123,7 @@ test('an entry of an archive lies over its list, which stays where it was', asyn
   await page.keyboard.press('Enter')
   await page.getByRole('dialog', { name: 'data.bin' }).getByText("can't preview").waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await dialogsGone(page)
   await page.keyboard.press('Escape')
   await writingIn(page).waitFor()
   await page.context().close()

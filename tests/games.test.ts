@@ -224,6 +224,8 @@ test('no message about a game makes a chat unusable', async () => {
   await expect.poll(() => page.getByText(/^Game not found/).count()).toBeGreaterThan(1)
   await page.mouse.move(600, 400)
   await page.mouse.wheel(0, -600)
+  const first = page.getByText('Tic-tac-toe').first()
+  await expect.poll(() => first.evaluate(card => card.getBoundingClientRect().top)).toBeGreaterThan(0)
   await writingIn(page).fill('Still here')
   await page.keyboard.press('Enter')
   await page.getByText('Still here').first().waitFor()

@@ -116,5 +116,5 @@ test('comments take what one types, from the moment they open', async () => {
   await page.keyboard.type('Good')
   await page.getByText('No comments yet').click()
   await page.keyboard.type('news')
-  expect(await field.inputValue()).toBe('Goodnews')
+  await expect.poll(() => field.inputValue()).toBe('Goodnews')
 })

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { closePages, newPerson } from './support/app'
+import { closePages, dialogsGone, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 
 beforeAll(async () => {
@@ -148,7 +148,7 @@ test('what isn’t there without a line closes with words, and opens once it is 
   for (const name of ['Attach', 'Stickers']) {
     await button(page, name).click()
     await page.getByRole('dialog', { name: NO_LINE }).getByRole('button', { name: 'Done' }).click()
-    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    await dialogsGone(page)
   }
   const person = page.getByRole('main').last().getByRole('button', { name: 'Ann Lee' }).first()
   await person.click()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, dialogsGone } from './support/app'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -25,7 +25,7 @@ afterAll(async () => {
 
 async function choose(item: string) {
   // The last sheet still has its field while it fades.
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await dialogsGone(page)
   await page.getByRole('main').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }

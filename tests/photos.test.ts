@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import type { Download, Page } from 'playwright-core'
+import { isDeepStrictEqual } from 'node:util'
+import type { Download, Locator, Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { ScriptedServer } from '../interface/src/lib/messenger/scripted/server'
 import { good, startTestServer } from '../server/testing'
@@ -37,7 +38,17 @@ const drag = async (page: Page, from: Spot, to: Spot, steps = 8) => {
   await page.mouse.up()
 }
 
-const boxOf = async (page: Page) => (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+/** Where the photo stands, once the tools of its mode have taken their room. */
+async function boxOf(page: Page) {
+  let box: Awaited<ReturnType<Locator['boundingBox']>> = null
+  const stands = async () => {
+    const before = box
+    box = await page.locator('[class*=stage] > [class*=box]').boundingBox()
+    return isDeepStrictEqual(box, before)
+  }
+  await expect.poll(stands, { interval: 200 }).toBe(true)
+  return box!
+}
 
 test('an edited photo is cut from the photo itself, and a line stays where it was drawn', async () => {
   const page = await openApp({ path: '/workspace?panel=photos' })

@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { good, type Somebody } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { newPerson } from './support/app'
+import { dialogsGone, newPerson } from './support/app'
 import { heardAt, listenTo } from './support/heard'
 import { wav } from './support/microphone'
 import { openOnline, sessionOf } from './support/online'
@@ -316,6 +316,6 @@ test('a batch goes on when its panel has closed, and says how it ended', async (
   await pick(page, button(page, 'Make a sticker'), [await photo('1.png'), await photo('2.png')])
   await button(page, 'Save all (2)').click()
   await good(bob.db.rpc('delete_conversation', { p_conversation: chat }))
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await dialogsGone(page)
   await page.getByText('Saved 2 of 2').waitFor()
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawPicture } from '../server/picture'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp } from './support/app'
+import { closeApp, dialogsGone } from './support/app'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured } from './support/pictures'
@@ -179,7 +179,7 @@ test('what is open of a chat that the other one protects gives nothing away, and
   await page.locator('[data-reactions] button').last().click()
   await page.getByRole('dialog', { name: 'Reaction' }).waitFor()
   expect((await eve.db.rpc('delete_message', { p_message: id })).error).toBeNull()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await dialogsGone(page)
 
   await page.locator('article img').first().click()
   const viewer = page.getByRole('dialog', { name: 'Photo' })

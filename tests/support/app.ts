@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { expect } from 'vitest'
 import { findChromium, root } from '../../scripts/ensure.mjs'
 import { serve } from '../../scripts/serve.mjs'
 
@@ -101,6 +102,9 @@ export async function openApp(look: Look = {}): Promise<Page & { errors: string[
   await page.goto((look.url ?? (await appUrl())) + (look.path ?? '/'))
   return page
 }
+
+/** Two may fade at once: a menu, and what was opened from it. */
+export const dialogsGone = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 
 /** For `afterAll`. */
 export async function closeApp() {
