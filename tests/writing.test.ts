@@ -112,12 +112,14 @@ test('the reload for a newer build waits for an edit on its way, and the one bei
     await writingIn(page).fill(words)
   }
   await page.getByRole('article').getByText('Anybody?').waitFor()
+  let asked = 0
   await page.route(
     ({ pathname }) => pathname === '/',
-    (route, request) =>
-      request.isNavigationRequest()
-        ? route.fallback()
-        : route.fulfill({ body: '<script type="module" src="/assets/newer.js"></script>' }),
+    (route, request) => {
+      if (request.isNavigationRequest()) return route.fallback()
+      asked++
+      return route.fulfill({ body: '<script type="module" src="/assets/newer.js"></script>' })
+    },
   )
   await reachIntoChat(page)
   await edit(0, 'Hello')
@@ -126,7 +128,13 @@ test('the reload for a newer build waits for an edit on its way, and the one bei
   await edit(1, 'Is anybody there?')
   let loads = 0
   page.on('load', () => loads++)
-  await page.evaluate(() => dispatchEvent(new Event('vite:preloadError')))
+  // What listens for it comes after the start.
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => dispatchEvent(new Event('vite:preloadError')))
+      return asked
+    })
+    .toBe(1)
   await page.waitForTimeout(5500)
   expect(loads).toBe(0)
   await page.evaluate(() => window.scripted.link.thaw())
