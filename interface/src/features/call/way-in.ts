@@ -31,9 +31,8 @@ export function createWayIn({ conversationId, video, joining, callId }: CallWish
   let starting: Promise<string | null> = Promise.resolve(callId)
   /** The group's call that ran when I called, until I have met somebody there. */
   let found: string | null = null
-  /** Rises when another call takes the place of this one: what was asked for before no longer counts. */
+  /** Rises when another call takes the place of this one, and at its end: what was asked for before no longer counts. */
   let turn = 0
-  let closed = false
   let stopWatching = () => {}
 
   function run(work: Promise<void>) {
@@ -56,7 +55,8 @@ export function createWayIn({ conversationId, video, joining, callId }: CallWish
 
   function takeTurn() {
     const mine = ++turn
-    return () => mine !== turn || isOver()
+    const isMine = () => mine === turn
+    return { isMine, isLate: () => !isMine() || isOver() }
   }
 
   async function enter(isLate: () => boolean, key: CallNow['secret']) {
@@ -71,7 +71,7 @@ export function createWayIn({ conversationId, video, joining, callId }: CallWish
   }
 
   async function join(known: string | null) {
-    const isLate = takeTurn()
+    const { isLate } = takeTurn()
     const call = known ?? (await api.runningCall(conversationId))
     if (isLate()) return
     if (call) {
@@ -101,14 +101,13 @@ export function createWayIn({ conversationId, video, joining, callId }: CallWish
 
   /** `left`: the call whose empty room I am in, until the new one takes its place. */
   async function place(left: string | null = null) {
-    const isLate = takeTurn()
-    const mine = turn
+    const { isMine, isLate } = takeTurn()
     const [sealed, running] = await Promise.all([line?.seal(), inside.chatRead().then(findRunning)])
     if (isLate()) return
     if (running && running !== left) return joinFound(running)
     starting = api.startCall(conversationId, video, sealed?.envelopes)
     const started = await starting
-    if (started && mine === turn && !closed) know(started)
+    if (started && isMine()) know(started)
     if (isLate()) return
     if (!started) return giveWay(isLate, left)
     change(outside)
@@ -157,7 +156,7 @@ export function createWayIn({ conversationId, video, joining, callId }: CallWish
       run(moveTo(theirs))
     },
     close() {
-      closed = true
+      turn++
       stopWatching()
     },
   }

@@ -112,7 +112,7 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
     quote(null)
     const reply = id === postId ? null : thread.comments?.find(comment => comment.id === id)
     if (reply === undefined) return
-    begun.set({ reply, quote: { of: id, text: fragment }, editing: null })
+    begun.set({ reply, quote: { id, text: fragment }, editing: null })
     onFocus()
   }
 

@@ -1,17 +1,13 @@
-import { keepBegun, takeBegun } from '@/lib/drafts/begun'
-import { commitDrafts, readDraft, settledDraft, writeDraft } from '@/lib/drafts/texts'
+import { keepBegun } from '@/lib/drafts/begun'
+import { type Begun as BegunWith, readBegun, takeLeft } from '@/lib/drafts/left-begun'
+import { commitDrafts, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import { newUuid } from '@/lib/messenger/ids'
-import { isPlain } from '@/lib/messenger/untrusted'
 import { createStore, type Store } from '@/lib/store'
 import { keyOf } from './changes'
 
-/** `of`: the comment or post that has these words. */
-export type Quote = { of: string; text: string }
-
-/** What the words in the field are for. */
-export type Begun = { reply: Comment | null; quote: Quote | null; editing: Comment | null }
+export type Begun = BegunWith<Comment>
 
 export const nothing: Begun = { reply: null, quote: null, editing: null }
 
@@ -51,32 +47,16 @@ export function noteNewWords(postId: string, body: string) {
   keep(postId)
 }
 
-const isComment = (value: unknown): value is Comment =>
-  isPlain(value) && typeof value.id === 'string' && typeof value.body === 'string'
-
-function readBegun({ reply, quote, editing }: Record<string, unknown>): Begun {
-  const isQuote = isPlain(quote) && typeof quote.of === 'string' && typeof quote.text === 'string'
-  return {
-    reply: isComment(reply) ? reply : null,
-    quote: isQuote ? (quote as Quote) : null,
-    editing: isComment(editing) ? editing : null,
-  }
-}
-
 const leftEdits = new WeakSet<Comment>()
 
-/** Goes on with what an earlier page has left; not with an edit while somebody writes. */
+/** Goes on with what an earlier page has left. */
 export async function takeUpLeft(postId: string, wordsNow: () => string | undefined) {
   const store = begunAt(postId)
-  const before = await settledDraft(fieldKey(postId))
-  const left = await takeBegun(fieldKey(postId), stored => {
-    const begun = readBegun(stored)
-    return isBegun(begun) && !isBegun(store.get()) && (!begun.editing || wordsNow() === before)
-  })
+  const fits = (left: Begun) => isBegun(left) && !isBegun(store.get())
+  const left = await takeLeft(fieldKey(postId), { read: readBegun<Comment>, fits, wordsNow })
   if (!left) return
-  const begun = readBegun(left)
-  if (begun.editing) leftEdits.add(begun.editing)
-  store.set(begun)
+  if (left.editing) leftEdits.add(left.editing)
+  store.set(left)
 }
 
 /** Whether an edit that an earlier page has left turned out to have arrived. */
@@ -94,7 +74,7 @@ export function latestOf(taken: Comment, all: readonly Comment[] | null): Commen
 
 /** The quote counts only while what it is from is answered. */
 export const quoteOf = ({ reply, quote }: Begun, postId: string) =>
-  quote?.of === (reply?.id ?? postId) ? quote.text : null
+  quote?.id === (reply?.id ?? postId) ? quote.text : null
 
 /** Under which the field's words are kept. */
 export const fieldKey = (postId: string) => `post:${postId}`

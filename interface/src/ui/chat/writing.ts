@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { keepBegun, takeBegun } from '@/lib/drafts/begun'
-import { onTextDraftsChange, readDraft, settledDraft, writeDraft } from '@/lib/drafts/texts'
+import { keepBegun } from '@/lib/drafts/begun'
+import { readBegun, takeLeft } from '@/lib/drafts/left-begun'
+import { onTextDraftsChange, readDraft, writeDraft } from '@/lib/drafts/texts'
 import { accountScope, onAccountLeft } from '@/lib/messenger/account-scope'
 import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { isPlain } from '@/lib/messenger/untrusted'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
 import type { ChatBody, Held } from './chat-body'
@@ -107,37 +107,25 @@ function allBegun(chatKey: string): Begun[] {
 /** Call it whenever that has changed. */
 export const keepFor = (chatKey: string) => keepBegun(chatKey, () => allBegun(chatKey))
 
-const isMessage = (value: unknown): value is MessageView =>
-  isPlain(value) && typeof value.id === 'string' && typeof value.body === 'string'
-
-function readBegun({ reply, quote, editing, pinned }: Record<string, unknown>): Begun {
-  const isQuote = isPlain(quote) && typeof quote.id === 'string' && typeof quote.text === 'string'
-  return {
-    reply: isMessage(reply) ? reply : null,
-    quote: isQuote ? (quote as Begun['quote']) : null,
-    editing: isMessage(editing) ? editing : null,
-    pinned: Array.isArray(pinned) ? pinned.filter(id => typeof id === 'string') : [],
-  }
+function readLeft(stored: Record<string, unknown>): Begun {
+  const pinned = Array.isArray(stored.pinned) ? stored.pinned.filter(id => typeof id === 'string') : []
+  return { ...readBegun<MessageView>(stored), pinned }
 }
 
 /** Goes on with what an earlier page has left. That edit may have arrived, and what was answered be gone. */
 async function takeUpLeft(body: ChatBody, api: MessengerApi): Promise<void> {
-  const before = await settledDraft(body.chatKey)
-  const hasWords = (words: string) => body.composer.current?.getText() === words
-  const left = await takeBegun(body.chatKey, stored => {
-    const begun = readBegun(stored)
-    // Whoever writes already would go on in the edit.
-    return isInFront(body) && !isBegun(body.now()) && isBegun(begun) && (!begun.editing || hasWords(before))
-  })
+  const wordsNow = () => body.composer.current?.getText()
+  const fits = (left: Begun) => isInFront(body) && isBegun(left) && !isBegun(body.now())
+  const left = await takeLeft(body.chatKey, { read: readLeft, fits, wordsNow })
   if (!left) return
-  const { reply, editing, ...rest } = readBegun(left)
-  body.set({ reply, editing, ...rest })
+  body.set(left)
+  const { reply, editing } = left
   const about = editing ?? reply
   const found = about && (await api.messagesByIds(body.id, [about.id]).catch(() => null))
   if (!found) return
   const now = body.now()
   if (reply && now.reply === reply && !found.length) body.set({ reply: null, quote: null })
-  if (editing && now.editing === editing && hasWords(editing.body) && found[0]?.body === editing.body) {
+  if (editing && now.editing === editing && wordsNow() === editing.body && found[0]?.body === editing.body) {
     body.set({ editing: null })
     // Another one may have been begun while it was on its way.
     return takeUpLeft(body, api)
