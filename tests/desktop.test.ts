@@ -19,14 +19,21 @@ afterAll(async () => {
   await closeApp()
 })
 
+/** It ends with its test: whatever opened the same profile next would end at once. */
+async function launch(options: Parameters<typeof built.launch>[0]) {
+  const shell = await built.launch(options)
+  onTestFinished(shell.quit)
+  return shell
+}
+
 test('the interface loads whole in the desktop shell, and a link opens a person in the running page, over a photo too', async () => {
-  const run = await built.launch({ controlled: false, speed: 2, env: { VELMO_SMOKE: '1' } })
+  const run = await launch({ controlled: false, speed: 2, env: { VELMO_SMOKE: '1' } })
   expect(await run.exit).toBe(0)
   const report = JSON.parse(run.output().split('ЗАГРУЗИЛОСЬ ')[1] ?? '{}')
   expect(report).toMatchObject({ root: true, secure: true, fontErrors: [], csp: [] })
   expect(report.text).not.toBe('')
 
-  const shell = await built.launch({ platform: 'win32' })
+  const shell = await launch({ platform: 'win32' })
   await shell.loaded()
   await until(() => shell.page(`document.body.innerText !== ''`))
   await shell.page(`location.href = '/chats?chat=c-almaty'`)
@@ -34,11 +41,10 @@ test('the interface loads whole in the desktop shell, and a link opens a person 
   await until(() => shell.page(`document.querySelector('button[aria-label="Photo"]').click() ?? true`))
   await until(viewer)
   await shell.page('counter = 0; setInterval(() => { counter++ }, 10); 0')
-  const second = await built.launch({ platform: 'win32', args: ['velmo://u/abc_1'] })
+  const second = await launch({ platform: 'win32', args: ['velmo://u/abc_1'] })
   expect(await second.exit).toBe(0)
   await until(() => shell.page(`location.pathname === '/u/abc_1' && counter > 0`))
   await until(async () => !(await viewer()))
-  await shell.quit()
 })
 
 test('no script gets hold of the page’s frames before the desktop window can stop them', async () => {
@@ -79,7 +85,7 @@ test('no script gets hold of the page’s frames before the desktop window can s
 })
 
 test('a reload in a protected chat leaves no window that can’t be shared any more', async () => {
-  const shell = await built.launch({ platform: 'win32' })
+  const shell = await launch({ platform: 'win32' })
   await shell.loaded()
   const hidden = () => shell.host(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.contentProtected)
   await until(async () => (await shell.page(`document.body.innerText !== ''`)) && !(await hidden()))
@@ -87,12 +93,11 @@ test('a reload in a protected chat leaves no window that can’t be shared any m
   await until(hidden)
   await shell.page(`location.reload()`)
   await until(async () => !(await hidden()))
-  await shell.quit()
 })
 
 test('the menu zooms the window, the settings say how far, and it stays so after a restart', async () => {
   const open = async () => {
-    const shell = await built.launch({ platform: 'win32' })
+    const shell = await launch({ platform: 'win32' })
     await shell.loaded()
     await shell.page(`location.href = '/settings-data'`)
     const percent = () => shell.page(`/\\d+%/.exec(document.body.innerText)?.[0]`)
@@ -115,19 +120,17 @@ test('the menu zooms the window, the settings say how far, and it stays so after
 
   const second = await open()
   expect([await second.percent(), await second.factor()]).toEqual(['110%', 1.1])
-  await second.quit()
 })
 
 test('Velmo speaks the system’s language, though the host has none of it and names its own first', async () => {
-  const shell = await built.launch({ platform: 'win32', language: 'uz-Latn-UZ' })
+  const shell = await launch({ platform: 'win32', language: 'uz-Latn-UZ' })
   await shell.loaded()
   await until(() => shell.page(`document.body.innerText !== ''`))
   expect(await shell.page(`[navigator.languages[0], document.documentElement.lang]`)).toEqual(['en-US', 'uz'])
-  await shell.quit()
 })
 
 test('“Undo” and “Redo” in the menu work in a note, which undoes by itself, and in a field', async () => {
-  const shell = await built.launch({ platform: 'win32' })
+  const shell = await launch({ platform: 'win32' })
   await shell.loaded()
   const choose = (label: string) =>
     shell.host(({ Menu, BrowserWindow }, label) => {
@@ -162,13 +165,11 @@ test('“Undo” and “Redo” in the menu work in a note, which undoes by itse
     await choose(label)
     await until(() => shell.page(`field.value === '${words}'`))
   }
-  await shell.quit()
 })
 
 /** A chat of the demo, in English. */
 async function openChat(platform: NodeJS.Platform) {
-  const shell = await built.launch({ platform })
-  onTestFinished(shell.quit)
+  const shell = await launch({ platform })
   await shell.loaded()
   await until(() => shell.page(`document.body.innerText !== ''`))
   await shell.page(`location.href = '/chats?chat=c-aigerim'`)
@@ -283,9 +284,12 @@ test('on a Mac the camera’s X lies under the window’s own buttons', async ()
   await context.close()
 })
 
-// The last one: its lock stays on for the next window.
+const STEP_MS = 25_000
+
 test('a minimised window locks after its minute, one that only lost the focus never does', async () => {
-  const shell = await built.launch({ platform: 'darwin' })
+  const shell = await launch({ platform: 'darwin' })
+  // The next window would begin locked.
+  onTestFinished(() => shell.page(`localStorage.clear()`))
   await shell.loaded()
   await until(() => shell.page(`document.body.innerText !== ''`))
   // As when another window of the app turns it on.
@@ -294,6 +298,8 @@ test('a minimised window locks after its minute, one that only lost the focus ne
     dispatchEvent(new StorageEvent('storage', { key: null }))
     clock = Date.now()
     Date.now = () => clock
+    seconds = 0
+    setInterval(() => seconds++, 1000)
     0`)
   const covered = () => shell.page(`document.querySelector('[aria-label="Velmo is locked"]') !== null`)
   const locked = () => shell.page(`document.documentElement.hasAttribute('data-locked')`)
@@ -303,13 +309,16 @@ test('a minimised window locks after its minute, one that only lost the focus ne
   ) => {
     await shell.host(({ BrowserWindow }, act) => BrowserWindow.getAllWindows()[0]![act](), leave)
     if (leave === 'minimize') await until(covered)
-    await shell.page(`clock += ${ms}`)
+    // A longer leap in front of the person would be the sleep of the machine, which locks.
+    for (let left = ms; left > 0; left -= STEP_MS) {
+      await shell.page(`seconds = 0; clock += ${Math.min(left, STEP_MS)}`)
+      if (leave === 'blur') await until(() => shell.page(`seconds > 1`))
+    }
     await shell.host(({ BrowserWindow }, act) => BrowserWindow.getAllWindows()[0]![act](), comeBack)
     await until(async () => (await locked()) || !(await covered()))
     return locked()
   }
-  expect(await away(3_600_000, ['blur', 'focus'])).toBe(false)
+  expect(await away(61_000, ['blur', 'focus'])).toBe(false)
   expect(await away(59_000, ['minimize', 'restore'])).toBe(false)
   expect(await away(60_000, ['minimize', 'restore'])).toBe(true)
-  await shell.quit()
 })
