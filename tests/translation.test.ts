@@ -67,6 +67,8 @@ test('two tabs choose in turn which chats are translated, and both choices hold'
       return { id, page: await openOnline(server, ann, { context, path: `/chat/${id}` }) }
     }),
   )
+  // Until the person is known, the chat is drawn anew, and its menu goes.
+  for (const { page } of tabs) await page.getByText('Start the conversation').waitFor()
   for (let n = 0; n < 3; n++)
     for (const { page } of tabs) {
       await page.bringToFront()
