@@ -205,7 +205,10 @@ test('a GIF of a chat is kept, and one that can’t be taken away comes back', a
   const mine = gif(page, 'GIF, With sound')
   const remove = async () => {
     await mine.click({ button: 'right' })
-    await page.getByRole('dialog', { name: 'GIF' }).getByRole('button', { name: 'Remove from mine' }).click()
+    await page
+      .getByRole('dialog', { name: 'GIF', exact: true })
+      .getByRole('button', { name: 'Remove from mine' })
+      .click()
     const question = page.getByRole('dialog', { name: 'Remove from My GIFs?' })
     await question.getByRole('button', { name: 'Remove from mine' }).click()
   }
