@@ -124,7 +124,7 @@ it('a word typed right before the tab closes is kept', async () => {
 })
 
 it('a letter changes one line of a long note, and costs little more than in a short one', async () => {
-  const page = await openApp({ context: await person({ storage: stored({ Short: 200, Long: 2000 }) }) })
+  const page = await openApp({ context: await person({ storage: stored({ Short: 200, Long: 8000 }) }) })
   const cdp = await page.context().newCDPSession(page)
   await cdp.send('Performance.enable')
   const spent = async () => {
@@ -156,7 +156,8 @@ it('a letter changes one line of a long note, and costs little more than in a sh
     return costs.sort((a, b) => a - b)[30]!
   }
   const [short, long] = [await cost('Short'), await cost('Long')]
-  expect(long).toBeLessThan(2 * short)
+  // In milliseconds. To go through all lines at each letter takes three.
+  expect(long - short).toBeLessThan(1.5)
 })
 
 it('going back right after a photo was picked takes it along', async () => {
