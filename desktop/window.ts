@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { BrowserWindow, Rectangle } from 'electron'
 import type { WindowState } from '@/lib/desktop/bridge'
+import { passedSince } from '@/lib/timers'
 import { isCallOrMail, isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
@@ -20,7 +21,7 @@ const WITHIN_MS = 10_000
 function atMost(times: number): () => boolean {
   let allowed: number[] = []
   return () => {
-    allowed = allowed.filter(at => Date.now() - at < WITHIN_MS)
+    allowed = allowed.filter(at => passedSince(at) < WITHIN_MS)
     return allowed.length < times && allowed.push(Date.now()) > 0
   }
 }

@@ -1,3 +1,4 @@
+import { passedSince } from '@/lib/timers'
 import { confirms, type Shell } from '../shell'
 import { menuText, systemLanguage } from '../texts'
 
@@ -34,7 +35,7 @@ export function createRestartQuestion(shell: Shell, restart: () => void) {
   let postponed: string | null = null
 
   async function ask(version: string) {
-    if (open || (version === asked.version && Date.now() - asked.at < ASK_AGAIN_MS)) return
+    if (open || (version === asked.version && passedSince(asked.at) < ASK_AGAIN_MS)) return
     if (shell.inCall) {
       postponed = version
       return

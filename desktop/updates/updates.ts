@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { NsisUpdater, UpdateInfo } from 'electron-updater'
+import { passedSince } from '@/lib/timers'
 import { logFailure, type Shell } from '../shell'
 import { isSameOrigin, namesPublisher, pendingUpdateInfo, UPDATE_FEED, updateFeedBase } from './feed'
 import { remindManualUpdate, signatureFailed, signatureOk } from './reminders'
@@ -63,7 +64,7 @@ async function startClient(shell: Shell) {
   setTimeout(check, FIRST_CHECK_MS)
   setInterval(check, CHECK_EVERY_MS)
   app.on('browser-window-focus', () => {
-    if (Date.now() - checkedAt > RECHECK_ON_FOCUS_MS) check()
+    if (passedSince(checkedAt) > RECHECK_ON_FOCUS_MS) check()
   })
 }
 
