@@ -74,8 +74,12 @@ create table app.bot_updates (
 create index on app.bot_updates (message_id) where message_id is not null;
 create index on app.bot_updates (typed_by) where typed_by is not null;
 
-create function app.erase_bot_updates(ids uuid[]) returns void language sql as
-$$ delete from app.bot_updates where message_id = any (ids) $$;
+create function app.erase_bot_updates(ids uuid[]) returns void language sql as $$
+  delete from app.bot_updates where message_id = any (ids);
+  -- What answers it says it again.
+  update app.bot_updates u set content = content #- '{message,reply_to_message}'
+  from messages m where m.id = u.message_id and m.reply_to = any (ids);
+$$;
 
 create function app.tell_bot(bot uuid, kind text, content jsonb, message uuid default null, typist uuid default null)
 returns void language sql as $$
