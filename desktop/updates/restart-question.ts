@@ -29,7 +29,7 @@ const UPDATE_TEXT = {
 }
 
 /** Asks once a day whether to restart into a downloaded version, and never during a call. */
-export function createRestartQuestion(shell: Shell, restart: () => void) {
+export function createRestartQuestion(shell: Shell, restart: () => unknown) {
   let asked = { version: '', at: 0 }
   let open = false
   let postponed: string | null = null
@@ -55,7 +55,7 @@ export function createRestartQuestion(shell: Shell, restart: () => void) {
       if (yes && shell.inCall) {
         asked = { version: '', at: 0 }
         postponed = version
-      } else if (yes) restart()
+      } else if (yes) await restart()
     } finally {
       open = false
     }

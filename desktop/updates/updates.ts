@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { NsisUpdater, UpdateInfo } from 'electron-updater'
 import { passedSince } from '@/lib/timers'
 import { logFailure, type Shell } from '../shell'
+import { mayEndPage } from '../unsaved'
 import { isSameOrigin, namesPublisher, pendingUpdateInfo, UPDATE_FEED, updateFeedBase } from './feed'
 import { remindManualUpdate, signatureFailed, signatureOk } from './reminders'
 import { createRestartQuestion } from './restart-question'
@@ -38,7 +39,9 @@ async function startClient(shell: Shell) {
   client.logger = null
   if (shell.platform === 'win32') checkSignatures(shell, client as NsisUpdater)
 
-  const ask = createRestartQuestion(shell, () => client.quitAndInstall(true, true))
+  const ask = createRestartQuestion(shell, async () => {
+    if (await mayEndPage(shell)) client.quitAndInstall(true, true)
+  })
   let downloaded = ''
   client.on('update-downloaded', ({ version }) => {
     downloaded = version
