@@ -5,6 +5,7 @@ import { basename, dirname, extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { DownloadItem, Session } from 'electron'
 import type { DownloadEvent } from '@/lib/desktop/bridge'
+import { passedSince } from '@/lib/timers'
 import { filesHost } from './addresses'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 
@@ -75,7 +76,7 @@ const pressed = new Set<string>()
 
 /** Loads a file once a link of the page itself leads there: the page of a bot could have any file saved and opened. */
 export function loadPressed(shell: Shell, half: Half, address: string) {
-  waiting = waiting.filter(({ at }) => Date.now() - at < MEET_WITHIN_MS).slice(-MOST_WAITING)
+  waiting = waiting.filter(({ at }) => passedSince(at) < MEET_WITHIN_MS).slice(-MOST_WAITING)
   const other = waiting.find(each => each.half !== half && each.address === address)
   if (!other) {
     waiting.push({ half, address, at: Date.now() })
@@ -144,7 +145,7 @@ function followDownload(shell: Shell, item: DownloadItem, path: string) {
 
   item.on('updated', (_, state) => {
     if (state === 'interrupted') resumeLater()
-    else if (Date.now() - toldAt >= PROGRESS_EVERY_MS) {
+    else if (passedSince(toldAt) >= PROGRESS_EVERY_MS) {
       toldAt = Date.now()
       const [received, total] = [item.getReceivedBytes(), item.getTotalBytes()]
       tell(shell, { name, state: 'progressing', received, total })

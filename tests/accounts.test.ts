@@ -281,7 +281,10 @@ test('words that are refused after a switch wait for whoever wrote them', async 
   await page.getByRole('button', { name: 'Send later' }).click()
   await page.getByRole('button', { name: 'In an hour' }).click()
   await list.getByText('Small Wonders').first().click()
-  await page.getByRole('button', { name: /comment/i }).last().click()
+  await page
+    .getByRole('button', { name: /comment/i })
+    .last()
+    .click()
   await comment.fill('Well said')
   await comment.press('Enter')
 
