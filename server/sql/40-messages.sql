@@ -207,6 +207,14 @@ begin
   end loop;
 end $$;
 
+-- What answers have quoted would outlive it. What staff took down may come back, and its quotes with it.
+create function app.erase_quotes(ids uuid[]) returns void language sql as $$
+  update messages set reply_quote = null where reply_to = any (ids) and reply_quote is not null
+    and reply_to not in (select message_id from app.kept_rows where message_id = any (ids));
+  update scheduled_messages s set reply_quote = null from messages m
+  where m.id = any (ids) and s.conversation_id = m.conversation_id and s.reply_to = m.id and s.reply_quote is not null;
+$$;
+
 -- Where one may no longer write, an old message changed would be a new one.
 create function app.may_edit(m messages) returns boolean language sql stable as $$
   select (m.sender_id = app.me() or (c.kind = 'channel' and app.has_right(c.id, 'edit')))

@@ -125,7 +125,7 @@ grant update (title, description, decoration, adult, is_public) on conversations
 create function app.take_settings() returns trigger language plpgsql security definer as $$ begin
   new.title := app.trim(new.title);
   new.description := left(app.trim(new.description), 300);
-  perform app.need(app.units(new.title) between 2 and 48, 'bad_title');
+  perform app.need(new.title = old.title or app.good_title(new.title), 'bad_title');
   perform app.need(new.decoration is not distinct from old.decoration or app.may_wear(new.decoration), 'reward_orbit_locked');
   perform app.need(new.adult = old.adult or not exists (
     select from app.fixed_ratings where conversation_id = old.id), 'rating_locked');
