@@ -207,6 +207,22 @@ test('of many sockets of one person the oldest goes, and the newest hears everyt
   await expect(listen(ann, 'kiv:long', long)).rejects.toThrow('Too long')
 })
 
+test('whoever says a thousand times that they type is heard as often as somebody who types', async () => {
+  const topic = `kiv:typing:${room}`
+  const { channel } = await listen(bob, topic)
+  let heard = 0
+  channel.on('broadcast', { event: 'typing' }, () => {
+    heard++
+  })
+  const message = { topic, event: 'typing', payload: { userId: ann.id, typing: true } }
+  const headers = { authorization: `Bearer ${ann.token}`, 'content-type': 'application/json' }
+  const body = JSON.stringify({ messages: Array(1000).fill(message) })
+  await fetch(`${server.url}/sb/realtime/v1/api/broadcast`, { method: 'POST', headers, body })
+  await until(() => heard >= 30)
+  await pause(200)
+  expect(heard).toBeLessThan(35)
+})
+
 test('addresses take turns', async () => {
   const order: string[] = []
   const few = inRotation(1)
