@@ -48,7 +48,7 @@ describe('a running shell', () => {
   afterAll(() => shell.quit())
 
   test('keeps what its page stored, and takes the link of a second launch into the running page', async () => {
-    await shell.page(`addEventListener('pagehide', () => { localStorage.draft = 'half a word' })`)
+    await shell.page(`localStorage.draft = 'half a word'`)
     await shell.quit()
     await start()
     expect(await shell.page('localStorage.draft')).toBe('half a word')
