@@ -151,16 +151,19 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     return { status: 200, json: userOf(account) }
   }
 
+  // A device that was signed out holds its token for a while: with that it ends nobody's session.
   const ended: Record<string, string> = {
-    local: 'delete from app.sessions where user_id = $1 and id = $2',
-    others: 'delete from app.sessions where user_id = $1 and id <> $2',
-    global: 'delete from app.sessions where user_id = $1 and $2::uuid is not null',
+    local: 's.id = alive.id',
+    others: 's.id <> alive.id',
+    global: 'true',
   }
 
   async function signOut(request: Request): Promise<Answer> {
     const { id, session } = request.person()
-    const sql = ended[request.query.get('scope') ?? 'global']
-    if (!sql) throw denied(400, 'validation_failed', 'Unknown scope')
+    const scope = request.query.get('scope') ?? 'global'
+    if (!Object.hasOwn(ended, scope)) throw denied(400, 'validation_failed', 'Unknown scope')
+    const sql = `delete from app.sessions s using app.sessions alive
+      where alive.id = $2 and alive.user_id = $1 and s.user_id = $1 and ${ended[scope]}`
     await own(query => query(sql, [id, session]))
     return { status: 204 }
   }
