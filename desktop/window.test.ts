@@ -170,9 +170,9 @@ test.each([
   { name: 'whose title bar is out of reach is centred', at: [100, -300], ends: [370, 110] },
   { name: 'that is half on a display stays', at: [1500, 100], ends: [1500, 100] },
   { name: 'that fills the display stays', at: [-8, -8], ends: [-8, -8] },
-] as const)('a hidden window $name', ({ at, ends }) => {
+])('a hidden window $name', ({ at: [left, top], ends }) => {
   const { shell, window } = openWindow('win32')
-  window.setPosition(...at)
+  window.setPosition(left!, top!)
   window.close()
   showMainWindow(shell)
   const { x, y } = window.getBounds()
