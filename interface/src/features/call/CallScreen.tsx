@@ -2,6 +2,7 @@ import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { EffectLayer, type EffectLayerHandle } from '@/features/effects/entry'
 import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
+import { soundAlone } from '@/lib/audio/player'
 import { backendClient } from '@/lib/backend/client'
 import { holdCallOverLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
@@ -106,7 +107,11 @@ function Running({ call }: { call: Call }) {
   const micRefused = useRef(false)
   const focused = useFocused()
   const runs = outcome === null && state !== 'failed'
-  useEffect(() => void stopPlayback(), [])
+  useEffect(() => {
+    void stopPlayback()
+    // Nor does another tab talk into it.
+    soundAlone(() => {})()
+  }, [])
   useLoopingSound(ringbackSound, runs && state === 'live' && !joining && !peerSeen)
   useLayoutEffect(() => (focused && runs ? holdCallOverLock() : undefined), [focused, runs])
 
