@@ -98,7 +98,7 @@ export function CallScreen() {
 }
 
 function Running({ call }: { call: Call }) {
-  const { calls } = useI18n().text
+  const { calls, chat } = useI18n().text
   const { credentials, outcome, state, secret, muted, camera, joining, peerSeen } = useStore(call.now)
   const [flip, setFlip] = useState<(() => void) | null>(null)
   const [sendEffect, setSendEffect] = useState<((effect: string) => boolean) | null>(null)
@@ -138,7 +138,11 @@ function Running({ call }: { call: Call }) {
     >
       <RemoteWatcher onState={call.setRemote} />
       <CallStats onStats={call.link.set} />
-      <MicGuard enabled={!muted} onRefused={() => refuse('audio')} />
+      <MicGuard
+        enabled={!muted}
+        onRefused={() => refuse('audio')}
+        onMissing={() => tellInCall(chat.micMissing, chat.micMissingCopy)}
+      />
       <BatteryBeacon />
       <PeerBattery onBattery={call.setBattery} />
       <CameraController onReady={next => setFlip(() => next)} />
