@@ -25,7 +25,10 @@ const agents: [form: RegExp, kind: string][] = [
   [/Linux.*(Electron|Velmo)\//, 'linux'],
   [/Mozilla/, 'web'],
 ]
-const deviceKind = (agent = '') => agents.find(([form]) => form.test(agent))?.[1] ?? 'unknown'
+/** No browser says so much. A header may be a thousand times as long, and would be read for minutes. */
+const LONGEST_AGENT = 1000
+const deviceKind = (agent = '') =>
+  agents.find(([form]) => form.test(agent.slice(0, LONGEST_AGENT)))?.[1] ?? 'unknown'
 
 export function signIn(database: Database, accounts: Accounts, tokens: Tokens, settings: Settings) {
   const { own } = database
