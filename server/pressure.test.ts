@@ -151,6 +151,12 @@ test('what the app never asks for is refused before it costs anything', async ()
   expect(await ask(`rest/v1/messages?body=eq.${'x'.repeat(17_000)}`)).toBe(414)
   const thumbs = JSON.stringify(Array(1001).fill({ message_id: room, emoji: '👍' }))
   expect(await ask('rest/v1/message_reactions', { method: 'POST', headers, body: thumbs })).toBe(413)
+  const form = new FormData()
+  for (let n = 0; n < 20; n++) form.append(`${n}`, '')
+  form.append('', new Blob(['GIF89a']))
+  expect(
+    await ask(`storage/v1/object/attachments/${room}/1.gif`, { method: 'POST', headers, body: form }),
+  ).toBe(400)
   const body = JSON.stringify({ email: 'x'.repeat(70_000), password: 'x' })
   expect(await ask('auth/v1/token?grant_type=password', { method: 'POST', body })).toBe(413)
 })
