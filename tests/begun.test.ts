@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
@@ -115,22 +115,49 @@ test('the address of a chat beside the list follows the person, and opens one th
   expect(await writingIn(page).count()).toBe(1)
 })
 
-test('a slow start keeps the address that was asked for', async () => {
-  const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-  const context = await newPerson({ storage: sessionOf(ann) })
+/** Answers to these addresses wait until the answer is called. */
+async function holdBack(context: BrowserContext, address: string | RegExp) {
   let answer = () => {}
   const slow = new Promise<void>(done => {
     answer = done
   })
-  await context.route('**/profiles?*', async route => {
+  await context.route(address, async route => {
     await slow
     await route.continue()
   })
+  return answer
+}
+
+test('a slow start keeps the address that was asked for', async () => {
+  const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const context = await newPerson({ storage: sessionOf(ann) })
+  const answer = await holdBack(context, '**/profiles?*')
   const page = await openOnline(server, ann, { path: `/chat/${id}`, context })
   await page.getByText('Get started').waitFor({ timeout: 20_000 })
   answer()
   await writingIn(page).waitFor()
   await expect.poll(() => address(page)).toBe(`/chat/${id}`)
+})
+
+test('words typed before one’s own profile has come stay, and an open menu gets the rows that come late', async () => {
+  const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const context = await newPerson({ storage: sessionOf(ann) })
+  const tellProfile = await holdBack(context, '**/profiles?*')
+  const tellPrivacy = await holdBack(context, /conversations\?select=auto_delete/)
+  const page = await openOnline(server, ann, { path: `/chat/${id}`, context })
+  await page.getByRole('button', { name: 'Back' }).waitFor()
+  await page.keyboard.type('On my')
+  tellProfile()
+  await field(page).toBe('On my')
+  await page.keyboard.type(' way')
+  await field(page).toBe('On my way')
+
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Edit name' }).waitFor()
+  const late = page.getByRole('menuitem', { name: 'Auto-delete' })
+  expect(await late.count()).toBe(0)
+  tellPrivacy()
+  await late.waitFor()
 })
 
 // The last one: Ann is signed out after it.
