@@ -3,7 +3,13 @@ import { writeDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { accountScope } from '@/lib/messenger/account-scope'
-import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/messenger/areas/bots'
+import type {
+  BotInfo,
+  BotKeyboard,
+  ChatCommand,
+  InlineAnswer,
+  InlineResult,
+} from '@/lib/messenger/areas/bots'
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
@@ -34,6 +40,8 @@ type BotsNow = {
   tail: BotTail | null
   /** The message whose keyboard was put away. */
   hiddenKeyboard: string | null
+  /** Counts what was heard of keyboards beyond the loaded messages. */
+  keyboardsHeard: number
   inline: InlineState | null
   /** The button whose answer is awaited, as "row:column". */
   busy: { messageId: string; key: string } | null
@@ -64,6 +72,7 @@ function createChatBots(body: ChatBody) {
     menuOpen: false,
     tail: null,
     hiddenKeyboard: null,
+    keyboardsHeard: 0,
     inline: null,
     busy: null,
   })
@@ -110,7 +119,16 @@ function createChatBots(body: ChatBody) {
   }
 
   let met = ''
-  let keyboard: { messages?: readonly MessageView[]; message: MessageView | null } = { message: null }
+  let looked: { messages?: readonly MessageView[]; found?: MessageView | null } = {}
+  /** The last that is known of it. It stays while nobody can tell, or the chat would jump. */
+  let keyboard: BotKeyboard | null = null
+
+  /** What the newest messages say of a keyboard. Each list of them is looked through once. */
+  function lookIn({ messages, hasNewer, hasOlder }: ChatNow['session']) {
+    if (hasNewer) return undefined
+    if (messages !== looked.messages) looked = { messages, found: activeReplyKeyboard(messages) }
+    return looked.found === undefined && !hasOlder ? null : looked.found
+  }
 
   /** What was half written when a button put a question to a bot in its place. */
   let putAside = ''
@@ -150,19 +168,35 @@ function createChatBots(body: ChatBody) {
       followTail()
     },
 
-    /** The message whose keyboard stands under the chat. Each list of messages is looked through once. */
-    keyboardIn({ session: { messages, hasNewer }, canCompose }: ChatNow): MessageView | null {
-      // Around an old message nobody knows what the newest ones say.
-      if (messages !== keyboard.messages && !hasNewer)
-        keyboard = { messages, message: activeReplyKeyboard(messages) }
-      return canCompose ? keyboard.message : null
+    /** The message whose keyboard stands under the chat. */
+    keyboardIn({ session, canCompose }: ChatNow): BotKeyboard | null {
+      const found = lookIn(session)
+      if (found !== undefined) keyboard = found
+      return canCompose ? keyboard : null
+    },
+    /** On which side of the loaded messages the one with the keyboard may lie; null: they tell. */
+    keyboardBeyond({ session, view }: ChatNow): 'newer' | 'older' | null {
+      if (view !== 'messages' || lookIn(session) !== undefined) return null
+      return session.hasNewer ? 'newer' : 'older'
+    },
+    hearKeyboard(heard: BotKeyboard | null) {
+      const { hiddenKeyboard, keyboardsHeard } = state.get()
+      const { messages, hasNewer } = body.now().session
+      // Whoever has written since has answered it.
+      const isDone = !hasNewer && heard?.replyMarkup?.one_time_keyboard && messages.some(({ mine }) => mine)
+      const isNew = heard !== null && heard.id !== keyboard?.id
+      keyboard = heard
+      change({
+        keyboardsHeard: keyboardsHeard + 1,
+        hiddenKeyboard: isNew && isDone ? heard.id : hiddenKeyboard,
+      })
     },
     toggleKeyboard() {
       const shown = bots.keyboardIn(body.now())?.id ?? null
       haptics.select()
       change({ hiddenKeyboard: state.get().hiddenKeyboard === shown ? null : shown })
     },
-    pressKey(message: MessageView, key: KeyboardKey) {
+    pressKey(message: BotKeyboard, key: KeyboardKey) {
       haptics.tap()
       if (message.replyMarkup?.one_time_keyboard) {
         change({ hiddenKeyboard: message.id })
