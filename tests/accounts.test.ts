@@ -257,6 +257,54 @@ test('an edit and an answer that were begun go on once their account is back', a
   await page.getByRole('main').getByRole('button', { name: 'Cancel' }).waitFor()
 })
 
+test('words that are refused after a switch wait for whoever wrote them', async () => {
+  const page = await openBoth()
+  let refuse = () => {}
+  const switched = new Promise<void>(done => {
+    refuse = done
+  })
+  const refused: Promise<void>[] = []
+  let post = ''
+  for (const request of ['post_comments', 'schedule_message'])
+    await page.route(`**/${request}*`, async route => {
+      if (route.request().method() !== 'POST') return route.continue()
+      post ||= route.request().postDataJSON().message_id
+      await switched
+      refused.push(route.fulfill({ status: 400, json: { code: 'P0001', message: 'cannot_post' } }))
+    })
+  const list = page.getByRole('region', { name: 'Chats' })
+  const comment = page.getByPlaceholder('Your comment')
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await list.getByText('Ben Hill').first().click()
+  await writingIn(page).fill('For tomorrow')
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await page.getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('button', { name: 'In an hour' }).click()
+  await list.getByText('Small Wonders').first().click()
+  await page
+    .getByRole('button', { name: /comment/i })
+    .last()
+    .click()
+  await comment.fill('Well said')
+  await comment.press('Enter')
+
+  const other = page.getByText('@tomwood')
+  while (!(await other.isVisible())) await page.goBack()
+  await other.click()
+  await list.getByText('Vera Lind').first().waitFor()
+  refuse()
+  await expect.poll(() => refused.length).toBe(2)
+  await Promise.all(refused)
+
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('@quietfox').click()
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await list.getByText('Ben Hill').first().click()
+  await expect.poll(() => writingIn(page).inputValue()).toBe('For tomorrow')
+  await page.goto(`${server.url}/comments/${post}`)
+  await expect.poll(() => comment.inputValue()).toBe('Well said')
+})
+
 test('a word typed into a note while another tab switches the account stays with its person', async () => {
   const page = await openBoth()
   const second = await openApp({ url: server.url, context: page.context(), path: '/space' })
