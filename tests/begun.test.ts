@@ -1,8 +1,8 @@
-import type { BrowserContext, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { newPerson } from './support/app'
+import { holdBack, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
@@ -115,19 +115,6 @@ test('the address of a chat beside the list follows the person, and opens one th
   expect(await writingIn(page).count()).toBe(1)
 })
 
-/** Answers to these addresses wait until the answer is called. */
-async function holdBack(context: BrowserContext, address: string | RegExp) {
-  let answer = () => {}
-  const slow = new Promise<void>(done => {
-    answer = done
-  })
-  await context.route(address, async route => {
-    await slow
-    await route.continue()
-  })
-  return answer
-}
-
 test('a slow start keeps the address that was asked for', async () => {
   const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const context = await newPerson({ storage: sessionOf(ann) })
@@ -142,6 +129,11 @@ test('a slow start keeps the address that was asked for', async () => {
 test('words typed before one’s own profile has come stay, and an open menu gets the rows that come late', async () => {
   const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const context = await newPerson({ storage: sessionOf(ann) })
+  // However slow this computer is, the app goes on waiting for the profile.
+  await context.addInitScript(() => {
+    const wait = window.setTimeout
+    window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms === 10_000 ? 1e6 : ms)) as typeof wait
+  })
   const tellProfile = await holdBack(context, '**/profiles?*')
   const tellPrivacy = await holdBack(context, /conversations\?select=auto_delete/)
   const page = await openOnline(server, ann, { path: `/chat/${id}`, context })

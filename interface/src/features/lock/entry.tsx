@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { startAppLock, useAppLock } from '@/lib/lock/lock'
+import { isLocked, startAppLock, useAppLock } from '@/lib/lock/lock'
 import { later } from '@/lib/timers'
 import { catchBack } from '@/router/router'
 import { useReduceMotion } from '@/theme/motion'
@@ -12,9 +12,33 @@ import { LEAVING_MS } from './turn'
 // The lock stands over every screen. What opens in a layer of its own, a sheet or a dialog, rests until the code
 // is in (`AppModal`), so there is one lock screen and nothing above it but its own question and a call.
 
+/** Whoever knows their code doesn't wait for the pad: it gets the keys that were pressed before it came. */
+function ComingLock() {
+  useLayoutEffect(() => {
+    const keys: string[] = []
+    const hear = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+      if (key.length === 1 && !ctrlKey && !metaKey && !altKey) keys.push(key)
+      else if (key === 'Backspace') keys.pop()
+    }
+    async function hand() {
+      for (const key of keys) {
+        // The pad draws between two digits.
+        await null
+        if (isLocked()) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
+      }
+    }
+    window.addEventListener('keydown', hear)
+    return () => {
+      window.removeEventListener('keydown', hear)
+      void hand()
+    }
+  }, [])
+  return <LockCover />
+}
+
 const LockScreen = lazyView<{ leaving: boolean }>(
   () => import('./LockScreen').then(({ LockScreen }) => LockScreen),
-  LockCover,
+  ComingLock,
 )
 
 /** The route `passcode`. */
