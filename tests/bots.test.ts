@@ -270,4 +270,7 @@ test('a bot’s keyboard stands under the chat however far back its message lies
     .poll(() => good(ann.db.from('messages').select('id').eq('body', 'Later').eq('sender_id', ann.id)))
     .toHaveLength(1)
   await later.waitFor({ state: 'detached' })
+  await page.goto(`${server.url}/chat/${chat}`)
+  await page.getByRole('button', { name: 'Show the bot’s buttons' }).waitFor()
+  expect(await later.count()).toBe(0)
 })

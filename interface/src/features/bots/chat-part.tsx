@@ -32,9 +32,9 @@ const useBotPeer = (body: ChatBody) =>
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
   const message = body.use(bots.keyboardIn)
-  const hidden = useStore(bots.state, now => now.hiddenKeyboard)
+  useStore(bots.state, now => now.keyboardChoice)
   useStore(bots.state, now => now.keyboardsHeard)
-  return { message, open: message !== null && message.id !== hidden }
+  return { message, open: message !== null && bots.isKeyboardOpen(message) }
 }
 
 /** What the bots of the chat add to its composer. */
@@ -161,7 +161,7 @@ function Follow() {
 
   const hasBots = useStore(bots.state, ({ commands }) => commands.length > 0) || peer !== null
   const beyond = body.use(now => (hasBots ? bots.keyboardBeyond(now) : null))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: back at the newest messages it may be another one
+  // Back at the newest messages it may be another one.
   useEffect(
     () => (beyond ? whenAnswered(api.botKeyboardIn(body.id, body.topicId), bots.hearKeyboard) : undefined),
     [api, body, bots, beyond],

@@ -38,8 +38,8 @@ type BotsNow = {
   menuOpen: boolean
   /** What the text in the composer asks of a bot. */
   tail: BotTail | null
-  /** The message whose keyboard was put away. */
-  hiddenKeyboard: string | null
+  /** What the person wanted of that message's keyboard. */
+  keyboardChoice: { id: string; open: boolean } | null
   /** Counts what was heard of keyboards beyond the loaded messages. */
   keyboardsHeard: number
   inline: InlineState | null
@@ -71,7 +71,7 @@ function createChatBots(body: ChatBody) {
     commands: NONE,
     menuOpen: false,
     tail: null,
-    hiddenKeyboard: null,
+    keyboardChoice: null,
     keyboardsHeard: 0,
     inline: null,
     busy: null,
@@ -122,6 +122,18 @@ function createChatBots(body: ChatBody) {
   let looked: { messages?: readonly MessageView[]; found?: MessageView | null } = {}
   /** The last that is known of it. It stays while nobody can tell, or the chat would jump. */
   let keyboard: BotKeyboard | null = null
+  /** It was for one use, and had that before it was met here. */
+  let isSpent = false
+
+  function meet(next: BotKeyboard | null, { session, conversation }: ChatNow) {
+    if (next && next.id !== keyboard?.id) {
+      const after = session.messages.slice(session.messages.findIndex(({ id }) => id === next.id) + 1)
+      const isAnswer = ({ mine, system, replyToId }: MessageView) =>
+        mine && !system && (conversation?.kind !== 'group' || replyToId === next.id)
+      isSpent = next.replyMarkup?.one_time_keyboard === true && !session.hasNewer && after.some(isAnswer)
+    }
+    keyboard = next
+  }
 
   /** What the newest messages say of a keyboard. Each list of them is looked through once. */
   function lookIn({ messages, hasNewer, hasOlder }: ChatNow['session']) {
@@ -169,10 +181,14 @@ function createChatBots(body: ChatBody) {
     },
 
     /** The message whose keyboard stands under the chat. */
-    keyboardIn({ session, canCompose }: ChatNow): BotKeyboard | null {
-      const found = lookIn(session)
-      if (found !== undefined) keyboard = found
-      return canCompose ? keyboard : null
+    keyboardIn(now: ChatNow): BotKeyboard | null {
+      const found = lookIn(now.session)
+      if (found !== undefined) meet(found, now)
+      return now.canCompose ? keyboard : null
+    },
+    isKeyboardOpen({ id }: BotKeyboard) {
+      const { keyboardChoice: choice } = state.get()
+      return choice?.id === id ? choice.open : !isSpent
     },
     /** On which side of the loaded messages the one with the keyboard may lie; null: they tell. */
     keyboardBeyond({ session, view }: ChatNow): 'newer' | 'older' | null {
@@ -180,26 +196,18 @@ function createChatBots(body: ChatBody) {
       return session.hasNewer ? 'newer' : 'older'
     },
     hearKeyboard(heard: BotKeyboard | null) {
-      const { hiddenKeyboard, keyboardsHeard } = state.get()
-      const { messages, hasNewer } = body.now().session
-      // Whoever has written since has answered it.
-      const isDone = !hasNewer && heard?.replyMarkup?.one_time_keyboard && messages.some(({ mine }) => mine)
-      const isNew = heard !== null && heard.id !== keyboard?.id
-      keyboard = heard
-      change({
-        keyboardsHeard: keyboardsHeard + 1,
-        hiddenKeyboard: isNew && isDone ? heard.id : hiddenKeyboard,
-      })
+      meet(heard, body.now())
+      change({ keyboardsHeard: state.get().keyboardsHeard + 1 })
     },
     toggleKeyboard() {
-      const shown = bots.keyboardIn(body.now())?.id ?? null
+      const shown = bots.keyboardIn(body.now())
       haptics.select()
-      change({ hiddenKeyboard: state.get().hiddenKeyboard === shown ? null : shown })
+      if (shown) change({ keyboardChoice: { id: shown.id, open: !bots.isKeyboardOpen(shown) } })
     },
     pressKey(message: BotKeyboard, key: KeyboardKey) {
       haptics.tap()
       if (message.replyMarkup?.one_time_keyboard) {
-        change({ hiddenKeyboard: message.id })
+        change({ keyboardChoice: { id: message.id, open: false } })
         backToField()
       }
       send(keyText(key), body.now().conversation?.kind === 'group' ? message.id : null)
