@@ -264,7 +264,7 @@ test('a bot’s keyboard stands under the chat however far back its message lies
   await later.waitFor()
   const [old] = await good(ann.db.from('messages').select('id').eq('body', 'No. 50'))
   await page.goto(`${server.url}/chat/${chat}?focus=${old!.id}`)
-  await page.getByText('No. 50', { exact: true }).first().waitFor()
+  await page.getByText('No. 50').first().waitFor()
   await later.click()
   await expect
     .poll(() => good(ann.db.from('messages').select('id').eq('body', 'Later').eq('sender_id', ann.id)))
