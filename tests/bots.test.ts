@@ -262,9 +262,9 @@ test('a bot’s keyboard stands under the chat however far back its message lies
     .first()
     .waitFor()
   await later.waitFor()
-  const [old] = await good(ann.db.from('messages').select('id').eq('body', 'No. 50'))
+  const [old] = await good(ann.db.from('messages').select('id').eq('body', 'News 50'))
   await page.goto(`${server.url}/chat/${chat}?focus=${old!.id}`)
-  await page.getByText('No. 50').first().waitFor()
+  await page.getByText('News 50').waitFor()
   await later.click()
   await expect
     .poll(() => good(ann.db.from('messages').select('id').eq('body', 'Later').eq('sender_id', ann.id)))

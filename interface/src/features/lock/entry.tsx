@@ -15,22 +15,13 @@ import { LEAVING_MS } from './turn'
 /** Whoever knows their code doesn't wait for the pad: it gets the keys that were pressed before it came. */
 function ComingLock() {
   useLayoutEffect(() => {
-    const keys: string[] = []
-    const hear = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
-      if (key.length === 1 && !ctrlKey && !metaKey && !altKey) keys.push(key)
-      else if (key === 'Backspace') keys.pop()
-    }
-    async function hand() {
-      for (const key of keys) {
-        // The pad draws between two digits.
-        await null
-        if (isLocked()) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
-      }
-    }
-    window.addEventListener('keydown', hear)
+    const pressed: Event[] = []
+    const hear = (event: Event) => void pressed.push(event)
+    addEventListener('keydown', hear)
     return () => {
-      window.removeEventListener('keydown', hear)
-      void hand()
+      removeEventListener('keydown', hear)
+      // The pad draws between two digits.
+      pressed.forEach((event, n) => void later(n, () => isLocked() && dispatchEvent(event)))
     }
   }, [])
   return <LockCover />
