@@ -51,6 +51,9 @@ const areas = {
   test: /[\\/]providers[\\/]messenger[\\/](local|remote)[\\/](?!account)\w+\.ts$/,
 }
 
+// Whoever is locked out waits for one file, not for five.
+const lock = { name: 'lock', test: /[\\/]features[\\/]lock[\\/]/ }
+
 const filmTests = 'server/sticker-tools/*.test.ts'
 
 export default defineConfig({
@@ -84,7 +87,7 @@ export default defineConfig({
       checks: { bundlerTimings: false },
       // Without a backend nothing of it is used, and its tables would stay.
       treeshake: { moduleSideEffects: [{ test: /[\\/]messenger[\\/]remote[\\/]/, sideEffects: false }] },
-      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas] } },
+      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas, lock] } },
     },
   },
   server: { port: 4173, strictPort: false },
