@@ -51,7 +51,8 @@ const areas = {
   test: /[\\/]providers[\\/]messenger[\\/](local|remote)[\\/](?!account)\w+\.ts$/,
 }
 
-const filmTests = 'server/sticker-tools/*.test.ts'
+/** Films and whole builds keep every core busy, and all others waiting. */
+const heavyTests = ['server/sticker-tools/*.test.ts', 'scripts/commands.test.ts']
 
 export default defineConfig({
   root: from('interface'),
@@ -98,7 +99,7 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-          exclude: ['**/node_modules/**', filmTests],
+          exclude: ['**/node_modules/**', ...heavyTests],
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
@@ -106,11 +107,11 @@ export default defineConfig({
       {
         extends: true,
         test: {
-          name: 'films',
-          include: [filmTests],
+          name: 'heavy',
+          include: heavyTests,
+          maxWorkers: 1,
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // It keeps every core busy, and all others waiting.
           sequence: { groupOrder: 1 },
         },
       },

@@ -136,15 +136,14 @@ test('when another account is in front by then, the offer comes after the next s
     answer = done
   })
   await page.route('**/auth/v1/passkeys', route => switched.then(() => route.continue()))
-  const asked = page.waitForRequest('**/auth/v1/passkeys')
+  const asking = page.waitForRequest('**/auth/v1/passkeys')
   await typeIn(page, 'keybob')
-  await asked
+  const asked = await asking
   const tab = await openApp({ url: server.url, context: page.context(), path: '/settings' })
   await tab.getByText('@keyann').click()
   await page.getByText('Ann Lee').first().waitFor()
-  const answered = page.waitForResponse('**/auth/v1/passkeys')
   answer()
-  await answered
+  await asked.response()
   await page.waitForTimeout(2500)
   expect(await offer.count()).toBe(0)
 
