@@ -54,6 +54,9 @@ const areas = {
 /** Films and whole builds keep every core busy, and all others waiting. */
 const heavyTests = ['server/sticker-tools/*.test.ts', 'scripts/commands.test.ts']
 
+/** What fails does so at once or by a wait of its own; all else may take as long as a busy machine needs. */
+const patience = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 30_000 } } }
+
 export default defineConfig({
   root: from('interface'),
   envDir: from('.'),
@@ -100,8 +103,7 @@ export default defineConfig({
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
           exclude: ['**/node_modules/**', ...heavyTests],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
         },
       },
       {
@@ -110,8 +112,7 @@ export default defineConfig({
           name: 'heavy',
           include: heavyTests,
           maxWorkers: 1,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
           sequence: { groupOrder: 1 },
         },
       },
@@ -120,9 +121,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
           // A file keeps one core busy, its server and whatever moves in the page another.

@@ -234,7 +234,7 @@ test('a 40 MB upload goes on at the stored offset after the server was killed', 
   } finally {
     child.kill('SIGKILL')
   }
-}, 150_000)
+})
 
 test('a dead connection keeps nobody from going on, and a silent one ends', async () => {
   const bytes = mp4(40 * 1024 * 1024)

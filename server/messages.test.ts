@@ -380,4 +380,4 @@ test('eight people writing at once give one order, with none missing or double',
   expect(new Set(pages.map(({ created_at }) => created_at)).size).toBe(8 * each)
   await until(() => heard.length >= 8 * each, 30_000)
   expect(heard.map(({ new: row }) => row.id)).toEqual(order)
-}, 60_000)
+})

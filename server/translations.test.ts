@@ -35,7 +35,7 @@ beforeAll(async () => {
   server = await startTestServer({ translator: `${url}/text`, speech: `${url}/speech` })
   ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-}, 60_000)
+})
 afterAll(async () => {
   await server.close()
   service.close()

@@ -54,7 +54,7 @@ beforeAll(async () => {
   for (const { id: p_conversation } of [words, numbers])
     await good(ann.db.rpc('request_channel_feed', { p_conversation }))
   await server.advance(0)
-}, 180_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -233,7 +233,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
   expect(await drawn()).toEqual([id])
   // Somebody else reads it.
   await good(cid.db.rpc('see_posts', { p_messages: [id] }))
-  await reading.getByText('2', { exact: true }).waitFor({ timeout: 20_000 })
+  await reading.getByText('2', { exact: true }).waitFor()
   expect(await drawn()).toEqual([id])
 
   const news = [await post(numbers.id, 'Number 61'), await postPhotos(numbers.id, 'Number 62')]

@@ -66,7 +66,7 @@ test('others see the orbit that somebody chose, and a reward tells how to get it
     Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
-  await expect.poll(running, { timeout: 5000 }).toBe(0)
+  await expect.poll(running).toBe(0)
   await his.evaluate(() => {
     Reflect.deleteProperty(document, 'visibilityState')
     document.dispatchEvent(new Event('visibilitychange'))

@@ -101,4 +101,4 @@ test('while a proxy finds no server behind it whatever one tries speaks of the l
   await page.getByText('Saved', { exact: true }).waitFor()
   await stranger.keyboard.press('Enter')
   await stranger.getByRole('heading', { name: 'Chats' }).first().waitFor()
-}, 120_000)
+})

@@ -13,7 +13,7 @@ beforeAll(async () => {
   await server.limit('messages', 10_000)
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   await bob.db.rpc('set_group_invites', { p_value: 'everyone' })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -30,12 +30,12 @@ test('what others write comes in the reader’s language, after an edit never wi
   const context = await newPerson({ storage: { 'sb-localhost-auth-token': JSON.stringify(ann.session) } })
   await countDraws(context)
   const page = await openOnline(server, ann, { context, path: `/chat/${id}` })
-  await bubble(page, '[en] Первое сообщение').waitFor({ timeout: 15_000 })
+  await bubble(page, '[en] Первое сообщение').waitFor()
   const message = await write(id, 'Старые слова')
   await bubble(page, 'Старые слова').waitFor()
   await page.waitForTimeout(1000)
   await takeDrawnRows(page)
-  await bubble(page, '[en] Старые слова').waitFor({ timeout: 15_000 })
+  await bubble(page, '[en] Старые слова').waitFor()
   expect([...new Set(await takeDrawnRows(page))]).toEqual([message.id])
 
   await page.evaluate(() => {
@@ -47,7 +47,7 @@ test('what others write comes in the reader’s language, after an edit never wi
   await good(bob.db.rpc('edit_message', { p_message: message.id, p_body: 'Новые слова' }))
   await bubble(page, 'Новые слова').waitFor()
   expect(await bubble(page, '[en]').count()).toBe(1)
-  await bubble(page, '[en] Новые слова').waitFor({ timeout: 15_000 })
+  await bubble(page, '[en] Новые слова').waitFor()
   const seen = await page.evaluate(() => (window as unknown as { seen: string[] }).seen)
   const first = seen.findIndex(text => text.includes('Новые'))
   expect(seen.slice(first).filter(text => text.includes('Старые'))).toEqual([])

@@ -138,7 +138,7 @@ test('the reload for a newer build waits for an edit on its way, and the one bei
   await page.waitForTimeout(5500)
   expect(loads).toBe(0)
   await page.evaluate(() => window.scripted.link.thaw())
-  await expect.poll(() => loads, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => loads).toBe(1)
   await expect.poll(() => writingIn(page).inputValue()).toBe('Is anybody there?')
 })
 
