@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
+import { calm } from './support/calm'
 import { reachIntoChat, writingIn } from './support/open-chat'
 import { coloured, dropFiles } from './support/pictures'
 import { closeScripted, openScripted } from './support/scripted'
@@ -48,6 +49,7 @@ async function press(page: Page, keys: string) {
       // Else they are for the field of a chat, which takes a moment to open.
       if (!(await page.locator('input:focus').count())) await writingIn(page).waitFor()
       await page.keyboard.type(words)
+      await calm(page)
     }
     const [key = '', times = MOST_PRESSES, place] = words === undefined ? stepOf(part) : []
     for (let i = 0; key && i < times && !(place && (await isIn(page, place))); i++) {
@@ -55,8 +57,9 @@ async function press(page: Page, keys: string) {
       presses += 1
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
-      // Menus and sheets take their time; one that closes takes no more keys.
-      if (/Enter|ContextMenu/.test(key)) await page.waitForTimeout(600)
+      // A menu or sheet that opens or closes takes no keys.
+      if (key === 'ContextMenu') await page.locator('dialog :focus').waitFor()
+      if (/Enter|ContextMenu/.test(key)) await calm(page)
     }
   }
   return presses
