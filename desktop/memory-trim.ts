@@ -1,4 +1,5 @@
 import type { BrowserWindow, WebContents } from 'electron'
+import { passedSince } from '@/lib/timers'
 import type { Shell } from './shell'
 
 const TRIM_EVERY_MS = 300_000
@@ -15,7 +16,7 @@ export function trimRenderer(shell: Shell, window: BrowserWindow) {
   let running = false
   const tests = setInterval(async () => {
     if (running || shell.inCall || window.isDestroyed() || window.webContents.isDestroyed()) return
-    if (Date.now() - last < TRIM_EVERY_MS) return
+    if (passedSince(last) < TRIM_EVERY_MS) return
     if (window.isFocused() && shell.host.powerMonitor.getSystemIdleTime() < AWAY_AFTER_S) return
     running = true
     last = Date.now()

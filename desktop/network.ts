@@ -1,4 +1,5 @@
 import { config } from '@/lib/config'
+import { passedSince } from '@/lib/timers'
 import { logFailure, type Shell, sendToPage } from './shell'
 
 const RESET_GAP_MS = 5000
@@ -30,7 +31,7 @@ let resetAt = 0
 
 /** Closes the page's connections and tells the page, which then reads again what failed. */
 export async function resetConnections(shell: Shell, reason: string) {
-  if (Date.now() - resetAt < RESET_GAP_MS) return
+  if (passedSince(resetAt) < RESET_GAP_MS) return
   resetAt = Date.now()
   // A reset would cut the call, whose own library reconnects by itself.
   if (!shell.inCall) {

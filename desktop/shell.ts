@@ -28,6 +28,8 @@ export type Shell = {
   flashing: boolean
   /** Runs once a call ends. */
   afterCall: (() => void) | null
+  /** The person has agreed to lose what the page alone has. */
+  lettingGo: boolean
 }
 
 type Fixed = Pick<Shell, 'host' | 'platform' | 'folder' | 'testRun'>
@@ -46,6 +48,7 @@ export const createShell = (fixed: Fixed): Shell => ({
   pageLost: false,
   flashing: false,
   afterCall: null,
+  lettingGo: false,
 })
 
 export const liveWindow = ({ mainWindow }: Shell) =>
@@ -66,6 +69,13 @@ export function onPage(shell: Shell, channel: string, obey: (value: unknown, eve
   })
 }
 
+/** A call that ends lets what waited for it go on. */
+export function setInCall(shell: Shell, on: boolean) {
+  const ended = shell.inCall && !on
+  shell.inCall = on
+  if (ended) shell.afterCall?.()
+}
+
 export function visibleWindow(shell: Shell) {
   const window = liveWindow(shell)
   return window?.isVisible() && !window.isMinimized() ? window : null
@@ -73,19 +83,29 @@ export function visibleWindow(shell: Shell) {
 
 type Question = Pick<Electron.MessageBoxOptions, 'type' | 'message' | 'detail' | 'buttons'>
 
-/**
- * Whether the person chose the first button. The last one is the harmless answer: Enter and Escape give it.
- * A dialog attached to a hidden window would be hidden too.
- */
-export async function confirms(shell: Shell, question: Question): Promise<boolean> {
+/** The last button is the harmless answer: Enter and Escape give it. */
+function withHarmless(question: Question) {
   const harmless = question.buttons!.length - 1
-  const options = { ...question, defaultId: harmless, cancelId: harmless, noLink: true }
+  return { ...question, defaultId: harmless, cancelId: harmless, noLink: true }
+}
+
+/** Whether the person chose the first button. A dialog attached to a hidden window would be hidden too. */
+export async function confirms(shell: Shell, question: Question): Promise<boolean> {
+  const options = withHarmless(question)
   const window = visibleWindow(shell)
   const { dialog } = shell.host
   const { response } = await (window
     ? dialog.showMessageBox(window, options)
     : dialog.showMessageBox(options))
   return response === 0
+}
+
+/** For what can't wait: nothing else of the shell runs until the person has answered. */
+export function confirmsAtOnce(shell: Shell, question: Question): boolean {
+  const options = withHarmless(question)
+  const window = visibleWindow(shell)
+  const { dialog } = shell.host
+  return (window ? dialog.showMessageBoxSync(window, options) : dialog.showMessageBoxSync(options)) === 0
 }
 
 export const logFailure = (what: string, error: unknown) =>

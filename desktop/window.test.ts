@@ -6,6 +6,7 @@ import { standIn } from './host/electron'
 import { WebContents } from './host/web-contents'
 import { followPage, openShell, standInWindow } from './test-shell'
 import { createTray } from './tray'
+import { mayEndPage } from './unsaved'
 import { createWindow, openScreen, showMainWindow } from './window'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -234,9 +235,26 @@ test('a page that opens windows without end gets five in ten seconds', () => {
   expect(open(2)).toBe(7)
 })
 
-test('no frame can keep the window from closing', () => {
-  const { webContents } = openWindow('win32')
-  const event = { preventDefault: vi.fn() }
-  webContents.emit('will-prevent-unload', event)
-  expect(event.preventDefault).toHaveBeenCalled()
+test('no frame can keep the window from closing: the person decides, and who stays finds everything as it was', async () => {
+  const { shell, window, webContents } = openWindow('win32')
+  const quits = () => {
+    shell.quitting = true
+    const event = { preventDefault: vi.fn() }
+    webContents.emit('will-prevent-unload', event)
+    return event.preventDefault.mock.calls.length > 0
+  }
+  control.dialogs = []
+  control.answer = ({ buttons }) => buttons!.indexOf('Cancel')
+  window.close()
+  expect([quits(), window.isVisible()]).toEqual([false, true])
+  window.close()
+  expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
+  control.answer = ({ buttons }) => buttons!.indexOf('Leave')
+  expect([quits(), control.dialogs.length]).toEqual([true, 2])
+
+  // An installer that has started can't be called off, so its question comes first, and only once.
+  vi.spyOn(webContents, 'executeJavaScript').mockResolvedValue(false)
+  expect([await mayEndPage(shell), quits(), control.dialogs.length]).toEqual([true, true, 3])
+  control.answer = ({ cancelId }) => cancelId!
+  expect([await mayEndPage(shell), control.dialogs.length]).toEqual([false, 4])
 })

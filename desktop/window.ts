@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { BrowserWindow, Rectangle } from 'electron'
 import type { WindowState } from '@/lib/desktop/bridge'
+import { passedSince } from '@/lib/timers'
 import { isCallOrMail, isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
 import { showOverlay } from './badges'
 import { attachContextMenu } from './context-menu'
@@ -9,6 +10,7 @@ import { LANGUAGES } from './languages'
 import { trimRenderer } from './memory-trim'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 import { reportLoad } from './smoke'
+import { mayLeavePage } from './unsaved'
 import { watchRenderer } from './watchdog'
 
 const FULL_SCREEN_LEFT_MS = 300
@@ -20,7 +22,7 @@ const WITHIN_MS = 10_000
 function atMost(times: number): () => boolean {
   let allowed: number[] = []
   return () => {
-    allowed = allowed.filter(at => Date.now() - at < WITHIN_MS)
+    allowed = allowed.filter(at => passedSince(at) < WITHIN_MS)
     return allowed.length < times && allowed.push(Date.now()) > 0
   }
 }
@@ -88,8 +90,10 @@ export function createWindow(shell: Shell) {
     webContents.on('before-input-event', (event, { type, key, shift }) => {
       if (type === 'keyDown' && key === 'Alt' && shift) event.preventDefault()
     })
-  // Any frame may object, a bot's page too, and the host would then neither close nor reload, without a question.
-  webContents.on('will-prevent-unload', event => event.preventDefault())
+  webContents.on('will-prevent-unload', event => {
+    if (mayLeavePage(shell)) event.preventDefault()
+    else stay(shell)
+  })
   watchRenderer(shell, window)
   trimRenderer(shell, window)
   attachContextMenu(shell, window)
@@ -172,6 +176,12 @@ export function showMainWindow(shell: Shell, { steal = false } = {}) {
   if (!isOnDisplay(shell, window)) window.center()
   window.show()
   window.focus()
+}
+
+/** The person has something there that isn't kept yet. */
+function stay(shell: Shell) {
+  shell.quitting = false
+  showMainWindow(shell)
 }
 
 const meet = (one: Rectangle, other: Rectangle) =>

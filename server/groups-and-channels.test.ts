@@ -353,3 +353,17 @@ test('a pin goes to the message’s topic, or to the chat', async () => {
     { body: 'Both may', can_unpin: true },
   ])
 })
+
+test('whatever has a name can be seen in a list', async () => {
+  const p_title = '\u3164\u2800\u3164'
+  const own = (await good(ann.db.rpc('create_group', { p_title: 'Seen', p_member_ids: [] }))).id
+  const given = { p_handle: null, p_description: '', p_public: false }
+  const made = await ann.db.functions.invoke('create-bot', { body: { name: p_title, handle: 'blank_bot' } })
+  expect([
+    await word(ann.db.rpc('create_group', { p_title, p_member_ids: [] })),
+    await word(ann.db.rpc('create_channel', { p_title, ...given })),
+    await word(ann.db.rpc('create_topic', { p_conversation: own, p_title })),
+    await word(ann.db.from('conversations').update({ title: p_title }).eq('id', own)),
+    (await made.error.context.json()).code,
+  ]).toEqual(['bad_title', 'bad_title', 'bad_title', 'bad_title', 'BT003'])
+})

@@ -201,9 +201,11 @@ test('imported words stay their author’s, wherever they go', async () => {
   const saved = await good(cat.db.rpc('saved_chat'))
   for (const { id, sender_id, sender_name } of hits) {
     const first = await forward(ann, id, toCat)
+    // What Ann says that others wrote leads to nobody's account.
+    const isOwn = sender_id === ann.id
     const author = {
-      forwarded_from: sender_id,
-      forwarded_name: sender_id ? null : sender_name,
+      forwarded_from: isOwn ? ann.id : null,
+      forwarded_name: isOwn ? null : sender_name,
       imported_from: null,
     }
     expect(first).toMatchObject(author)

@@ -277,12 +277,17 @@ test('a report stays at hand for a day after something was done, and undoing it 
 test('a banned person is signed out and stays out until the ban is over', async () => {
   const tom = await server.join('tommy')
   const ban = { p_user: tom.id, p_reason: 'spam' }
+  const bot = await good(tom.db.functions.invoke('create-bot', { body: { name: 'Bot', handle: 'tom_bot' } }))
+  const botAnswers = async () => (await fetch(`${server.url}/botapi/bot${bot.token}/getMe`)).status
+  expect(await botAnswers()).toBe(200)
   expect(await word(mod('ban', { ...ban, p_days: 31 }))).toBe('bad_days')
   expect(await word(mod('ban', { ...ban, p_user: staff.id, p_days: 7 }))).toBe('self_ban')
   expect(await word(mod('ban', { ...ban, p_days: 7 }))).toBeNull()
   expect(await word(mod('ban', { ...ban, p_days: 1 }))).toBeNull()
   expect(await word(tom.db.rpc('list_conversations'))).toBe('session_revoked')
   expect((await tom.db.auth.refreshSession()).error?.code).toBe('user_banned')
+  // Or they would go on through it.
+  expect(await botAnswers()).toBe(401)
   const enter = async (secret = password) =>
     server.signIn('tommy', secret).then(
       () => null,
@@ -297,7 +302,7 @@ test('a banned person is signed out and stays out until the ban is over', async 
   const [found] = await good(mod('find_people', { p_query: '@tommy' }))
   expect(found).toMatchObject({ id: tom.id, banned_until: expect.stringMatching(/^9999/) })
   expect(await word(mod('unban', { p_user: tom.id }))).toBeNull()
-  expect(await enter()).toBeNull()
+  expect([await enter(), await botAnswers()]).toEqual([null, 200])
 })
 
 test('a frozen group is read, and neither written in nor entered', async () => {

@@ -71,7 +71,9 @@ async function furnish(conversation: string) {
   const { data: faces } = await bob.db.rpc('avatar_list', { p_conversation })
   await good(bob.db.rpc('pin_message', { p_message: mine }))
   const { data: invites } = await bob.db.rpc('primary_invite', { p_conversation })
-  const fresh = await photo('3')
+  // Of what is sent here already, so that it can also be forwarded.
+  const fresh = { ...items[0]!, path: `${conversation}/3.jpg` }
+  await good(bob.db.storage.from('attachments').copy(items[0]!.path, fresh.path))
   const { data: call } = await ann.db
     .from('call_sessions')
     .insert({ conversation_id: conversation })
@@ -79,15 +81,18 @@ async function furnish(conversation: string) {
     .maybeSingle()
   // One that still rings would keep everybody in a group from calling.
   await server.own(query => query('update app.call_times set talk_at = app.now()'))
-  const [file] = await server.own(query =>
-    query(
-      `insert into app.service_files (owner_id, conversation_id, kind, size, ext, mime, ready_at, receipt)
-      values ($1, $2, 'file', 1, 'bin', 'text/plain', app.now(), gen_random_uuid()) returning receipt`,
-      [bob.id, conversation],
-    ),
+  const upload = async (copyOf?: string) => {
+    const sql = `insert into app.service_files (owner_id, conversation_id, kind, size, ext, mime, ready_at, receipt, copy_of)
+      values ($1, $2, 'file', 1, 'bin', 'text/plain', app.now(), gen_random_uuid(), $3) returning id, receipt`
+    return (await server.own(query => query(sql, [bob.id, conversation, copyOf])))[0]!
+  }
+  const sent = await upload()
+  const document = await good(
+    bob.db.rpc('send_file', { p_conversation, p_receipt: sent.receipt, p_body: '', p_reply_to: null }),
   )
+  const file = await upload(sent.id)
   return {
-    messages: [mine, hers, album, poll] as string[],
+    messages: [mine, hers, album, poll, document] as string[],
     given: {
       p_conversation,
       p_conversation_id: conversation,
@@ -98,7 +103,7 @@ async function furnish(conversation: string) {
       p_invite: invites?.[0]?.link_id ?? null,
       p_reply_to: null,
       p_path: fresh.path,
-      p_receipt: file!.receipt,
+      p_receipt: file.receipt,
       p_old_path: items[0]!.path,
       p_items: [fresh],
       p_type: 'image',

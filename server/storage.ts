@@ -68,9 +68,17 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     mime: string,
     size: number,
     replace: boolean,
+    copyOf: string | null = null,
   ) {
     const [row] = await as(person, query =>
-      query('select app.store_file($1, $2, $3, $4, $5) as file', [bucket, path, mime, size, replace]),
+      query('select app.store_file($1, $2, $3, $4, $5, $6) as file', [
+        bucket,
+        path,
+        mime,
+        size,
+        replace,
+        copyOf,
+      ]),
     )
     return row!.file as string
   }
@@ -127,7 +135,7 @@ export function storage(database: Database, tokens: Tokens, disk: Disk) {
     const { sourceKey, destinationKey } = (await request.json()) as Row
     const [file] = await as(person, query => query('select * from app.file_to_copy($1)', [sourceKey]))
     if (!file) throw missing()
-    const made = await store(person, 'attachments', destinationKey, file.mime, file.size, false)
+    const made = await store(person, 'attachments', destinationKey, file.mime, file.size, false, file.file)
     await disk.copy(file.file, made)
     return { status: 200, json: { Id: made, Key: `attachments/${destinationKey}` } }
   }

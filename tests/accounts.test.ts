@@ -104,12 +104,14 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
 test('whoever is new reads one text in their empty list, not two in turn', async () => {
   await server.own(query => query('select app.grant_admissions()'))
   server.fail({ on: 'find_channel', holdMs: 300 })
-  const page = await openOnline(server, await server.join('newhere'))
+  const page = await openOnline(server, await server.join('newhere', '🌞 New'))
   const first = ['All quiet', 'Join the common chat'].map(async text => {
     await page.getByText(text).waitFor()
     return text
   })
   expect(await Promise.race(first)).toBe('Join the common chat')
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  await page.getByRole('button', { name: 'My profile' }).locator('[data-initials="🌞"]').waitFor()
 })
 
 test('a new account comes to its words although the answers are lost', async () => {
@@ -255,6 +257,54 @@ test('an edit and an answer that were begun go on once their account is back', a
   await expect.poll(() => writingIn(page).inputValue()).toBe('With other words')
   await list.getByText('Ben Hill').first().click()
   await page.getByRole('main').getByRole('button', { name: 'Cancel' }).waitFor()
+})
+
+test('words that are refused after a switch wait for whoever wrote them', async () => {
+  const page = await openBoth()
+  let refuse = () => {}
+  const switched = new Promise<void>(done => {
+    refuse = done
+  })
+  const refused: Promise<void>[] = []
+  let post = ''
+  for (const request of ['post_comments', 'schedule_message'])
+    await page.route(`**/${request}*`, async route => {
+      if (route.request().method() !== 'POST') return route.continue()
+      post ||= route.request().postDataJSON().message_id
+      await switched
+      refused.push(route.fulfill({ status: 400, json: { code: 'P0001', message: 'cannot_post' } }))
+    })
+  const list = page.getByRole('region', { name: 'Chats' })
+  const comment = page.getByPlaceholder('Your comment')
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await list.getByText('Ben Hill').first().click()
+  await writingIn(page).fill('For tomorrow')
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ button: 'right' })
+  await page.getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('button', { name: 'In an hour' }).click()
+  await list.getByText('Small Wonders').first().click()
+  await page
+    .getByRole('button', { name: /comment/i })
+    .last()
+    .click()
+  await comment.fill('Well said')
+  await comment.press('Enter')
+
+  const other = page.getByText('@tomwood')
+  while (!(await other.isVisible())) await page.goBack()
+  await other.click()
+  await list.getByText('Vera Lind').first().waitFor()
+  refuse()
+  await expect.poll(() => refused.length).toBe(2)
+  await Promise.all(refused)
+
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('@quietfox').click()
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await list.getByText('Ben Hill').first().click()
+  await expect.poll(() => writingIn(page).inputValue()).toBe('For tomorrow')
+  await page.goto(`${server.url}/comments/${post}`)
+  await expect.poll(() => comment.inputValue()).toBe('Well said')
 })
 
 test('a word typed into a note while another tab switches the account stays with its person', async () => {
@@ -465,6 +515,23 @@ test('whoever signs out and closes the window at once stays out, though the serv
   await page.unroute('**/sb/**')
   await page.reload()
   await page.getByText('Get started').waitFor()
+})
+
+test('the next person finds no photo of the last one behind their chats', async () => {
+  const photo = 'photo:data:image/gif;base64,R0lGODlhAQABAAAAACw='
+  const page = await openApp({ url: server.url, storage: { 'velmo.wallpaper': photo } })
+  const behindChat = async (person: string) => {
+    await page.getByText(person).first().click()
+    await page.getByRole('article').first().waitFor()
+    return page.locator('img[src^="data:image/gif"]').count()
+  }
+  await signIn(page, 'tomwood')
+  expect(await behindChat('Vera Lind')).toBe(1)
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('Sign out').click()
+  await signIn(page, 'quietfox')
+  expect(await behindChat('Tom Wood')).toBe(0)
+  expect(await stored(page)).not.toContain('photo:')
 })
 
 test('copied words leave the clipboard after a minute, what was copied since stays', async () => {

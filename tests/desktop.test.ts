@@ -95,6 +95,31 @@ test('a reload in a protected chat leaves no window that can’t be shared any m
   await until(async () => !(await hidden()))
 })
 
+test('who would lose what they typed by a reload is asked first, in the desktop app too', async () => {
+  const shell = await launch({ platform: 'win32' })
+  await shell.loaded()
+  await until(() => shell.page(`document.body.innerText !== ''`))
+  await shell.page(`location.href = '/new-channel'`)
+  const field = `[...document.querySelectorAll('textarea, input')].findLast(each => each.checkVisibility())`
+  await until(() => shell.page(`${field}.focus() ?? true`))
+  await shell.page(`document.execCommand('insertText', false, 'Likes long walks')`)
+  const reload = (button: 'Cancel' | 'Leave') =>
+    shell.host(({ control, BrowserWindow }, button) => {
+      control.answer = ({ buttons }) => buttons!.indexOf(button)
+      BrowserWindow.getAllWindows()[0]!.webContents.reload()
+    }, button)
+  const asked = () => shell.host(({ control }) => control.dialogs.map(({ message }) => message))
+
+  await reload('Cancel')
+  await until(async () => (await asked()).length === 1)
+  expect([await shell.page(`${field}.value`), await asked()]).toEqual([
+    'Likes long walks',
+    ['Leave without saving?'],
+  ])
+  await reload('Leave')
+  await until(() => shell.page(`${field}.value === ''`))
+})
+
 test('the menu zooms the window, the settings say how far, and it stays so after a restart', async () => {
   const open = async () => {
     const shell = await launch({ platform: 'win32' })

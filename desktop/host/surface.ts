@@ -110,7 +110,7 @@ export const MEMBERS = {
   contextBridge: ['exposeInMainWorld'] satisfies Keys<Electron.ContextBridge>,
   ipcRenderer: ['invoke', 'on', 'send'] satisfies Keys<Electron.IpcRenderer>,
   desktopCapturer: ['getSources'] satisfies Keys<Electron.DesktopCapturer>,
-  dialog: ['showMessageBox'] satisfies Keys<Electron.Dialog>,
+  dialog: ['showMessageBox', 'showMessageBoxSync'] satisfies Keys<Electron.Dialog>,
   ipcMain: ['handle', 'on'] satisfies Keys<Electron.IpcMain>,
   nativeTheme: ['shouldUseDarkColors'] satisfies Keys<Electron.NativeTheme>,
   net: ['fetch', 'isOnline', 'request'] satisfies Keys<Electron.Net>,

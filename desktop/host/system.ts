@@ -68,6 +68,11 @@ export const dialog = {
     control.dialogs.push(question)
     return { response: await control.answer(question), checkboxChecked: false }
   },
+  showMessageBoxSync(...values: [BaseWindow, MessageBoxOptions] | [MessageBoxOptions]) {
+    const question = values.at(-1) as MessageBoxOptions
+    control.dialogs.push(question)
+    return control.answer(question)
+  },
 }
 
 function open(target: string) {

@@ -137,6 +137,12 @@ export class WebContents extends Emitter {
       case 'Page.frameStoppedLoading':
         if (params.frameId === this.#target) this.#loading = false
         break
+      case 'Page.javascriptDialogOpening': {
+        const event = createEvent()
+        if (params.type === 'beforeunload') this.emit('will-prevent-unload', event)
+        order('Page.handleJavaScriptDialog', { accept: event.defaultPrevented }, from)
+        break
+      }
       case 'Page.domContentEventFired':
         if (main) this.emit('dom-ready', createEvent())
         break

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { config } from '@/lib/config'
+import { passedSince } from '@/lib/timers'
 import { confirms, logFailure, type Shell } from '../shell'
 import { systemLanguage } from '../texts'
 import { openInBrowser } from '../window'
@@ -107,7 +108,7 @@ async function remindIfNewer(shell: Shell) {
   if (least && newerVersion(least, release())) return
 
   const memory = stateFile(shell, 'update-reminder.json')
-  if (Date.now() - (Number(memory.read().at) || 0) < REMIND_EVERY_MS) return
+  if (passedSince(Number(memory.read().at) || 0) < REMIND_EVERY_MS) return
   await memory.write({ version, at: Date.now() }).catch(() => {})
 
   const text = remindText(shell)
@@ -140,9 +141,11 @@ export async function signatureFailed(shell: Shell, error: Error) {
     const file = failureFile(shell)
     const state = file.read()
     const now = Date.now()
-    const since = Number(state.since) || now
+    // Noted by a clock that was ahead, it would hold the week back for years.
+    const since = Math.min(Number(state.since) || now, now)
     const remindedAt = Number(state.remindedAt) || 0
-    const tell = now - since >= SIGNATURE_STUCK_MS && now - remindedAt >= SIGNATURE_STUCK_MS && !shell.inCall
+    const tell =
+      now - since >= SIGNATURE_STUCK_MS && passedSince(remindedAt) >= SIGNATURE_STUCK_MS && !shell.inCall
     const reason = error.message.slice(0, REASON_LENGTH)
     await file.write({ since, at: now, reason, remindedAt: tell ? now : remindedAt })
     if (!tell) return

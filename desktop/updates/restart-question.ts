@@ -1,3 +1,4 @@
+import { passedSince } from '@/lib/timers'
 import { confirms, type Shell } from '../shell'
 import { menuText, systemLanguage } from '../texts'
 
@@ -28,13 +29,13 @@ const UPDATE_TEXT = {
 }
 
 /** Asks once a day whether to restart into a downloaded version, and never during a call. */
-export function createRestartQuestion(shell: Shell, restart: () => void) {
+export function createRestartQuestion(shell: Shell, restart: () => unknown) {
   let asked = { version: '', at: 0 }
   let open = false
   let postponed: string | null = null
 
   async function ask(version: string) {
-    if (open || (version === asked.version && Date.now() - asked.at < ASK_AGAIN_MS)) return
+    if (open || (version === asked.version && passedSince(asked.at) < ASK_AGAIN_MS)) return
     if (shell.inCall) {
       postponed = version
       return
@@ -54,7 +55,7 @@ export function createRestartQuestion(shell: Shell, restart: () => void) {
       if (yes && shell.inCall) {
         asked = { version: '', at: 0 }
         postponed = version
-      } else if (yes) restart()
+      } else if (yes) await restart()
     } finally {
       open = false
     }

@@ -1,7 +1,9 @@
 import { existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { NsisUpdater, UpdateInfo } from 'electron-updater'
+import { passedSince } from '@/lib/timers'
 import { logFailure, type Shell } from '../shell'
+import { mayEndPage } from '../unsaved'
 import { isSameOrigin, namesPublisher, pendingUpdateInfo, UPDATE_FEED, updateFeedBase } from './feed'
 import { remindManualUpdate, signatureFailed, signatureOk } from './reminders'
 import { createRestartQuestion } from './restart-question'
@@ -37,7 +39,9 @@ async function startClient(shell: Shell) {
   client.logger = null
   if (shell.platform === 'win32') checkSignatures(shell, client as NsisUpdater)
 
-  const ask = createRestartQuestion(shell, () => client.quitAndInstall(true, true))
+  const ask = createRestartQuestion(shell, async () => {
+    if (await mayEndPage(shell)) client.quitAndInstall(true, true)
+  })
   let downloaded = ''
   client.on('update-downloaded', ({ version }) => {
     downloaded = version
@@ -63,7 +67,7 @@ async function startClient(shell: Shell) {
   setTimeout(check, FIRST_CHECK_MS)
   setInterval(check, CHECK_EVERY_MS)
   app.on('browser-window-focus', () => {
-    if (Date.now() - checkedAt > RECHECK_ON_FOCUS_MS) check()
+    if (passedSince(checkedAt) > RECHECK_ON_FOCUS_MS) check()
   })
 }
 

@@ -25,6 +25,10 @@ create table conversations (
   protected_since timestamptz
 );
 
+-- Of a group or channel.
+create function app.good_title(title text) returns boolean language sql immutable as
+$$ select app.units(app.trim(title)) between 2 and 48 and app.can_be_seen(title) $$;
+
 -- One chat for each pair; a person paired with themselves has the saved messages.
 create table app.direct_chats (
   low uuid not null references app.people on delete cascade,

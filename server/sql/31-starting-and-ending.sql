@@ -54,7 +54,7 @@ declare
   chat uuid;
   admitted uuid[];
 begin
-  perform app.need(app.units(app.trim(p_title)) between 2 and 48, 'bad_title');
+  perform app.need(app.good_title(p_title), 'bad_title');
   perform app.need(cardinality(wanted) <= 200, 'too_many_members');
   perform app.need(app.may_try('groups', me::text), 'too_many_groups');
   select coalesce(array_agg(id), '{}') into admitted from app.people p

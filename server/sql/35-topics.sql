@@ -84,7 +84,7 @@ begin
   perform app.need(chat.kind = 'group', 'topics_group_only');
   perform app.need(app.can_post(chat), 'cannot_post');
   perform app.need((chat.topics_on and not p_closed) or app.has_right(chat.id, 'info'), 'not_admin');
-  perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
+  perform app.need(app.units(app.trim(p_title)) between 1 and 60 and app.can_be_seen(p_title), 'bad_title');
   perform from conversations where id = chat.id for no key update;
   perform app.need(
     app.allowed('topics') > (select count(*) from conversation_topics where conversation_id = chat.id)
@@ -100,7 +100,7 @@ declare topic conversation_topics := app.my_topic(p_topic);
 begin
   perform app.need(topic.created_by = app.me() or app.has_right(topic.conversation_id, 'info'), 'not_admin');
   perform app.need_voice(topic.conversation_id, topic.id);
-  perform app.need(app.units(app.trim(p_title)) between 1 and 60, 'bad_title');
+  perform app.need(app.units(app.trim(p_title)) between 1 and 60 and app.can_be_seen(p_title), 'bad_title');
   update conversation_topics set title = app.trim(p_title) where id = topic.id;
 end $$;
 

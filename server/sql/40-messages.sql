@@ -145,6 +145,7 @@ begin
   end if;
 
   if direct then
+    new.stickers := app.texts(new.stickers);
     perform app.need(new.sender_id = app.me(), 'cannot_post');
     perform app.need(new.message_type <> 'system', 'system_message_forbidden');
     perform app.need(new.message_type <> 'poll', 'poll_via_create_poll');
@@ -154,7 +155,7 @@ begin
     new := jsonb_populate_record(null::messages, jsonb_build_object(
       'id', new.id, 'conversation_id', new.conversation_id, 'sender_id', new.sender_id, 'body', new.body,
       'message_type', new.message_type, 'reply_to', new.reply_to, 'reply_quote', new.reply_quote,
-      'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif((array(select unnest(new.stickers)))[1:10], '{}'),
+      'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif(new.stickers[1:10], '{}'),
       'sticker_emoji', case new.message_type when 'sticker' then app.first_emoji(new.sticker_emoji) end,
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;
@@ -206,6 +207,14 @@ begin
     execute format('select %s($1)', area) using ids;
   end loop;
 end $$;
+
+-- What answers have quoted would outlive it. What staff took down may come back, and its quotes with it.
+create function app.erase_quotes(ids uuid[]) returns void language sql as $$
+  update messages set reply_quote = null where reply_to = any (ids) and reply_quote is not null
+    and reply_to not in (select message_id from app.kept_rows where message_id = any (ids));
+  update scheduled_messages s set reply_quote = null from messages m
+  where m.id = any (ids) and s.conversation_id = m.conversation_id and s.reply_to = m.id and s.reply_quote is not null;
+$$;
 
 -- Where one may no longer write, an old message changed would be a new one.
 create function app.may_edit(m messages) returns boolean language sql stable as $$

@@ -9,7 +9,7 @@ declare
   wanted constant text := case when p_public then app.clean_id(p_handle) end;
   channel uuid;
 begin
-  perform app.need(app.units(app.trim(p_title)) between 2 and 48, 'bad_title');
+  perform app.need(app.good_title(p_title), 'bad_title');
   perform app.need(coalesce(p_language, '') = '' or app.is_channel_language(p_language), 'bad_language');
   perform app.need(not p_public or coalesce(wanted, '') <> '', 'need_handle');
   perform app.need(not p_public or app.good_id(wanted), 'bad_handle');

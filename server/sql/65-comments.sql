@@ -106,6 +106,15 @@ create function app.count_comments() returns trigger language plpgsql security d
 end $$;
 create trigger count_comments after insert or delete on post_comments for each row execute function app.count_comments();
 
+-- What answers have quoted would outlive it.
+create function app.drop_comment_quotes() returns trigger language plpgsql security definer as $$ begin
+  update post_comments c set reply_quote = null from went
+  where c.message_id = went.message_id and c.reply_to = went.id and c.reply_quote is not null;
+  return null;
+end $$;
+create trigger drop_quotes after delete on post_comments referencing old table as went
+  for each statement execute function app.drop_comment_quotes();
+
 create function app.take_comment_reaction() returns trigger language plpgsql security definer as $$ begin
   select message_id into new.message_id from post_comments where id = new.comment_id;
   perform app.need_part((app.message_to_change(new.message_id)).conversation_id);

@@ -12,6 +12,8 @@ create table app.stored_files (
   file uuid not null default gen_random_uuid(),
   created_at timestamptz not null default app.now(),
   held boolean not null default false,
+  -- The file whose bytes the server has copied.
+  copy_of uuid,
   primary key (bucket, path)
 );
 create index on app.stored_files (owner_id);
@@ -42,7 +44,8 @@ create table app.service_files (
   receipt uuid unique,
   ready_at timestamptz,
   created_at timestamptz not null default app.now(),
-  held boolean not null default false
+  held boolean not null default false,
+  copy_of uuid
 );
 create index on app.service_files (owner_id);
 
@@ -164,7 +167,7 @@ create function app.need_upload(bytes bigint, counts boolean default true) retur
   perform app.need_room(bytes);
 end $$;
 
-create function app.store_file(bucket text, path text, mime text, size bigint, replace boolean) returns uuid
+create function app.store_file(bucket text, path text, mime text, size bigint, replace boolean, copy_of uuid default null) returns uuid
 language plpgsql security definer as $$
 declare
   stored app.stored_files;
@@ -183,10 +186,14 @@ begin
   if bucket = 'gifs' then perform app.need_gif_file(path, mime, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
-  -- Everybody would see somebody else's preview in place of the photo.
+  -- Everybody may load them: a program would come from the app's own address.
+  perform app.need(bucket <> 'velmo-avatars' or mime ~ '^(image|video)/', 'no_access');
+  -- Everybody would see the preview in place of the photo: nobody puts one to somebody else's, or under a copied one
+  -- that is sent as theirs.
   perform app.need(not exists (select from app.stored_files f
     where f.bucket = store_file.bucket and f.path = app.whole_path(store_file.path) and f.path <> store_file.path
-      and f.owner_id is distinct from app.me()), 'no_access');
+      and (f.owner_id is distinct from app.me()
+        or (f.copy_of is not null and (store_file.copy_of is null or app.in_use(f.bucket, f.path))))), 'no_access');
   perform app.need(size <= app.allowed('photo_bytes'), 'too_large', '54000');
   perform app.need_upload(size, path not like '%.p.jpg');
   select * into stored from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
@@ -195,8 +202,8 @@ begin
       'The resource already exists', '23505');
     delete from app.stored_files f where f.bucket = store_file.bucket and f.path = store_file.path;
   end if;
-  insert into app.stored_files (bucket, path, owner_id, mime, size)
-  values (bucket, path, app.me(), mime, size) returning * into stored;
+  insert into app.stored_files (bucket, path, owner_id, mime, size, copy_of)
+  values (bucket, path, app.me(), mime, size, store_file.copy_of) returning * into stored;
   return stored.file;
 end $$;
 
@@ -242,6 +249,6 @@ language sql stable security definer as $$
   order by f.path
 $$;
 
-grant execute on function app.store_file(text, text, text, bigint, boolean), app.readable_files(text[]),
+grant execute on function app.store_file(text, text, text, bigint, boolean, uuid), app.readable_files(text[]),
   app.file_to_copy(text),
   app.remove_files(text, text[]), app.list_files(text, text) to authenticated;

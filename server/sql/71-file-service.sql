@@ -53,9 +53,10 @@ begin
   perform app.need_free(message) from app.readable_objects(array[object]);
   perform app.need_voice(conversation);
   perform app.need_upload(source.size);
-  insert into app.service_files (owner_id, conversation_id, kind, size, arrived, name, ext, mime, width, height, ready_at, receipt)
+  insert into app.service_files (owner_id, conversation_id, kind, size, arrived, name, ext, mime, width, height, ready_at,
+    receipt, copy_of)
   values (app.me(), conversation, source.kind, source.size, source.size, source.name, source.ext, source.mime, source.width,
-    source.height, app.now(), gen_random_uuid()) returning * into copy;
+    source.height, app.now(), gen_random_uuid(), source.id) returning * into copy;
   return copy;
 end $$;
 

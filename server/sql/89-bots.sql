@@ -41,9 +41,9 @@ create table app.bots (
 );
 create index on app.bots (owner_id);
 
--- Unless staff have shut it out.
+-- Unless staff have shut it out, or its owner, who would go on through it.
 create function app.runs(bot app.bots) returns boolean language plpgsql stable as
-$$ begin return not app.banned(bot.id); end $$;
+$$ begin return not app.banned(bot.id) and not app.banned(bot.owner_id); end $$;
 
 -- Bots know whole numbers only: each person, chat and message gets one when a bot first hears of it.
 create table app.bot_numbers (
@@ -74,8 +74,12 @@ create table app.bot_updates (
 create index on app.bot_updates (message_id) where message_id is not null;
 create index on app.bot_updates (typed_by) where typed_by is not null;
 
-create function app.erase_bot_updates(ids uuid[]) returns void language sql as
-$$ delete from app.bot_updates where message_id = any (ids) $$;
+create function app.erase_bot_updates(ids uuid[]) returns void language sql as $$
+  delete from app.bot_updates where message_id = any (ids);
+  -- What answers it says it again.
+  update app.bot_updates u set content = content #- '{message,reply_to_message}'
+  from messages m where m.id = u.message_id and m.reply_to = any (ids);
+$$;
 
 create function app.tell_bot(bot uuid, kind text, content jsonb, message uuid default null, typist uuid default null)
 returns void language sql as $$
@@ -112,7 +116,7 @@ begin
   perform app.need(app.may_try('new_bots', app.me()::text), 'BT005');
   perform app.need(not exists (select from app.people where velmo_id = handle)
     and not exists (select from app.reserved_ids where velmo_id = handle), 'BT002');
-  perform app.need(app.units(app.trim(wanted_name)) between 1 and 64, 'BT003');
+  perform app.need(app.units(app.trim(wanted_name)) between 1 and 64 and app.can_be_seen(wanted_name), 'BT003');
   insert into app.people (velmo_id, display_name, is_bot, group_invites)
   values (handle, app.trim(wanted_name), true, 'everyone') returning people.id into bot;
   insert into app.bots (id, owner_id) values (bot, app.me());
@@ -149,7 +153,7 @@ create function update_my_bot(p_bot uuid, p_patch jsonb) returns void language p
 declare name constant text := app.trim(p_patch ->> 'name');
 begin
   perform app.my_bot(p_bot);
-  perform app.need(not p_patch ? 'name' or app.units(name) between 1 and 64, 'BT003');
+  perform app.need(not p_patch ? 'name' or (app.units(name) between 1 and 64 and app.can_be_seen(name)), 'BT003');
   update app.bots set
     description = left(coalesce(p_patch ->> 'description', description), 512),
     short_description = left(coalesce(p_patch ->> 'short_description', short_description), 120),
@@ -392,7 +396,9 @@ declare
 begin
   select * into place from conversations where id = p_conversation;
   perform app.need(place.kind <> 'dm' and (
-    app.may_appoint(place.id) or (place.kind = 'group' and app.has_right(place.id, 'members'))), 'BT016');
+    -- In a channel it gets the right to post, and nobody gives what they lack.
+    (app.may_appoint(place.id) and (place.kind = 'group' or app.has_right(place.id, 'post')))
+    or (place.kind = 'group' and app.has_right(place.id, 'members'))), 'BT016');
   perform app.at_the_door(place.id, p_bot);
   select * into bot from app.bots b where id = p_bot and app.runs(b);
   perform app.need(found and (place.kind = 'channel' or bot.join_groups) and not exists (select from app.bans

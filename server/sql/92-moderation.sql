@@ -161,6 +161,7 @@ create function app.forget_kept(ids uuid[]) returns void language plpgsql as $$ 
     group by message_id) kept;
   perform app.erase_attachments(ids);
   delete from app.kept_rows where message_id = any (ids);
+  perform app.erase_quotes(ids);
 end $$;
 
 -- Posts of each channel that staff took down within 30 days. After the third the channel leaves the feed.
@@ -335,11 +336,8 @@ begin
   from messages back, unnest('{INSERT,UPDATE}'::text[]) event where back.id = m.id;
 end $$;
 
--- What answers have quoted would outlive it.
-create function app.remove_for_good(ids uuid[]) returns void language plpgsql as $$ begin
-  perform app.erase(ids), app.forget_kept(ids);
-  update messages set reply_quote = null where reply_to = any (ids) and reply_quote is not null;
-end $$;
+create function app.remove_for_good(ids uuid[]) returns void language plpgsql as
+$$ begin perform app.erase(ids), app.forget_kept(ids); end $$;
 
 create function mod_erase_message(p_message uuid) returns void language plpgsql security definer as $$
 declare m constant messages := app.lock_message(p_message);
@@ -404,8 +402,6 @@ create function mod_wipe_user(p_user uuid) returns void language plpgsql securit
   perform app.remove_for_good(array(
     select id from messages where sender_id = p_user and deleted_at is null and message_type <> 'system'
     union select message_id from app.kept_rows where name = 'messages' and content ->> 'sender_id' = p_user::text));
-  update post_comments set reply_quote = null
-  where reply_quote is not null and reply_to in (select id from post_comments where author_id = p_user);
   delete from post_comments where author_id = p_user;
   delete from app.kept_rows where name = 'post_comments' and content ->> 'author_id' = p_user::text;
   perform app.mark_reports('wipe_user', p_user), app.log_deed('wipe_user', p_user);

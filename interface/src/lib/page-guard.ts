@@ -1,5 +1,3 @@
-import { isDesktopApp } from './desktop/desktop'
-
 const holds = new Set<() => boolean>()
 
 /** Whether a reload would take something away that nothing else keeps. */
@@ -12,11 +10,9 @@ export function holdPage(when = () => true): () => void {
   return () => void holds.delete(hold)
 }
 
-/** The browser asks before it leaves or closes the page, where `when` agrees; the answer lets it go. */
+/** The browser or the desktop shell asks before it leaves or closes the page, where `when` agrees; the answer lets it go. */
 export function askBeforeClosing(when = () => true): () => void {
   const letGo = holdPage(when)
-  // A window of ours would refuse to close, without a question.
-  if (isDesktopApp()) return letGo
   const hold = (event: Event) => when() && event.preventDefault()
   addEventListener('beforeunload', hold)
   return () => {

@@ -2,6 +2,7 @@ import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'r
 import { useFormat } from '@/i18n/format'
 import { useI18n } from '@/i18n/i18n'
 import type { AlbumItem } from '@/lib/media-kinds/albums'
+import { passedSince } from '@/lib/timers'
 import { SmallPhoto } from '@/ui/composer/SmallPhoto'
 import { Icon } from '@/ui/kit/Icon'
 import { usePopoverMenu } from '@/ui/kit/PopoverMenu'
@@ -55,11 +56,11 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, on
   })
 
   const remove = useCallback((index: number) => {
-    if (Date.now() - draggedAt.current > AFTER_DRAG_MS) latest.current.onRemove(index)
+    if (passedSince(draggedAt.current) > AFTER_DRAG_MS) latest.current.onRemove(index)
   }, [])
   const openMenu = useCallback(
     (index: number, tile: HTMLElement) => {
-      if (Date.now() - draggedAt.current <= AFTER_DRAG_MS) return
+      if (passedSince(draggedAt.current) <= AFTER_DRAG_MS) return
       const { onMove, onRemove, onEdit, open, items } = latest.current
       const rows: (PopoverItem | false)[] = [
         !items[index]!.video && {
@@ -96,7 +97,7 @@ export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, on
     [chat, photoEdit],
   )
   const edit = useCallback((photo: AlbumItem) => {
-    if (Date.now() - draggedAt.current > AFTER_DRAG_MS) latest.current.onEdit(photo)
+    if (passedSince(draggedAt.current) > AFTER_DRAG_MS) latest.current.onEdit(photo)
   }, [])
   const render = useCallback(
     (index: number, place: number) => (

@@ -10,7 +10,7 @@ import {
   type NavigationDecision,
   navigationDecision,
 } from '@/lib/links/navigation'
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import { showToast } from '@/lib/toast'
 import type { WebViewHandle, WebViewProps, WebViewStep } from '@/lib/web-view'
 import { goBack } from '@/router/back'
@@ -62,14 +62,14 @@ export function useBrowser(start: string, platform = 'web') {
   }, [copies])
 
   function handOff(url: string, fallback?: string) {
-    if (Date.now() - past.current.handoff < HANDOFF_GAP_MS) return
+    if (passedSince(past.current.handoff) < HANDOFF_GAP_MS) return
     past.current.handoff = Date.now()
     if (!openInSystem(url, true) && fallback) openInSystem(fallback, true)
   }
 
   function askToLeave({ url, fallback }: Leaving) {
     const { asking, consent } = past.current
-    if (asking || Date.now() - consent < HANDOFF_GAP_MS) return
+    if (asking || passedSince(consent) < HANDOFF_GAP_MS) return
     Object.assign(past.current, { asking: true, consent: Date.now() })
     const { openAppTitle, openAppCopy, openAppDo } = text.browser
     const leave = () => {

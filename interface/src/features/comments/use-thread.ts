@@ -56,7 +56,7 @@ export function useThread(postId: string) {
     haptics.select()
     begun.set(nothing)
     if (!sticker) emptyField(postId)
-    const letGo = sticker ? () => {} : holdText(fieldKey(postId), body)
+    const held = sticker ? null : holdText(fieldKey(postId), body)
     const draft = draftOf(id, { body, sticker, replyTo: reply?.id ?? null, replyQuote: quote })
     const request = () => api.sendComment(postId, body, reply?.id ?? null, quote, sticker, id)
     const sending = change({
@@ -67,8 +67,9 @@ export function useThread(postId: string) {
       throw hasDbCode(error, FORBIDDEN) ? new Error(words.closed) : error
     })
     const arrived = await attempt(() => sending, { title: words.sendFailed, otherwise: common.retry })
-    letGo()
-    if (arrived || !stillMine()) return
+    held?.letGo()
+    if (arrived) return
+    if (!stillMine()) return held?.giveBack()
     if (!sticker) giveBack(postId, id, body)
     const since = begun.get()
     begun.set({ ...since, reply: since.reply ?? reply, quote: since.quote ?? (quote ? now.quote : null) })

@@ -83,6 +83,24 @@ test('a press plays, pauses and resumes, and the second of two quick ones does n
   expect(log).toEqual(['https://files/a', 'play', 'pause', 'play'])
 })
 
+test('a clock that is set back keeps nobody from pausing, and spoils no voice', async () => {
+  const { toggle, now, unplayable } = await open()
+  const heard = item('a')
+  toggle(heard)
+  hear({ playing: true })
+  vi.advanceTimersByTime(1500)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  toggle(heard)
+  expect(now()).toBe('a rests')
+  vi.advanceTimersByTime(1500)
+  toggle(heard)
+  hear({ playing: true })
+  vi.advanceTimersByTime(2500)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  hear({ finished: true })
+  expect(unplayable.get().size).toBe(0)
+})
+
 test('what never sounds gives up after 20 s, and loads anew at the next press', async () => {
   const { toggle, now } = await open()
   toggle(item('a'))

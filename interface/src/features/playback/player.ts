@@ -33,7 +33,7 @@ let inFront: string | null = null
 let wanted = false
 let failed = false
 let sounds = false
-let pressedAt = 0
+let pressedAt = Number.NEGATIVE_INFINITY
 /** Null once what was heard no longer tells how long it is. */
 let beganAt: number | null = null
 /** The note that has been given a fresh link already. */
@@ -135,7 +135,7 @@ function start(next: PlaybackItem, again = false): void {
   wanted = true
   failed = false
   sounds = false
-  pressedAt = Date.now()
+  pressedAt = performance.now()
   playbackClock.set({ position: 0, duration: 0 })
 
   const open = (address: string | null): void => {
@@ -144,7 +144,7 @@ function start(next: PlaybackItem, again = false): void {
       fail()
       return
     }
-    beganAt = Date.now()
+    beganAt = performance.now()
     alarms.stop('load')
     player.replace(address)
     releaseCopy(address)
@@ -174,7 +174,7 @@ function releaseCopy(next: string | null) {
 }
 
 function end(ended: PlaybackItem) {
-  const heard = beganAt === null ? Number.NaN : (Date.now() - beganAt) * rateOf(mediumOf(ended))
+  const heard = beganAt === null ? Number.NaN : (performance.now() - beganAt) * rateOf(mediumOf(ended))
   if (ended.kind === 'voice' && voiceEndedEmpty(heard, ended.durationMs)) markUnplayable(ended.id)
   const next = recordingAudioBusy() ? undefined : following(ended)
   if (next) start(next)
@@ -192,7 +192,7 @@ function following(ended: PlaybackItem) {
 function resume() {
   if (!item) return
   wanted = true
-  pressedAt = Date.now()
+  pressedAt = performance.now()
   beganAt = null
   if (!opening) void play(playerOf(mediumOf(item)))
   tell()
@@ -215,7 +215,7 @@ export function toggle(next: PlaybackItem, following: readonly PlaybackItem[] = 
     if (unplayable.get().has(next.id)) markUnplayable(next.id, false)
     return start(next, again)
   }
-  const since = Date.now() - pressedAt
+  const since = performance.now() - pressedAt
   if (since < DOUBLE_PRESS_MS) return
   if (sounds) return pause()
   if (!wanted) resume()

@@ -98,7 +98,7 @@ it('loses nothing that was typed just before the page is left', async () => {
 
 it('has words on their way back when the page is left before they arrive', async () => {
   const { holdText } = await import('./hold-text')
-  const letGo = holdText('c', 'arrived')
+  const { letGo } = holdText('c', 'arrived')
   holdText('c', 'planned')
   letGo()
   texts.writeDraft('c', 'typed since')

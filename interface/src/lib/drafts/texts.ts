@@ -11,7 +11,7 @@ const PREFIX = 'velmo.draft.'
 const INDEX_KEY = `${PREFIX}index`
 /** In which chat something was begun to whom (`people`). */
 export const DRAFT_PEOPLE_KEY = `${PREFIX}people`
-const storedAt = (key: string) => PREFIX + key
+export const storedAt = (key: string) => PREFIX + key
 
 const LIMIT = 30
 const COLLECT_MS = 600

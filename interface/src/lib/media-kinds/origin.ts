@@ -7,9 +7,12 @@ type Written = Forwarded & Pick<MessageView, 'imported' | 'senderId'>
 export const isForwarded = ({ forwardedFrom, forwardedName }: Forwarded) =>
   Boolean(forwardedFrom) || typeof forwardedName === 'string'
 
-/** The account whose words a message has, if they have one. */
+/**
+ * The account whose words a message has, if they have one. What an import says that others wrote nobody has proved: it
+ * leads to no account.
+ */
 export function firstAuthor(message: Written): string | null {
   const { forwardedFrom, imported, senderId } = message
   if (isForwarded(message)) return forwardedFrom ?? null
-  return imported ? imported.as : senderId || null
+  return (!imported || imported.as === senderId) && senderId ? senderId : null
 }

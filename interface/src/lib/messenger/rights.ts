@@ -45,6 +45,12 @@ export function may(conversation: Mine, right: AdminRight): boolean {
 export const mayAppoint = ({ role, rights }: Holder) =>
   role === 'owner' || (role === 'admin' && allowsExplicitly(rights, 'admins'))
 
+/** In a channel a bot gets the right to post, which nobody gives who lacks it. */
+export const mayAddBot = (member: Holder, kind: ConversationKind | undefined) =>
+  kind === 'group'
+    ? mayAppoint(member) || (member.role === 'admin' && allows(member.rights, 'members'))
+    : mayAppoint(member) && allows(member.rights, 'post')
+
 /** Whether it is public or private. What a channel is, only its owner changes. */
 export const mayChangeType = (conversation: Mine) =>
   conversation?.kind === 'channel' ? conversation.myRole === 'owner' : may(conversation, 'info')

@@ -1,3 +1,5 @@
+import { passedSince } from '@/lib/timers'
+
 const KEPT = 8
 const SLOW_MS = 900
 const FRESH_MS = 120_000
@@ -17,8 +19,8 @@ export function noteTimeout() {
 
 /** Whether answers take so long that background work should step back. */
 export function slowLink(now = Date.now()): boolean {
-  if (now - timedOutAt < TIMEOUT_COUNTS_MS) return true
-  const recent = timings.filter(({ at }) => now - at < FRESH_MS).map(({ ms }) => ms)
+  if (passedSince(timedOutAt, now) < TIMEOUT_COUNTS_MS) return true
+  const recent = timings.filter(({ at }) => passedSince(at, now) < FRESH_MS).map(({ ms }) => ms)
   if (recent.length < 3) return false
   return recent.sort((a, b) => a - b)[recent.length >> 1]! > SLOW_MS
 }

@@ -22,13 +22,13 @@ export function putBytes(address: string, bytes: Blob, { headers, onProgress, si
     const stop = () => sending.abort()
     sending.open('PUT', address)
     for (const [name, value] of Object.entries(headers)) sending.setRequestHeader(name, value)
-    let heardAt = Date.now()
+    let heardAt = performance.now()
     const letPageGo = holdPage()
     const endWatch = every(SILENCE_MS / 10, () => {
-      if (Date.now() - heardAt > SILENCE_MS) stop()
+      if (performance.now() - heardAt > SILENCE_MS) stop()
     })
     sending.upload.onprogress = ({ loaded, total }) => {
-      heardAt = Date.now()
+      heardAt = performance.now()
       if (total > 0) onProgress?.(loaded / total)
     }
     sending.onloadend = () => {

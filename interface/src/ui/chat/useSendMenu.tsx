@@ -49,7 +49,7 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
     const taken = body.takeReply()
     emptyComposer(body)
     const stillMine = accountScope(api)
-    const letGo = holdText(body.chatKey, words)
+    const held = holdText(body.chatKey, words)
     try {
       await api.scheduleMessage(body.id, {
         body: words,
@@ -59,13 +59,13 @@ export function useSendMenu(body: ChatBody, submit: Submit) {
         topicId: body.now().session.topicFor(taken.replyTo),
       })
     } catch (error) {
-      if (!stillMine()) return
+      if (!stillMine()) return held.giveBack()
       giveBack(body.chatKey, words)
       if (!body.now().reply) body.set({ reply, quote })
       notice(text.scheduled.failed, errorText(error, text.common.retry))
       return
     } finally {
-      letGo()
+      held.letGo()
     }
     haptics.success()
     showToast({ text: fill(text.scheduled.saved, { when: whenLabel(sendAt) }) })

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import type { Member } from '@/lib/messenger/areas/admin'
-import { allows, hasEveryRight, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
+import { allows, hasEveryRight, mayAddBot, mayAppoint, rightsCount, rightsFor } from '@/lib/messenger/rights'
 import { hasWords, searchForm } from '@/lib/text/search-form'
 import { textOf } from '@/router/params'
 import { router, useParams } from '@/router/router'
@@ -72,7 +72,8 @@ function Members({ id, filter, title }: Props) {
   const admits = me !== undefined && me.role !== 'member' && allows(me.rights, 'members')
   const waiting = useJoinRequestsCount(id, admits && filter === '')
 
-  const addsBots = appoints || (kind === 'group' && admits)
+  const addsAdmins = appoints && filter === 'admins'
+  const addsBots = me !== undefined && mayAddBot(me, kind)
   const show = (filter: string) => router.push({ pathname: '/members/[id]', params: { id, filter } })
 
   function press(member: Member) {
@@ -92,9 +93,9 @@ function Members({ id, filter, title }: Props) {
         }
         head={
           <>
-            {filter !== 'pick' && addsBots && !words && (
+            {filter !== 'pick' && (addsAdmins || addsBots) && !words && (
               <ListGroup>
-                {filter === 'admins' && appoints && (
+                {addsAdmins && (
                   <ListRow
                     icon="person-add"
                     tint={TILE_COLOR.blue}
@@ -102,12 +103,14 @@ function Members({ id, filter, title }: Props) {
                     onPress={() => show('pick')}
                   />
                 )}
-                <ListRow
-                  icon="hardware-chip"
-                  tint={TILE_COLOR.teal}
-                  title={bots.addBot}
-                  onPress={() => show('bot')}
-                />
+                {addsBots && (
+                  <ListRow
+                    icon="hardware-chip"
+                    tint={TILE_COLOR.teal}
+                    title={bots.addBot}
+                    onPress={() => show('bot')}
+                  />
+                )}
               </ListGroup>
             )}
             {waiting > 0 && (

@@ -6,7 +6,7 @@ import { earlierOf, laterOf, microsOf } from '@/lib/messenger/message-order'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { momentNow } from '@/lib/server-time'
-import { later } from '@/lib/timers'
+import { later, passedSince } from '@/lib/timers'
 import { noteArrival } from './arrival'
 import type { HearChanges } from './changes'
 import type { ReadMarks } from './read-marks'
@@ -114,6 +114,6 @@ export function createCatchUp(room: Room, reads: ReadMarks, hear: HearChanges) {
     run,
     stop,
     /** Milliseconds since the last one began. */
-    age: () => Date.now() - began,
+    age: () => passedSince(began),
   }
 }

@@ -7,6 +7,7 @@ import { laterOf } from '@/lib/messenger/message-order'
 import type { MessageView, Poll } from '@/lib/messenger/records/message'
 import { takeDraft } from '@/lib/messenger/send-queue'
 import { sameValue } from '@/lib/same-value'
+import { passedSince } from '@/lib/timers'
 import { noteArrival } from './arrival'
 import type { CatchUp } from './catch-up'
 import type { HearChanges } from './changes'
@@ -89,7 +90,7 @@ export function listen(
       mine(({ messageId, userId, added, ...reaction }) => {
         if (userId === me) {
           // Given in the feed, in another tab or on another device.
-          if (Date.now() - (room.reactedAt.get(messageId) ?? 0) < ECHO_MS) return
+          if (passedSince(room.reactedAt.get(messageId) ?? 0) < ECHO_MS) return
           const react = (message: MessageView) => withOwnReaction(message.reactions, reaction, added)
           return room.change(shown => changeMessage(shown, messageId, react))
         }

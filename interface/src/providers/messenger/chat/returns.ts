@@ -41,7 +41,7 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
     return watchDesktopWindow(state => {
       if (state === 'hidden') hiddenAt = Date.now()
       if (state !== 'shown') return
-      const away = hiddenAt && Date.now() - hiddenAt
+      const away = hiddenAt && passedSince(hiddenAt)
       hiddenAt = 0
       if (away > BLINK_MS) void catchUp.run(true)
       else if (catchUp.age() > BLINK_AGE_MS) void catchUp.run()
@@ -93,11 +93,11 @@ export function createReturns(catchUp: CatchUp, reload: () => void) {
   return {
     /** The live channel has joined again. Reactions and votes that it missed come only with the whole history. */
     resync() {
-      const now = Date.now()
       void catchUp.run()
-      if (now - returnedAt < AFTER_RETURN_MS) return
+      if (passedSince(returnedAt) < AFTER_RETURN_MS) return
       stopWaiting()
-      if (now - resyncedAt < RESYNC_MS) stopWaiting = later(resyncedAt + RESYNC_MS - now, reloadAfterResync)
+      const rested = passedSince(resyncedAt)
+      if (rested < RESYNC_MS) stopWaiting = later(RESYNC_MS - rested, reloadAfterResync)
       else reloadAfterResync()
     },
     watch(): () => void {

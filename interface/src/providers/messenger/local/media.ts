@@ -131,7 +131,10 @@ export function media(services: DemoServices) {
       const conversation = services.conversationOf(conversationId)
       if (conversation?.kind === 'channel') services.adminConversation(conversationId)
       const { body, attachment, attachments, sticker, stickerEmoji = null, imported } = message
-      const name = authorName ?? message.forwardedName ?? message.senderName ?? null
+      const author = firstAuthor(message)
+      // An export may call its people otherwise.
+      const known = services.personOf(imported?.as)?.displayName
+      const name = known ?? authorName ?? message.forwardedName ?? message.senderName ?? null
       return send({
         conversationId,
         body,
@@ -140,9 +143,8 @@ export function media(services: DemoServices) {
         attachments,
         sticker,
         stickerEmoji,
-        forwardedFrom: hideAuthor ? null : firstAuthor(message),
-        // An export may call its people otherwise.
-        forwardedName: hideAuthor || imported?.as ? null : name,
+        forwardedFrom: hideAuthor ? null : author,
+        forwardedName: hideAuthor || (imported && author) ? null : name,
       })
     },
     async sendVoice(conversationId, { uri, mime, durationMs }, replyToId = null, topicId = null) {

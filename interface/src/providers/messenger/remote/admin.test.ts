@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Member } from '@/lib/messenger/areas/admin'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { ADMIN_RIGHTS, may, mayAppoint, mayChangeType } from '@/lib/messenger/rights'
+import { ADMIN_RIGHTS, may, mayAddBot, mayAppoint, mayChangeType } from '@/lib/messenger/rights'
 import { good, word } from '../../../../../server/testing'
 import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
 
@@ -9,7 +9,7 @@ const helpers = ['post', 'edit', 'delete', 'invite', 'members', 'info', 'admins'
 const roles = ['outsider', 'member', 'former', 'owner', ...helpers] as const
 type Role = (typeof roles)[number]
 
-type Place = { id: string; mate: string; aide: string; banned: string }
+type Place = { id: string; mate: string; aide: string; banned: string; bot: string }
 type Me = { conversation: ConversationView | null; member: Member | undefined }
 
 type Act = {
@@ -29,6 +29,12 @@ const owns = ({ member }: Me) => member?.role === 'owner'
 
 const appointing = { who: 'owner admins', offered: appoints }
 const keepingOut = { who: 'owner former members', words: 'not_admin', offered: moderates }
+const addingBots = (kind: 'group' | 'channel') => ({
+  only: kind,
+  words: 'BT016',
+  offered: ({ member }: Me) => member !== undefined && mayAddBot(member, kind),
+  run: ({ api }: RemotePerson, { id, bot }: Place) => api.addBotAdmin(id, bot),
+})
 const settings = { who: 'owner former info', words: 'not_admin', offered: furnishes }
 
 const acts: Record<string, Act> = {
@@ -58,6 +64,8 @@ const acts: Record<string, Act> = {
   'ban without terms': { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate) },
   unban: { ...keepingOut, run: ({ api }, { id, banned }) => api.unbanMember(id, banned) },
   'see the banned': { ...keepingOut, run: ({ api }, { id }) => api.listBans(id) },
+  'add a bot to the group': { ...addingBots('group'), who: 'owner former members admins' },
+  'add a bot to the channel': { ...addingBots('channel'), who: 'owner' },
   'let people in': {
     ...keepingOut,
     run: async ({ api }, { id }) => api.decideAllJoinRequests(id, true),
@@ -131,11 +139,13 @@ let server: RemoteServer
 let mate: RemotePerson
 let aide: RemotePerson
 let banned: RemotePerson
+let bot: string
 const people = {} as Record<Role, RemotePerson>
 beforeAll(async () => {
   server = await startRemote()
   for (const role of roles) people[role] = await server.join(`p_${role}`)
   ;[mate, aide, banned] = [await server.join('mate'), await server.join('aide'), await server.join('banned')]
+  bot = (await people.owner.api.createBot('Bot', 'some_bot')).id
 })
 afterAll(() => server.close())
 
@@ -165,7 +175,7 @@ describe.each(['group', 'channel'] as const)('in a %s', kind => {
 
   it.each(asked)('who may %s is who is offered it', async (_name, { who, words, run, offered }) => {
     const id = await server.makeChannel('Place', people.owner)
-    const at = { id, mate: mate.id, aide: aide.id, banned: banned.id }
+    const at = { id, mate: mate.id, aide: aide.id, banned: banned.id, bot }
     const heard: Record<string, string> = {}
     const shown: string[] = []
     for (const role of roles) {
