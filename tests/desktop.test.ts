@@ -321,7 +321,7 @@ test('a minimised window locks after its minute, one that only lost the focus ne
   await shell.page(`
     for (const [key, text] of Object.entries(${JSON.stringify(lockedBy('1234', 60))})) localStorage.setItem(key, text)
     location.reload()`)
-  await until(covered)
+  await until(() => shell.page(`document.body.innerText.includes('Enter your passcode')`))
   for (const key of '1234') await shell.page(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}' }))`)
   await until(async () => !(await locked()))
   await shell.page(`

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
 import { openPageHost } from '../server/page-host'
@@ -144,12 +144,12 @@ test('late launch data load the page again, and its links stay out of the way ba
     .click()
   await page.getByText('Helper').first().click()
   const before = await page.evaluate(() => location.href)
-  await page.route('**/rpc/bot_webapp_init*', async route => {
-    await new Promise(done => setTimeout(done, 5000))
-    await route.continue().catch(() => {})
-  })
+  const held: Route[] = []
+  await page.route('**/rpc/bot_webapp_init*', route => void held.push(route))
   await page.getByRole('button', { name: /Example/ }).click()
   await inside(page).getByText('Hello, stranger!').waitFor()
+  await page.unroute('**/rpc/bot_webapp_init*')
+  for (const route of held) await route.continue()
   await inside(page).getByText('Hello, Ann Lee!').waitFor()
   for (const at of [2, 3]) {
     await inside(page).locator('#next').click()

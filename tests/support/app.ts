@@ -76,6 +76,8 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: touch,
   })
+  // On a busy machine the start alone may take half a minute.
+  context.setDefaultTimeout(60_000)
   // People's browsers may be from early 2024.
   await context.addInitScript(() => {
     Reflect.deleteProperty(URL, 'parse')
@@ -104,12 +106,12 @@ export function newPage(context: BrowserContext): Promise<Page> {
 async function openWindow(context: BrowserContext): Promise<Page> {
   const [beside] = context.pages()
   if (!beside) return context.newPage()
+  // Never detached: that would also end what another session has set up in that page, as its fingerprint reader.
   const line = await context.newCDPSession(beside)
   const { targetInfo } = await line.send('Target.getTargetInfo')
   const { browserContextId } = targetInfo
   const coming = context.waitForEvent('page')
   await line.send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true })
-  await line.detach()
   return coming
 }
 
