@@ -77,7 +77,7 @@ test('a reader’s ten photos come out the next day, whichever of two admins is 
   await pick(reader, 10)
   const field = reader.getByPlaceholder('What should subscribers know?')
   await field.fill('Ten are too many with words')
-  expect(await send.getAttribute('aria-disabled')).toBe('true')
+  await expect.poll(() => send.getAttribute('aria-disabled')).toBe('true')
   await field.fill('')
 
   // The seventh is refused: all stays on the screen, and nothing on the server.

@@ -54,7 +54,7 @@ test('what others write comes in the reader’s language, after an edit never wi
 
   const last = bubble(page, 'Новые слова')
   await last.getByText('Translated · Show original').click()
-  expect(await last.textContent()).not.toContain('[en]')
+  await expect.poll(() => last.textContent()).not.toContain('[en]')
   await last.getByText('Show translation').click()
   await bubble(page, '[en] Новые слова').waitFor()
 })

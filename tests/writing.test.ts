@@ -311,7 +311,7 @@ test('Escape hides the names, then drops the reply, and only then closes the cha
   await writingIn(page).click()
   await page.keyboard.type('Hi @M')
   await page.getByRole('button', { name: '@madina' }).click()
-  expect(await writingIn(page).inputValue()).toBe('Hi @madina ')
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Hi @madina ')
   await reachIntoChat(page)
   await page.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages[0]! }))
   await page.keyboard.type('@')
