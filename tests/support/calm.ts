@@ -1,31 +1,21 @@
 import type { Page } from 'playwright-core'
 
-const FRAMES = 24
-
-/** Until nothing in the page moves or changes any more: what was opened is there, and what was closed gone. */
+/** Until the page has drawn a while without moving or changing: what was opened is there, and what was closed gone. */
 export const calm = (page: Page) =>
-  page.evaluate(
-    frames =>
-      new Promise<void>(done => {
-        let left = frames
-        const changes = new MutationObserver(() => {
-          left = frames
-        })
-        changes.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
-        const look = () => {
-          const moves = document
-            .getAnimations()
-            .some(
-              ({ playState, effect }) =>
-                playState === 'running' &&
-                effect?.getComputedTiming().iterations !== Number.POSITIVE_INFINITY,
-            )
-          left = moves ? frames : left - 1
-          if (left > 0) return requestAnimationFrame(look)
-          changes.disconnect()
-          done()
-        }
-        look()
-      }),
-    FRAMES,
-  )
+  page.evaluate(async () => {
+    const FRAMES = 24
+    // Something may move on for long, as a song does.
+    const end = performance.now() + 10_000
+    let left = FRAMES
+    const changes = new MutationObserver(() => {
+      left = FRAMES
+    })
+    changes.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+    while (left > 0 && performance.now() < end) {
+      await new Promise(requestAnimationFrame)
+      left -= 1
+      for (const { playState, effect } of document.getAnimations())
+        if (playState === 'running' && Number.isFinite(effect?.getComputedTiming().iterations)) left = FRAMES
+    }
+    changes.disconnect()
+  })
