@@ -1,4 +1,5 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { EventEmitter } from 'node:events'
+import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -6,6 +7,8 @@ import { freePath, loadPressed, markFromInternet, safeName } from './downloads'
 import { standIn } from './host/electron'
 import { followPage, openShell, standInWindow } from './test-shell'
 import { createWindow } from './window'
+
+vi.mock('node:fs', { spy: true })
 
 const folder = mkdtempSync(join(tmpdir(), 'velmo-downloads-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -39,23 +42,51 @@ test.each([
   expect(decodeURIComponent(encodeURIComponent(name))).toBe(name)
 })
 
-test('a download that finds no folder, or may not use it, is told as failed and stops nothing else', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const shell = openShell('darwin')
+// The host's one session tells the shell that it met first.
+const shell = openShell('win32')
+
+/** A pressed link whose file the host begins to load. */
+function startDownload(name: string) {
   createWindow(shell)
   onTestFinished(() => standInWindow(shell).destroy())
   const { sent, webContents } = followPage(shell)
   vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
-  vi.spyOn(standIn.app, 'getPath').mockImplementation(() => {
-    throw new Error("Failed to get 'downloads' path")
-  })
-  const address = 'https://files.velmo.example/f/song'
+  const address = `https://files.velmo.example/f/${name}`
   for (const half of ['link', 'request'] as const) loadPressed(shell, half, address)
   const event = { preventDefault: vi.fn() }
-  const item = { getURL: () => address, getFilename: () => 'song.mp3' }
+  const item = Object.assign(new EventEmitter(), {
+    getURL: () => address,
+    getFilename: () => name,
+    getTotalBytes: () => 4,
+    setSavePath: (path: string) => writeFileSync(path, 'song'),
+  })
   webContents.session.emit('will-download', event, item, webContents)
+  return { event, item, told: () => sent().map(([, event]) => event) }
+}
+
+test('a download that finds no folder, or may not use it, is told as failed and stops nothing else', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(standIn.app, 'getPath').mockImplementationOnce(() => {
+    throw new Error("Failed to get 'downloads' path")
+  })
+  const { event, told } = startDownload('song.mp3')
   expect(event.preventDefault).toHaveBeenCalled()
-  expect(sent().at(-1)).toEqual(['velmo:download', { name: 'song.mp3', state: 'failed' }])
+  expect(told()).toEqual([{ name: 'song.mp3', state: 'failed' }])
+})
+
+test('a whole file that a virus scanner still reads gets its name a moment later', async () => {
+  vi.spyOn(standIn.app, 'getPath').mockReturnValue(folder)
+  const { item, told } = startDownload('song.mp3')
+  vi.mocked(renameSync).mockImplementationOnce(() => {
+    throw Object.assign(new Error('resource busy or locked'), { code: 'EBUSY' })
+  })
+  item.emit('done', {}, 'completed')
+  const path = join(folder, 'song.mp3')
+  await vi.waitFor(
+    () => expect(told()).toContainEqual({ name: 'song.mp3', state: 'completed', path }),
+    10_000,
+  )
+  expect(readFileSync(path, 'utf8')).toBe('song')
 })
 
 test('Windows learns that a file came from the internet', async () => {

@@ -2,7 +2,16 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { drawPicture } from './picture'
-import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+import {
+  good,
+  listen,
+  password,
+  type Somebody,
+  startTestServer,
+  type TestServer,
+  until,
+  word,
+} from './testing'
 import { inRotation } from './turns'
 import { networkOf } from './web'
 
@@ -143,6 +152,17 @@ test('what the app never asks for is refused before it costs anything', async ()
   expect(await ask('rest/v1/message_reactions', { method: 'POST', headers, body: thumbs })).toBe(413)
   const body = JSON.stringify({ email: 'x'.repeat(70_000), password: 'x' })
   expect(await ask('auth/v1/token?grant_type=password', { method: 'POST', body })).toBe(413)
+})
+
+test('whoever names an endless browser at sign-in is in at once', async () => {
+  const email = `annie@${server.accountsDomain}`
+  const answer = await fetch(`${server.url}/sb/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { 'user-agent': 'Mac OS X'.repeat(60_000) },
+    body: JSON.stringify({ email, password }),
+    signal: AbortSignal.timeout(20_000),
+  })
+  expect(answer.status).toBe(200)
 })
 
 /** As heavy as a small one until it is drawn. */
