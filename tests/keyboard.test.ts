@@ -58,7 +58,7 @@ async function press(page: Page, keys: string) {
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
       // A menu or sheet that opens or closes takes no keys.
-      if (key === 'ContextMenu') await page.locator('dialog :focus').waitFor()
+      if (key === 'ContextMenu') await page.locator('dialog:focus, dialog :focus').waitFor()
       if (/Enter|ContextMenu/.test(key)) await calm(page)
     }
   }

@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
 import { openPageHost } from '../server/page-host'
@@ -144,12 +144,14 @@ test('late launch data load the page again, and its links stay out of the way ba
     .click()
   await page.getByText('Helper').first().click()
   const before = await page.evaluate(() => location.href)
-  const held: Route[] = []
-  await page.route('**/rpc/bot_webapp_init*', route => void held.push(route))
+  let answer = () => {}
+  const seen = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/rpc/bot_webapp_init*', route => seen.then(() => route.continue()).catch(() => {}))
   await page.getByRole('button', { name: /Example/ }).click()
   await inside(page).getByText('Hello, stranger!').waitFor()
-  await page.unroute('**/rpc/bot_webapp_init*')
-  for (const route of held) await route.continue()
+  answer()
   await inside(page).getByText('Hello, Ann Lee!').waitFor()
   for (const at of [2, 3]) {
     await inside(page).locator('#next').click()
