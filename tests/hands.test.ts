@@ -1,11 +1,13 @@
 // What a hand meets every day: presses that come twice, quick swipes, right clicks, and Escape.
+import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
-import { calm } from './support/calm'
 import { writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
+
+const settled = (page: Page) => page.waitForTimeout(500)
 
 test('over a chat beside the list each Escape closes one thing, the last opened first', async () => {
   const page = await openApp({ path: '/chats?chat=c-velmo' })
@@ -25,7 +27,7 @@ test('over a chat beside the list each Escape closes one thing, the last opened 
     comments: () => chat.getByRole('button', { name: 'Comments' }).last().click(),
   }
   const left = async () => {
-    await calm(page)
+    await settled(page)
     const shown = Object.entries(things).map(async ([name, thing]) => ((await thing.isVisible()) ? name : []))
     return (await Promise.all(shown)).flat()
   }
@@ -52,7 +54,7 @@ test('three presses on one spot of the sticker panel attach one sticker three ti
   await writingIn(page).fill('See you')
   await page.getByRole('main').getByRole('button', { name: 'Stickers' }).last().click()
   await page.getByRole('tab', { name: 'Stickers' }).click()
-  await calm(page)
+  await settled(page)
   const { x, y, width, height } = (await page.locator('[class*=_cell_]').nth(5).boundingBox())!
   for (let n = 1; n <= 3; n++) {
     await page.mouse.click(x + width / 2, y + height - 6)
@@ -69,7 +71,7 @@ test('a swipe of the eraser in three moves leaves none of ten lines', async () =
   const editor = page.getByRole('dialog', { name: 'Edit photo' })
   await editor.getByRole('radio', { name: 'Draw' }).click()
   await editor.getByRole('radio', { name: 'Pen' }).click()
-  await calm(page)
+  await settled(page)
   const box = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
   const at = (part: number, y: number) => [box.x + part * box.width, box.y + y * box.height] as const
   for (let n = 1; n <= 10; n++) {

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
-import { calm } from './support/calm'
 import { reachIntoChat, writingIn } from './support/open-chat'
 import { coloured, dropFiles } from './support/pictures'
 import { closeScripted, openScripted } from './support/scripted'
@@ -49,7 +48,6 @@ async function press(page: Page, keys: string) {
       // Else they are for the field of a chat, which takes a moment to open.
       if (!(await page.locator('input:focus').count())) await writingIn(page).waitFor()
       await page.keyboard.type(words)
-      await calm(page)
     }
     const [key = '', times = MOST_PRESSES, place] = words === undefined ? stepOf(part) : []
     for (let i = 0; key && i < times && !(place && (await isIn(page, place))); i++) {
@@ -57,9 +55,8 @@ async function press(page: Page, keys: string) {
       presses += 1
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
-      // A menu or sheet that opens or closes takes no keys.
-      if (key === 'ContextMenu') await page.locator('dialog:focus, dialog :focus').waitFor()
-      if (/Enter|ContextMenu/.test(key)) await calm(page)
+      // Menus and sheets take their time; one that closes takes no more keys.
+      if (/Enter|ContextMenu/.test(key)) await page.waitForTimeout(600)
     }
   }
   return presses
@@ -136,7 +133,11 @@ test('by ear alone a chat is found, read and answered', async () => {
   const heard = () => page.locator(':focus').ariaSnapshot()
   await press(page, `${open('Ann Lee')} Shift+Tab>messages`)
   expect(await heard()).toMatch(/^- group "You, I will, \d\d:05, read"/)
+  const ring = () =>
+    page.locator(':focus [class*=_bubble_]').evaluate(bubble => getComputedStyle(bubble).outlineColor)
+  const aroundMine = await ring()
   await press(page, 'ArrowUp')
+  expect(await ring()).toBe(aroundMine)
   expect(await heard()).toMatch(/^- group "Ann Lee, Will you bring the map\?, \d\d:00"/)
 
   const said = await page.evaluateHandle(() => {
