@@ -34,12 +34,15 @@ type Props = {
   conversationId?: string
   /** Nothing may be copied out of the channel. */
   guarded: boolean
+  /** Nobody writes there. */
+  closed: boolean
   onReply: (commentId: string) => void
   onFocus: () => void
 }
 
 /** The menus of the post and of a comment, and what they open. */
-export function Menus({ opened, onClose, thread, postId, conversationId, guarded, onReply, onFocus }: Props) {
+export function Menus(props: Props) {
+  const { opened, onClose, thread, postId, conversationId, guarded, closed, onReply, onFocus } = props
   const { text } = useI18n()
   const { comments: words, chat, profile } = text
   const { conversation } = useConversation(conversationId ?? '')
@@ -82,8 +85,13 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         ? begun.set({ ...begun.get(), editing: comment })
         : notice(words.edit, words.editHint)
     const all: (SheetAction | false | null | undefined)[] = [
-      { key: 'reply', label: words.reply, icon: 'arrow-undo-outline', onPress: () => onReply(id) },
-      Boolean(body.trim()) && !guarded && quotes(comment),
+      !closed && {
+        key: 'reply',
+        label: words.reply,
+        icon: 'arrow-undo-outline',
+        onPress: () => onReply(id),
+      },
+      Boolean(body.trim()) && !guarded && !closed && quotes(comment),
       Boolean(body.trim()) && !guarded && copies(comment),
       offer && {
         key: 'translate',
@@ -124,7 +132,13 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         visible={opened !== null}
         title={comment ? shownAuthor(comment, profile.noName) : undefined}
         copy={comment && isMyText(comment) && isEditable(comment) ? words.editHint : undefined}
-        actions={comment ? commentActions(comment) : post && !guarded ? [quotes(post), copies(post)] : []}
+        actions={
+          comment
+            ? commentActions(comment)
+            : post && !guarded
+              ? [...(closed ? [] : [quotes(post)]), copies(post)]
+              : []
+        }
         onClose={onClose}
       />
       <QuotePicker message={quoting} onClose={() => quote(null)} onQuote={takeQuote} />

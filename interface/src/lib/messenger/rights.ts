@@ -66,7 +66,11 @@ export const mayCreateTopic = (conversation: ConversationView | null) =>
 
 /** Nobody can write there, or not I. */
 export const isReadOnly = (chat: ConversationRow | ConversationView) =>
-  isGonePeer(chat) || (chat.kind === 'channel' && chat.canPost === false)
+  isGonePeer(chat) || (chat.kind !== 'dm' && chat.canPost === false)
+
+/** The list says of a group only that one may not write there. */
+export const isFrozen = (chat: ConversationView | null) =>
+  chat?.frozen === true || (chat?.kind === 'group' && chat.canPost === false)
 
 /** In a group it takes an admin. */
 export const mayImport = ({ kind, myRole }: Pick<ConversationView, 'kind' | 'myRole'>) =>
