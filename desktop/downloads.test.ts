@@ -1,8 +1,11 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import { freePath, markFromInternet, safeName } from './downloads'
+import { basename, join } from 'node:path'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { freePath, loadPressed, markFromInternet, safeName } from './downloads'
+import { standIn } from './host/electron'
+import { followPage, openShell, standInWindow } from './test-shell'
+import { createWindow } from './window'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmo-downloads-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -25,6 +28,34 @@ test('a taken name gets the next free number before its extension', () => {
   )
   for (let n = 2; n <= 999; n += 1) writeFileSync(join(folder, `report (${n}).pdf`), '')
   expect(freePath(folder, 'report.pdf')).toBeNull()
+})
+
+test.each([
+  ['.pdf', '.pdf'],
+  ['. Part two, as it was told to me by somebody who had been there', ''],
+])('a name too long for the disk is cut before its extension (%s)', (end, extension) => {
+  const name = basename(freePath(folder, `a${'🎈'.repeat(110)}${end}`)!)
+  expect([name.length < 200, name.endsWith(extension)]).toEqual([true, true])
+  expect(decodeURIComponent(encodeURIComponent(name))).toBe(name)
+})
+
+test('a download that finds no folder, or may not use it, is told as failed and stops nothing else', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const shell = openShell('darwin')
+  createWindow(shell)
+  onTestFinished(() => standInWindow(shell).destroy())
+  const { sent, webContents } = followPage(shell)
+  vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  vi.spyOn(standIn.app, 'getPath').mockImplementation(() => {
+    throw new Error("Failed to get 'downloads' path")
+  })
+  const address = 'https://files.velmo.example/f/song'
+  for (const half of ['link', 'request'] as const) loadPressed(shell, half, address)
+  const event = { preventDefault: vi.fn() }
+  const item = { getURL: () => address, getFilename: () => 'song.mp3' }
+  webContents.session.emit('will-download', event, item, webContents)
+  expect(event.preventDefault).toHaveBeenCalled()
+  expect(sent().at(-1)).toEqual(['velmo:download', { name: 'song.mp3', state: 'failed' }])
 })
 
 test('Windows learns that a file came from the internet', async () => {

@@ -13,6 +13,8 @@ const PROGRESS_EVERY_MS = 250
 const RESUME_LIMIT = 3
 const RESUME_STEP_MS = 2000
 const MOST_NUMBERED = 999
+/** With a number, `.part` and the folder it still fits into the 260 characters that Windows takes. */
+const LONGEST_STEM = 150
 const MARK_LIMIT_MS = 5000
 
 /** What can run or carry macros is only shown in the file manager. */
@@ -40,10 +42,13 @@ export function safeName(name: string): string {
 /** Null when the name and all its numbered forms are taken. */
 export function freePath(folder: string, name: string): string | null {
   const clean = safeName(name)
-  const extension = extname(clean)
-  const stem = basename(clean, extension) || 'file'
+  // A title can have a dot far before its end.
+  const [extension = ''] = /(?<=.)\.[^.]{0,20}$/.exec(clean) ?? []
+  const whole = basename(clean, extension)
+  // An emoji is two units, and no half of one is a name.
+  const stem = whole.slice(0, LONGEST_STEM).replace(/[\ud800-\udbff]$/, '') || 'file'
   for (let n = 0; n <= MOST_NUMBERED; n += 1) {
-    const path = join(folder, n === 0 ? clean : `${stem} (${n})${extension}`)
+    const path = join(folder, n === 0 ? stem + extension : `${stem} (${n})${extension}`)
     if (!takenPaths.has(pathKey(path)) && !existsSync(path)) return path
   }
   return null
@@ -95,13 +100,25 @@ export function wireDownloads(shell: Shell, session: Session) {
   wired.add(session)
   session.on('will-download', (event, item, contents) => {
     if (contents !== liveWindow(shell)?.webContents || !pressed.delete(item.getURL())) return
-    const path = freePath(shell.host.app.getPath('downloads'), item.getFilename())
+    const path = placeFor(shell, item.getFilename())
     if (path) followDownload(shell, item, path)
     else {
       event.preventDefault()
       tell(shell, { name: safeName(item.getFilename()), state: 'failed' })
     }
   })
+}
+
+/** Null also where the folder is gone, or macOS's person keeps Velmo out of it. */
+function placeFor({ host }: Shell, name: string): string | null {
+  try {
+    const path = freePath(host.app.getPath('downloads'), name)
+    if (path) rmSync(partOf(path), { force: true })
+    return path
+  } catch (error) {
+    logFailure('загрузка', error)
+    return null
+  }
 }
 
 const tell = (shell: Shell, event: DownloadEvent) => sendToPage(shell, 'velmo:download', event)
@@ -126,7 +143,6 @@ function followDownload(shell: Shell, item: DownloadItem, path: string) {
   let toldAt = 0
   let resumes = 0
   takenPaths.add(pathKey(path))
-  rmSync(partOf(path), { force: true })
   item.setSavePath(partOf(path))
   tell(shell, { name, state: 'progressing', received: 0, total: item.getTotalBytes() })
 

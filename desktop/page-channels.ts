@@ -4,7 +4,7 @@ import { takeUnread } from './badges'
 import { loadPressed, revealDownload } from './downloads'
 import { resetForPage } from './network'
 import { createSecretKeys } from './secret-keys'
-import { fromPage, liveWindow, onPage, type Shell } from './shell'
+import { fromPage, liveWindow, onPage, type Shell, setInCall } from './shell'
 
 const LEAST_ZOOM = 0.25
 const MOST_ZOOM = 5
@@ -41,10 +41,4 @@ export function obeyPage(shell: Shell) {
     sender.setZoomFactor(factor)
     return true
   })
-}
-
-function setInCall(shell: Shell, on: boolean) {
-  const ended = shell.inCall && !on
-  shell.inCall = on
-  if (ended) shell.afterCall?.()
 }

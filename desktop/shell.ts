@@ -69,6 +69,13 @@ export function onPage(shell: Shell, channel: string, obey: (value: unknown, eve
   })
 }
 
+/** A call that ends lets what waited for it go on. */
+export function setInCall(shell: Shell, on: boolean) {
+  const ended = shell.inCall && !on
+  shell.inCall = on
+  if (ended) shell.afterCall?.()
+}
+
 export function visibleWindow(shell: Shell) {
   const window = liveWindow(shell)
   return window?.isVisible() && !window.isMinimized() ? window : null

@@ -89,8 +89,9 @@ test('ordinary ends and failures elsewhere reload nothing; a crash ends the call
   ]
   expect(harmless.map(reloadAfter)).toEqual([null, null, null, null, null])
   expect(shell.inCall).toBe(true)
+  shell.afterCall = vi.fn()
   crash()
-  expect(shell.inCall).toBe(false)
+  expect([shell.inCall, vi.mocked(shell.afterCall).mock.calls.length]).toEqual([false, 1])
 })
 
 const hang = () => new Promise<never>(() => {})

@@ -1,7 +1,7 @@
 import type { BrowserWindow } from 'electron'
 import { passedSince } from '@/lib/timers'
 import { isOurs } from './addresses'
-import { confirms, type Shell } from './shell'
+import { confirms, type Shell, setInCall } from './shell'
 import { systemLanguage } from './texts'
 
 const RECOVER_WINDOW_MS = 600_000
@@ -53,7 +53,7 @@ export function watchRenderer(shell: Shell, window: BrowserWindow) {
     if (window.isDestroyed()) return
     shell.pageLost = true
     // The call died with the page, so closing the window hides it again.
-    shell.inCall = false
+    setInCall(shell, false)
     reloads = reloads.filter(time => passedSince(time) <= RECOVER_WINDOW_MS)
     clearTimeout(reload)
     if (reloads.length >= RECOVER_LIMIT) {

@@ -7,6 +7,7 @@ import type { Catalog } from './catalog'
 import type { Database, Person, Query, Row } from './database'
 import { type Frame, readFrame } from './live-frames'
 import type { Tokens } from './tokens'
+import { rationed } from './turns'
 import { personOf } from './web'
 import { type Change, named, whoHears } from './who-hears'
 
@@ -224,10 +225,14 @@ export function live(database: Database, tokens: Tokens, catalog: Catalog, endSe
     return line
   }
 
+  // Each goes to a whole group. What is left out runs out by itself on their screens.
+  const mayType = rationed(30, 10_000)
+
   /** Who is typing, in the server's words: to the members' channels alone. */
   async function broadcast(person: Person, topic: string, { event, payload }: Row, from?: Channel) {
     const conversation = typingTopic.exec(topic)?.[1]
     if (!conversation || event !== 'typing' || payload?.userId !== person.id) return
+    if (!mayType(person.id)) return
     const there = [...(byTopic.get(topic) ?? [])]
     const members = await database.as(person, query =>
       query('select * from app.typing_audience($1, $2)', [conversation, there.map(each => each.person.id)]),

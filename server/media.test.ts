@@ -333,6 +333,8 @@ test('the newest avatar is the main one, until another is chosen', async () => {
   const [one, two] = [await add(ann, ann.id, null), await add(ann, ann.id, null)]
   expect(await main()).toBe(two)
   expect((await fetch(bucket(ann, 'velmo-avatars').getPublicUrl(two).data.publicUrl)).status).toBe(200)
+  const program = bucket(ann, 'velmo-avatars').upload(`${ann.id}/Setup.exe`, new TextEncoder().encode('MZ'))
+  expect(await word(program)).toBe('no_access')
   const unused = `${ann.id}/g/unused.jpg`
   await bucket(ann, 'velmo-avatars').upload(unused, jpeg())
   expect(await good(bucket(ann, 'velmo-avatars').remove([two, unused]))).toMatchObject([{ name: unused }])

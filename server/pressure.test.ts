@@ -140,6 +140,8 @@ test('what the app never asks for is refused before it costs anything', async ()
   expect(await ask(tests(6))).toBe(400)
   expect(await ask(tests(50))).toBe(400)
   expect(await ask(`rest/v1/messages?body=eq.${'x'.repeat(17_000)}`)).toBe(414)
+  const thumbs = JSON.stringify(Array(1001).fill({ message_id: room, emoji: '👍' }))
+  expect(await ask('rest/v1/message_reactions', { method: 'POST', headers, body: thumbs })).toBe(413)
   const body = JSON.stringify({ email: 'x'.repeat(70_000), password: 'x' })
   expect(await ask('auth/v1/token?grant_type=password', { method: 'POST', body })).toBe(413)
 })
@@ -205,6 +207,22 @@ test('of many sockets of one person the oldest goes, and the newest hears everyt
   for (const socket of sockets) socket.terminate()
   const long = { table: 'messages', filter: `id=eq.${'x'.repeat(300)}` }
   await expect(listen(ann, 'kiv:long', long)).rejects.toThrow('Too long')
+})
+
+test('whoever says a thousand times that they type is heard as often as somebody who types', async () => {
+  const topic = `kiv:typing:${room}`
+  const { channel } = await listen(bob, topic)
+  let heard = 0
+  channel.on('broadcast', { event: 'typing' }, () => {
+    heard++
+  })
+  const message = { topic, event: 'typing', payload: { userId: ann.id, typing: true } }
+  const headers = { authorization: `Bearer ${ann.token}`, 'content-type': 'application/json' }
+  const body = JSON.stringify({ messages: Array(1000).fill(message) })
+  await fetch(`${server.url}/sb/realtime/v1/api/broadcast`, { method: 'POST', headers, body })
+  await until(() => heard >= 30)
+  await pause(200)
+  expect(heard).toBeLessThan(35)
 })
 
 test('addresses take turns', async () => {

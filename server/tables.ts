@@ -32,8 +32,12 @@ function givenColumns(table: Table, rows: Row[]): string[] {
 const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Each may hold what others wait for, such as a message, until the last one is written. */
+const MOST_RECORDS = 1000
+
 function recordsOf(body: unknown): Row[] {
   const rows = Array.isArray(body) ? body : [body]
+  if (rows.length > MOST_RECORDS) throw refuse(413, '54000', `Write at most ${MOST_RECORDS} rows at a time`)
   if (!rows.length || !rows.every(isRecord)) throw refuse(400, 'PGRST102', 'Empty or invalid json')
   return rows
 }

@@ -61,15 +61,39 @@ export function inRotation(most: number) {
   }
 }
 
+/** For each key the moment at which all that it has taken is given back. */
+function shares() {
+  const full = new Map<string, number>()
+  return {
+    after: (key: string, now: number, more: number) => Math.max(full.get(key) ?? 0, now) + more,
+    take(key: string, now: number, at: number) {
+      full.set(key, at)
+      setTimeout(() => full.get(key) === at && full.delete(key), at - now).unref()
+    },
+  }
+}
+
 /** Lets `amount` pass at once, and afterwards as many within each `ms`: whoever is quicker waits, in order. */
 export function paced() {
-  const full = new Map<string, number>()
+  const taken = shares()
 
   return async (key: string, { amount, ms }: { amount: number; ms: number }) => {
     const now = performance.now()
-    const at = Math.max(full.get(key) ?? 0, now) + ms / amount
-    full.set(key, at)
-    setTimeout(() => full.get(key) === at && full.delete(key), at - now).unref()
+    const at = taken.after(key, now, ms / amount)
+    taken.take(key, now, at)
     if (at - now > ms) await pause(at - now - ms)
+  }
+}
+
+/** The same for what nobody waits for: whoever is quicker is told no. */
+export function rationed(amount: number, ms: number) {
+  const taken = shares()
+
+  return (key: string): boolean => {
+    const now = performance.now()
+    const at = taken.after(key, now, ms / amount)
+    if (at - now > ms) return false
+    taken.take(key, now, at)
+    return true
   }
 }

@@ -49,6 +49,10 @@ $$ select length(value) + length(regexp_replace(value, '[\u0001-\uffff]+', '', '
 create function app.longest(list text[]) returns int language sql immutable as
 $$ select max(app.units(entry)) from unnest(list) entry $$;
 
+-- As others read it: each entry a text. JSON may also hold nothing there, or lists.
+create function app.texts(list text[]) returns text[] language sql immutable as
+$$ select array(select entry from unnest(list) entry where entry is not null) $$;
+
 create function app.trim(value text) returns text language sql immutable as
 $$ select btrim(value, E' \t\n\x0b\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff') $$;
 

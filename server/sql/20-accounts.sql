@@ -155,7 +155,7 @@ create function app.update_profile() returns trigger language plpgsql security d
     avatar_color = app.changed(old.avatar_color, new.avatar_color, p.avatar_color),
     name_color = app.changed(old.name_color, new.name_color, p.name_color),
     decoration = app.changed(old.decoration, new.decoration, p.decoration),
-    links = app.changed(old.links, coalesce(new.links, '{}'), p.links),
+    links = app.changed(old.links, app.texts(new.links), p.links),
     bio = app.changed(old.bio, coalesce(new.bio, ''), p.bio),
     show_adult = app.changed(old.show_adult, coalesce(new.show_adult, false), p.show_adult)
   where id = old.id;

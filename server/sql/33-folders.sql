@@ -19,6 +19,8 @@ grant select, insert, update, delete on chat_folders to authenticated;
 create function app.take_folder() returns trigger language plpgsql security definer as $$ begin
   new.title := app.trim(new.title);
   perform app.need(new.title <> '', 'empty');
+  -- Whatever is written twice: three are all there are.
+  if cardinality(new.kinds) > 3 then new.kinds := array(select distinct unnest(new.kinds)); end if;
   if tg_op = 'UPDATE' then return new; end if;
   -- Two inserts at a time would each count the other out.
   perform from app.people where id = app.me() for no key update;

@@ -145,6 +145,7 @@ begin
   end if;
 
   if direct then
+    new.stickers := app.texts(new.stickers);
     perform app.need(new.sender_id = app.me(), 'cannot_post');
     perform app.need(new.message_type <> 'system', 'system_message_forbidden');
     perform app.need(new.message_type <> 'poll', 'poll_via_create_poll');
@@ -154,7 +155,7 @@ begin
     new := jsonb_populate_record(null::messages, jsonb_build_object(
       'id', new.id, 'conversation_id', new.conversation_id, 'sender_id', new.sender_id, 'body', new.body,
       'message_type', new.message_type, 'reply_to', new.reply_to, 'reply_quote', new.reply_quote,
-      'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif((array(select unnest(new.stickers)))[1:10], '{}'),
+      'topic_id', new.topic_id, 'effect', new.effect, 'stickers', nullif(new.stickers[1:10], '{}'),
       'sticker_emoji', case new.message_type when 'sticker' then app.first_emoji(new.sticker_emoji) end,
       'comments_count', 0, 'comments_off', false, 'view_once', false, 'media_rev', 0));
   end if;

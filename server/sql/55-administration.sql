@@ -80,7 +80,7 @@ create function ban_member(p_conversation uuid, p_user uuid, p_until timestamptz
   perform app.need(exists (select from app.people where id = p_user), 'no_subject');
   perform app.at_the_door(p_conversation, p_user);
   perform app.need((app.member_to_change(p_conversation, p_user)).role is distinct from 'owner', 'ban_owner');
-  perform app.need(p_until is null or p_until > app.now(), 'ban_past');
+  perform app.need(p_until is null or (p_until > app.now() and isfinite(p_until)), 'ban_past');
   insert into app.bans values (p_conversation, p_user, p_until, left(app.trim(p_reason), 300))
   on conflict (conversation_id, user_id) do update set until = excluded.until, reason = excluded.reason;
   delete from app.left_channels where conversation_id = p_conversation and user_id = p_user;

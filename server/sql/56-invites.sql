@@ -75,7 +75,7 @@ $$;
 -- What was set before may stay, also an end that has passed.
 create function app.check_invite(expires timestamptz, uses int, was timestamptz default null) returns void
 language plpgsql stable as $$ begin
-  perform app.need(expires is null or expires > app.now() or expires is not distinct from was, 'bad_expiry');
+  perform app.need(expires is null or (expires > app.now() and isfinite(expires)) or expires is not distinct from was, 'bad_expiry');
   perform app.need(uses is null or uses between 1 and 100000, 'bad_limit');
 end $$;
 

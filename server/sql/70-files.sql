@@ -186,6 +186,8 @@ begin
   if bucket = 'gifs' then perform app.need_gif_file(path, mime, size); end if;
   perform app.need(app.my_folder(bucket, path), 'avatar_not_allowed');
   perform app.need(bucket <> 'stories' or mime like 'image/%', 'no_access');
+  -- Everybody may load them: a program would come from the app's own address.
+  perform app.need(bucket <> 'velmo-avatars' or mime ~ '^(image|video)/', 'no_access');
   -- Everybody would see the preview in place of the photo: nobody puts one to somebody else's, or under a copied one
   -- that is sent as theirs.
   perform app.need(not exists (select from app.stored_files f

@@ -79,7 +79,8 @@ begin
   exception when data_exception then
     perform app.need(false, 'import_bad_row');
   end;
-  perform app.need(coalesce(isfinite(at), false), 'import_bad_row') from unnest(times) at;
+  -- What lies before our era no browser reads.
+  perform app.need(isfinite(at) and at >= '0001-01-02', 'import_bad_row') from unnest(times) at;
   perform app.need(app.units(e ->> 'k') between 1 and 64, 'import_bad_row') from jsonb_array_elements(rows) e;
 
   for told in
