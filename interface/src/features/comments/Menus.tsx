@@ -5,7 +5,7 @@ import { copyPressed } from '@/lib/clipboard'
 import { notice } from '@/lib/dialogs'
 import type { Comment } from '@/lib/messenger/areas/comments'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { may } from '@/lib/messenger/rights'
+import { isFrozen, may } from '@/lib/messenger/rights'
 import { shownText } from '@/lib/reactions/objectionable'
 import { serverNow } from '@/lib/server-time'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
@@ -13,7 +13,7 @@ import { useConversation } from '@/ui/conversation/useConversation'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { shownAuthor } from './author'
 import type { Thread } from './use-thread'
-import { begunAt } from './writing'
+import { beginEdit, begunAt } from './writing'
 
 const EDITABLE_MS = 600_000
 
@@ -80,10 +80,7 @@ export function Menus(props: Props) {
       danger: true,
       onPress: () => thread.remove(comment),
     }
-    const edit = () =>
-      isEditable(comment)
-        ? begun.set({ ...begun.get(), editing: comment })
-        : notice(words.edit, words.editHint)
+    const edit = () => (isEditable(comment) ? beginEdit(postId, comment) : notice(words.edit, words.editHint))
     const all: (SheetAction | false | null | undefined)[] = [
       !closed && {
         key: 'reply',
@@ -99,7 +96,13 @@ export function Menus(props: Props) {
         icon: 'language-outline',
         onPress: () => translation.turn(comment),
       },
-      isMyText(comment) && { key: 'edit', label: words.edit, icon: 'create-outline', onPress: edit },
+      isMyText(comment) &&
+        !isFrozen(conversation) && {
+          key: 'edit',
+          label: words.edit,
+          icon: 'create-outline',
+          onPress: edit,
+        },
       (mine || may(conversation, 'delete')) && remove,
       !mine &&
         conversationId !== undefined &&
