@@ -124,8 +124,9 @@ export default defineConfig({
           expect: { poll: { timeout: 10_000 } },
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
-          // A file keeps one core busy, its server and whatever moves in the page another.
-          maxWorkers: '50%',
+          // A file keeps one core busy, its server and whatever moves in the page another. What a project says would win
+          // over the command line.
+          maxWorkers: process.argv.some(word => word.startsWith('--maxWorkers')) ? undefined : '50%',
           sequence: { groupOrder: 2 },
         },
       },

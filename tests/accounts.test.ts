@@ -104,12 +104,14 @@ test('a taken ID costs nothing typed, and twelve words are checked before the ch
 test('whoever is new reads one text in their empty list, not two in turn', async () => {
   await server.own(query => query('select app.grant_admissions()'))
   server.fail({ on: 'find_channel', holdMs: 300 })
-  const page = await openOnline(server, await server.join('newhere'))
+  const page = await openOnline(server, await server.join('newhere', '🌞 New'))
   const first = ['All quiet', 'Join the common chat'].map(async text => {
     await page.getByText(text).waitFor()
     return text
   })
   expect(await Promise.race(first)).toBe('Join the common chat')
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  await page.getByRole('button', { name: 'My profile' }).locator('[data-initials="🌞"]').waitFor()
 })
 
 test('a new account comes to its words although the answers are lost', async () => {
@@ -513,6 +515,23 @@ test('whoever signs out and closes the window at once stays out, though the serv
   await page.unroute('**/sb/**')
   await page.reload()
   await page.getByText('Get started').waitFor()
+})
+
+test('the next person finds no photo of the last one behind their chats', async () => {
+  const photo = 'photo:data:image/gif;base64,R0lGODlhAQABAAAAACw='
+  const page = await openApp({ url: server.url, storage: { 'velmo.wallpaper': photo } })
+  const behindChat = async (person: string) => {
+    await page.getByText(person).first().click()
+    await page.getByRole('article').first().waitFor()
+    return page.locator('img[src^="data:image/gif"]').count()
+  }
+  await signIn(page, 'tomwood')
+  expect(await behindChat('Vera Lind')).toBe(1)
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('Sign out').click()
+  await signIn(page, 'quietfox')
+  expect(await behindChat('Tom Wood')).toBe(0)
+  expect(await stored(page)).not.toContain('photo:')
 })
 
 test('copied words leave the clipboard after a minute, what was copied since stays', async () => {

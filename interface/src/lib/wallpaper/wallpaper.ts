@@ -54,3 +54,8 @@ export function chooseWallpaper(next: Wallpaper): boolean {
   chosen.set(next)
   return true
 }
+
+/** A preset is the device's look, but a photo was one person's. */
+export function dropOwnPhoto() {
+  if (chosen.get().kind === 'photo') chooseWallpaper({ kind: 'default' })
+}

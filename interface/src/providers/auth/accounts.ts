@@ -19,6 +19,7 @@ import type { Profile } from '@/lib/messenger/records/person'
 import { forgetPushToken } from '@/lib/push/push'
 import { forgetSecret } from '@/lib/secret/forget-secret'
 import { boundedWait } from '@/lib/timers'
+import { dropOwnPhoto } from '@/lib/wallpaper/wallpaper'
 import { hangUpAll } from '@/providers/messenger/held-calls'
 import { endAdding, startAdding } from './adding'
 import { forgetDemoPerson, keepDemoPerson } from './demo'
@@ -72,6 +73,7 @@ async function signOutHere(db: BackendClient) {
   // A list that can't be read may hold others: then nothing of theirs goes.
   if (others?.length === 0) {
     dropAllParked()
+    dropOwnPhoto()
     // While it is locked, whoever asked for this opens it once there is nothing left to see behind it.
     if (!isLocked()) resetAppLock()
   }
@@ -80,6 +82,7 @@ async function signOutHere(db: BackendClient) {
 
 function leaveDemo() {
   forgetDemoPerson()
+  dropOwnPhoto()
   if (!isLocked()) resetAppLock()
 }
 

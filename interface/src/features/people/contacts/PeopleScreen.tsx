@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/i18n/i18n'
-import { initialsOf } from '@/lib/media-kinds/people'
 import type { Person } from '@/lib/messenger/records/person'
 import { useAuth } from '@/providers/auth/auth'
 import { useDirectory } from '@/providers/messenger/directory'
 import { router, useFocused } from '@/router/router'
 import { ChannelEntry } from '@/ui/chat-list/ChannelEntry'
 import { useFoundChannels } from '@/ui/chat-list/useFoundChannels'
+import { letterOf } from '@/ui/conversation/PersonAvatar'
 import { Avatar } from '@/ui/kit/Avatar'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { ListAvatar, ListFooter, ListGroup, ListHeader } from '@/ui/kit/ListGroup'
@@ -124,7 +124,7 @@ function Me() {
     >
       <Avatar
         size={42}
-        label={initialsOf(profile?.displayName ?? '').slice(0, 1)}
+        label={letterOf(profile?.displayName ?? 'V')}
         color={profile?.avatarColor ?? 'var(--brand)'}
         url={profile?.avatarUrl}
       />
