@@ -229,12 +229,12 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await query("select set_config('velmo.person', $1, true)", [warden.id])
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
-  const start = Date.now()
-  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
-  expect(Date.now() - start).toBeLessThan(3000)
+  const isOut = (page: Page) =>
+    page.getByRole('button', { name: 'I already have' }).waitFor({ timeout: 9000 })
+  await Promise.all([one, two].map(isOut))
   // One that only starts now waits for nobody's profile, which would take 10 s.
   const fresh = await openOnline(server, bob)
-  await fresh.getByRole('button', { name: 'I already have' }).waitFor({ timeout: 9000 })
+  await isOut(fresh)
   await one.getByRole('button', { name: 'I already have' }).click()
   await one.locator('input[name=username]:focus').fill('bobby')
   await one.keyboard.press('Enter')

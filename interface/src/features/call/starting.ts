@@ -1,9 +1,10 @@
 import { currentText } from '@/i18n/i18n'
-import { askConfirm, notice } from '@/lib/dialogs'
+import { askConfirm } from '@/lib/dialogs'
 import { allowCall } from '@/providers/messenger/call-intent'
 import { activeCallConversation, isBusyElsewhere } from '@/providers/messenger/held-calls'
 import { router } from '@/router/router'
 import { runningCall } from './running'
+import { tellInCall } from './tell'
 
 const SECOND_PRESS_MS = 1000
 
@@ -13,7 +14,7 @@ let pressedAt = Number.NEGATIVE_INFINITY
 export async function isInOtherPage(): Promise<boolean> {
   const isBusy = await isBusyElsewhere()
   const { busyTitle, busyCopy } = currentText().calls
-  if (isBusy) notice(busyTitle, busyCopy)
+  if (isBusy) tellInCall(busyTitle, busyCopy)
   return isBusy
 }
 
