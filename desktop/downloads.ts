@@ -7,6 +7,7 @@ import type { DownloadItem, Session } from 'electron'
 import type { DownloadEvent } from '@/lib/desktop/bridge'
 import { passedSince } from '@/lib/timers'
 import { filesHost } from './addresses'
+import { onceFree } from './once-free'
 import { liveWindow, logFailure, type Shell, sendToPage } from './shell'
 
 const PROGRESS_EVERY_MS = 250
@@ -127,11 +128,13 @@ const tell = (shell: Shell, event: DownloadEvent) => sendToPage(shell, 'velmo:do
 const partOf = (path: string) => `${path}.part`
 
 /** Gives a whole file its name, or the next free one where somebody else has taken it meanwhile. Null: none. */
-function giveName(path: string, name: string): string | null {
-  const free = existsSync(path) ? freePath(dirname(path), name) : path
+async function giveName(path: string, name: string): Promise<string | null> {
   try {
-    if (free) renameSync(partOf(path), free)
-    return free
+    return await onceFree(() => {
+      const free = existsSync(path) ? freePath(dirname(path), name) : path
+      if (free) renameSync(partOf(path), free)
+      return free
+    })
   } catch (error) {
     logFailure('загрузка', error)
     return null
@@ -168,8 +171,8 @@ function followDownload(shell: Shell, item: DownloadItem, path: string) {
     }
   })
   item.once('done', async (_, state) => {
+    const whole = state === 'completed' ? await giveName(path, item.getFilename()) : null
     takenPaths.delete(pathKey(path))
-    const whole = state === 'completed' ? giveName(path, item.getFilename()) : null
     if (!whole) {
       tell(shell, { name, state: 'failed' })
       return

@@ -1,5 +1,6 @@
 import { open, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
+import { onceFree } from './once-free'
 import type { Shell } from './shell'
 
 const SECRET_NAME = /^velmo\.secret-vault\.v1\.[A-Za-z0-9._-]{1,80}$/
@@ -37,7 +38,7 @@ export function createSecretKeys({ host }: Pick<Shell, 'host'>) {
     } finally {
       await handle.close()
     }
-    await rename(fresh, file())
+    await onceFree(() => rename(fresh, file()))
   }
 
   async function seal(entries: Entries, name: unknown, value: string) {

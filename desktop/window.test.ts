@@ -165,14 +165,26 @@ test.each([
 )
 
 test.each([
-  { name: 'on a display that is gone is centred', x: 2500, ends: 370 },
-  { name: 'that is half on a display stays', x: 1500, ends: 1500 },
-])('a hidden window $name', ({ x, ends }) => {
+  { name: 'on a display that is gone is centred', at: [2500, 100], ends: [370, 110] },
+  { name: 'of which an edge is left is centred', at: [1900, 100], ends: [370, 110] },
+  { name: 'whose title bar is out of reach is centred', at: [100, -300], ends: [370, 110] },
+  { name: 'that is half on a display stays', at: [1500, 100], ends: [1500, 100] },
+  { name: 'that fills the display stays', at: [-8, -8], ends: [-8, -8] },
+])('a hidden window $name', ({ at: [left, top], ends }) => {
   const { shell, window } = openWindow('win32')
-  window.setPosition(x, 100)
+  window.setPosition(left!, top!)
   window.close()
   showMainWindow(shell)
-  expect(window.getBounds().x).toBe(ends)
+  const { x, y } = window.getBounds()
+  expect([x, y]).toEqual(ends)
+})
+
+test('a window in full screen, which lies under the menu bar, stays there', () => {
+  const { shell, window } = openWindow('darwin')
+  vi.spyOn(window, 'isFullScreen').mockReturnValue(true)
+  window.setPosition(0, -38)
+  showMainWindow(shell)
+  expect(window.getBounds()).toMatchObject({ x: 0, y: -38 })
 })
 
 test('a file is loaded once a link of the page itself and the host’s request have met, in either order', () => {

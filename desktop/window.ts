@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { BrowserWindow, Rectangle } from 'electron'
+import type { BrowserWindow } from 'electron'
 import type { WindowState } from '@/lib/desktop/bridge'
 import { passedSince } from '@/lib/timers'
 import { isCallOrMail, isFilesUrl, isOurs, isWebUrl, ORIGIN } from './addresses'
@@ -173,7 +173,7 @@ export function showMainWindow(shell: Shell, { steal = false } = {}) {
   }
   if (window.isMinimized()) window.restore()
   // It may have been hidden on a display that is gone.
-  if (!isOnDisplay(shell, window)) window.center()
+  if (!window.isFullScreen() && !isInReach(shell, window)) window.center()
   window.show()
   window.focus()
 }
@@ -184,14 +184,23 @@ function stay(shell: Shell) {
   showMainWindow(shell)
 }
 
-const meet = (one: Rectangle, other: Rectangle) =>
-  one.x < other.x + other.width &&
-  other.x < one.x + one.width &&
-  one.y < other.y + other.height &&
-  other.y < one.y + one.height
+/** As much of the title bar as one can take hold of. */
+const GRIP = { width: 100, height: 16 }
+const TITLE_BAR = 32
 
-const isOnDisplay = ({ host }: Shell, window: BrowserWindow) =>
-  host.screen.getAllDisplays().some(({ workArea }) => meet(window.getBounds(), workArea))
+const shared = (from: number, size: number, otherFrom: number, otherSize: number) =>
+  Math.min(from + size, otherFrom + otherSize) - Math.max(from, otherFrom)
+
+function isInReach({ host }: Shell, window: BrowserWindow) {
+  const { x, y, width } = window.getBounds()
+  return host.screen
+    .getAllDisplays()
+    .some(
+      ({ workArea: area }) =>
+        shared(x, width, area.x, area.width) >= GRIP.width &&
+        shared(y, TITLE_BAR, area.y, area.height) >= GRIP.height,
+    )
+}
 
 /** Opens a screen from outside: by the page's own router when it runs, so that a call goes on. */
 export function openScreen(shell: Shell, path: string) {

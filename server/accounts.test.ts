@@ -135,6 +135,10 @@ test('devices are listed, and an ended session is out at once', async () => {
   expect(await word(here.db.rpc('revoke_device', { p_id: devices[1].id }))).toBeNull()
   expect(await word(there.db.rpc('my_devices'))).toBe('session_revoked')
   expect((await there.db.auth.getUser()).error?.name).toBe('AuthSessionMissingError')
+  const headers = { authorization: `Bearer ${there.token}` }
+  for (const scope of ['others', 'global'])
+    await fetch(`${server.url}/sb/auth/v1/logout?scope=${scope}`, { method: 'POST', headers })
+  expect(await good(here.db.rpc('my_devices'))).toHaveLength(1)
   await server.signIn('traveller')
   expect(await good(here.db.rpc('revoke_other_devices', { p_keep_tokens: [] }))).toBe(1)
   expect(await good(here.db.rpc('revoke_other_devices'))).toBe(0)

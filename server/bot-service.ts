@@ -30,12 +30,18 @@ const longestMarkup = 16_384
 const longestAnswer = 262_144
 const longestMessage = 8000
 const longestAddress = 2000
-const mostBytes = 4 * 1024 * 1024
+const mostBytes = 1024 * 1024
 
 function markupOf(given: unknown) {
   const parsed = parseReplyMarkup(given)
   if (parsed && JSON.stringify(parsed).length > longestMarkup) throw bad('reply_markup is too long')
   return parsed
+}
+
+/** Measured before anything reads it sign by sign: a bot may send megabytes. */
+function marked(words: string, mode: unknown): string {
+  if (words.trim().length > longestMessage) throw bad('body_too_long')
+  return ownMarks(words, mode)
 }
 
 /** Arguments come as JSON, or as texts that hold it. */
@@ -54,12 +60,7 @@ function argumentsOf(given: Row) {
     if (typeof given[name] !== 'string') throw bad(`${name} is missing`)
     return given[name]
   }
-  /** Measured before the database has to: a bot may send megabytes. */
-  function words(): string {
-    const words = text('text')
-    if (words.trim().length > longestMessage) throw bad('body_too_long')
-    return ownMarks(words, given.parse_mode)
-  }
+  const words = () => marked(text('text'), given.parse_mode)
   function number(name: string, otherwise?: number): number {
     if (!has(name) && otherwise !== undefined) return otherwise
     const value = Number(given[name])
@@ -93,16 +94,21 @@ const patch = (query: Query, bot: Bot, column: string, value: unknown) =>
   ])
 
 /** A result as the bot made it; under what a person sends there may be buttons, but no keyboard. */
-function resultsOf(given: Arguments) {
+async function resultsOf(given: Arguments) {
   const results = given.json('results')
   if (!Array.isArray(results) || results.length > 50 || !results.every(isPlain)) throw bad('results')
-  return results.map(result => {
+  const made: Row[] = []
+  for (const result of results) {
     const { inline_keyboard } = markupOf(result.reply_markup) ?? {}
     const content = result.input_message_content
-    if (isPlain(content) && typeof content.message_text === 'string')
-      content.message_text = ownMarks(content.message_text, content.parse_mode)
-    return { ...result, reply_markup: inline_keyboard ? { inline_keyboard } : null }
-  })
+    if (isPlain(content) && typeof content.message_text === 'string') {
+      // Fifty long ones take a while: others are answered in between.
+      await new Promise(setImmediate)
+      content.message_text = marked(content.message_text, content.parse_mode)
+    }
+    made.push({ ...result, reply_markup: inline_keyboard ? { inline_keyboard } : null })
+  }
+  return made
 }
 
 async function answerQuestion(query: Query, name: string, kind: string, given: Arguments, answer: Row) {
@@ -154,9 +160,9 @@ export const methods: Record<string, Method> = {
       show_alert: given.flag('show_alert'),
       url: given.has('url') ? given.text('url') : null,
     }),
-  answerInlineQuery: (query, given) =>
+  answerInlineQuery: async (query, given) =>
     answerQuestion(query, 'inline_query_id', 'inline_query', given, {
-      results: resultsOf(given),
+      results: await resultsOf(given),
       next_offset: given.has('next_offset') ? given.text('next_offset').slice(0, 64) : null,
       button: given.has('button') ? given.json('button') : null,
     }),

@@ -313,11 +313,12 @@ test('topics are opened by those who run the group, then by everybody', async ()
   ])
 })
 
-test('no more than ten new topics an hour', async () => {
-  const group = (await good(ann.db.rpc('create_group', { p_title: 'Busy', p_member_ids: [] }))).id
-  const create = () => word(ann.db.rpc('create_topic', { p_conversation: group, p_title: 'Talk' }))
+test('nobody begins more than ten topics an hour, and nobody uses up those of others', async () => {
+  const group = (await good(ann.db.rpc('create_group', { p_title: 'Busy', p_member_ids: [bob.id] }))).id
+  const create = ({ db } = ann) => word(db.rpc('create_topic', { p_conversation: group, p_title: 'Talk' }))
   for (let n = 0; n < 10; n++) expect(await create()).toBeNull()
   expect(await create()).toBe('too_many_topics')
+  expect(await create(bob)).toBeNull()
   await server.advance(61 * 60_000)
   expect(await create()).toBeNull()
 })

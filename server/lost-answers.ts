@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Request } from './web'
 
 /** They do so at once; whoever asks later means it. */
@@ -18,7 +19,10 @@ export function lostAnswers<Answer>() {
   return function once(wish: string, request: Request, work: () => Promise<Answer>): Promise<Answer> {
     const { gone } = request
     const id = idOf(request)
-    const asked = `${id ?? ''} ${wish}`
+    // Not the wish itself: it may be megabytes long.
+    const asked = createHash('sha256')
+      .update(`${id ?? ''} ${wish}`)
+      .digest('base64')
     const answer = lost.get(asked) ?? work()
     lost.delete(asked)
     gone.addEventListener('abort', () => {

@@ -2,7 +2,16 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { drawPicture } from './picture'
-import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from './testing'
+import {
+  good,
+  listen,
+  password,
+  type Somebody,
+  startTestServer,
+  type TestServer,
+  until,
+  word,
+} from './testing'
 import { inRotation } from './turns'
 import { networkOf } from './web'
 
@@ -142,8 +151,27 @@ test('what the app never asks for is refused before it costs anything', async ()
   expect(await ask(`rest/v1/messages?body=eq.${'x'.repeat(17_000)}`)).toBe(414)
   const thumbs = JSON.stringify(Array(1001).fill({ message_id: room, emoji: '👍' }))
   expect(await ask('rest/v1/message_reactions', { method: 'POST', headers, body: thumbs })).toBe(413)
+  const crowd = JSON.stringify({ p_query: 'x', p_kinds: Array(300_000).fill([]) })
+  expect(await ask('rest/v1/rpc/search_messages', { method: 'POST', headers, body: crowd })).toBe(413)
+  const form = new FormData()
+  for (let n = 0; n < 20; n++) form.append(`${n}`, '')
+  form.append('', new Blob(['GIF89a']))
+  expect(
+    await ask(`storage/v1/object/attachments/${room}/1.gif`, { method: 'POST', headers, body: form }),
+  ).toBe(400)
   const body = JSON.stringify({ email: 'x'.repeat(70_000), password: 'x' })
   expect(await ask('auth/v1/token?grant_type=password', { method: 'POST', body })).toBe(413)
+})
+
+test('whoever names an endless browser at sign-in is in at once', async () => {
+  const email = `annie@${server.accountsDomain}`
+  const answer = await fetch(`${server.url}/sb/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { 'user-agent': 'Mac OS X'.repeat(60_000) },
+    body: JSON.stringify({ email, password }),
+    signal: AbortSignal.timeout(20_000),
+  })
+  expect(answer.status).toBe(200)
 })
 
 /** As heavy as a small one until it is drawn. */

@@ -54,6 +54,15 @@ test('a message is found as people type it, and the same words are marked', asyn
   }
 })
 
+test('whoever writes long texts in marks ends nobody’s searches', async () => {
+  const bob = await server.join('bobby')
+  const chat = await good(bob.db.rpc('open_dm', { p_other: ann.id }))
+  const row = { conversation_id: chat, body: `**${'lantern walk '.repeat(600)}now**` }
+  for (let n = 0; n < 3; n++)
+    await good(bob.db.from('messages').insert(Array(100).fill(row)).select('conversation_id'))
+  expect(await good(ann.db.rpc('search_messages', { p_query: 'lantern' }))).toHaveLength(40)
+})
+
 /** Names, and what their keyboards make of them. */
 const names: [string, string[]][] = [
   ['İrem Yıldız', ['irem', 'İREM', 'IREM', 'yildiz', 'YILDIZ', 'yıldız']],

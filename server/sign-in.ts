@@ -25,7 +25,10 @@ const agents: [form: RegExp, kind: string][] = [
   [/Linux.*(Electron|Velmo)\//, 'linux'],
   [/Mozilla/, 'web'],
 ]
-const deviceKind = (agent = '') => agents.find(([form]) => form.test(agent))?.[1] ?? 'unknown'
+/** No browser says so much. A header may be a thousand times as long, and would be read for minutes. */
+const LONGEST_AGENT = 1000
+const deviceKind = (agent = '') =>
+  agents.find(([form]) => form.test(agent.slice(0, LONGEST_AGENT)))?.[1] ?? 'unknown'
 
 export function signIn(database: Database, accounts: Accounts, tokens: Tokens, settings: Settings) {
   const { own } = database
@@ -151,16 +154,19 @@ export function signIn(database: Database, accounts: Accounts, tokens: Tokens, s
     return { status: 200, json: userOf(account) }
   }
 
+  // A device that was signed out holds its token for a while: with that it ends nobody's session.
   const ended: Record<string, string> = {
-    local: 'delete from app.sessions where user_id = $1 and id = $2',
-    others: 'delete from app.sessions where user_id = $1 and id <> $2',
-    global: 'delete from app.sessions where user_id = $1 and $2::uuid is not null',
+    local: 's.id = alive.id',
+    others: 's.id <> alive.id',
+    global: 'true',
   }
 
   async function signOut(request: Request): Promise<Answer> {
     const { id, session } = request.person()
-    const sql = ended[request.query.get('scope') ?? 'global']
-    if (!sql) throw denied(400, 'validation_failed', 'Unknown scope')
+    const scope = request.query.get('scope') ?? 'global'
+    if (!Object.hasOwn(ended, scope)) throw denied(400, 'validation_failed', 'Unknown scope')
+    const sql = `delete from app.sessions s using app.sessions alive
+      where alive.id = $2 and alive.user_id = $1 and s.user_id = $1 and ${ended[scope]}`
     await own(query => query(sql, [id, session]))
     return { status: 204 }
   }

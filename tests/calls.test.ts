@@ -332,6 +332,18 @@ test('whose microphone is forbidden during a call reads that nobody hears them',
   await theirs.getByText('microphone off').waitFor({ state: 'detached' })
 })
 
+test('whose only microphone is unplugged reads so, and is heard again once there is one', async () => {
+  const [mine, theirs] = await Promise.all([open(ann), open(bob)])
+  await press(mine, 'Voice call')
+  await press(theirs, 'Accept')
+  await Promise.all([mine, theirs].map(talking))
+  await takeAway(mine, 'audio', 'NotFoundError')
+  await says(mine, 'No microphone found')
+  await theirs.getByText('microphone off').waitFor()
+  await mine.evaluate('giveBack()')
+  await theirs.getByText('microphone off').waitFor({ state: 'detached' })
+})
+
 test('whoever answers while the app is locked reads at once that nobody hears them', async () => {
   const mine = await open(ann)
   // Nothing lets this page use a microphone.

@@ -133,7 +133,11 @@ test('by ear alone a chat is found, read and answered', async () => {
   const heard = () => page.locator(':focus').ariaSnapshot()
   await press(page, `${open('Ann Lee')} Shift+Tab>messages`)
   expect(await heard()).toMatch(/^- group "You, I will, \d\d:05, read"/)
+  const ring = () =>
+    page.locator(':focus [class*=_bubble_]').evaluate(bubble => getComputedStyle(bubble).outlineColor)
+  const aroundMine = await ring()
   await press(page, 'ArrowUp')
+  expect(await ring()).toBe(aroundMine)
   expect(await heard()).toMatch(/^- group "Ann Lee, Will you bring the map\?, \d\d:00"/)
 
   const said = await page.evaluateHandle(() => {

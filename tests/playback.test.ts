@@ -89,6 +89,18 @@ test('never do two things sound', async () => {
   expect(await page.evaluate(() => window.most)).toBe(1)
 })
 
+test('of two tabs only the one in which something was played last sounds', async () => {
+  await open()
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  const tabs = [page, other]
+  for (const tab of [page, other, page]) {
+    await tab.getByRole('button', { name: /^(Play|Pause): Evening train/ }).click()
+    await expect.poll(() => heardAt(tab)).toBeGreaterThan(0)
+    await expect.poll(() => heardAt(tabs.find(each => each !== tab)!)).toBeNull()
+  }
+})
+
 test('what is deleted falls silent', async () => {
   await open()
   await play(0).click()

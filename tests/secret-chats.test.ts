@@ -67,6 +67,13 @@ async function openChat(hers?: BrowserContext, his?: BrowserContext) {
   return { mine, theirs }
 }
 
+async function closeChat(page: Page) {
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('button', { name: 'Close secret chat' }).click()
+  await page.getByText('Close the secret chat?').waitFor()
+  await page.getByRole('button', { name: 'Close secret chat' }).last().click()
+}
+
 async function attach(page: Page, row: string, file: { name: string; mimeType: string; buffer: Buffer }) {
   await page.getByRole('button', { name: 'File', exact: true }).click()
   const [chooser] = await Promise.all([
@@ -141,10 +148,7 @@ test('two people talk, compare their key, and closing erases it all for both', a
   await mine.getByRole('button', { name: 'Delete for both' }).click()
   await expect.poll(() => bubbles(theirs).count()).toBe(0)
 
-  await mine.getByRole('button', { name: 'More' }).click()
-  await mine.getByRole('button', { name: 'Close secret chat' }).click()
-  await mine.getByText('Close the secret chat?').waitFor()
-  await mine.getByRole('button', { name: 'Close secret chat' }).last().click()
+  await closeChat(mine)
   await mine.getByText('You closed this secret chat').waitFor()
   await theirs.getByText('The other person closed this secret chat').waitFor()
   expect(theirs.errors).toEqual([])
@@ -165,12 +169,40 @@ test('words that stand in the field outlive a look elsewhere, and the browser as
   await expect.poll(() => field.inputValue()).toBe('Half a sentence')
 
   // What can be sent no more holds no page.
-  await theirs.getByRole('button', { name: 'More' }).click()
-  await theirs.getByRole('button', { name: 'Close secret chat' }).click()
-  await theirs.getByRole('button', { name: 'Close secret chat' }).last().click()
+  await closeChat(theirs)
   await mine.getByText('The other person closed this secret chat').waitFor()
   await mine.reload()
   await mine.getByText('The other person closed this secret chat').waitFor()
+})
+
+test('words that stand in the field wait while the person looks into another account', async () => {
+  const { session } = await server.signIn('evelyn')
+  const saved = { id: eve.id, displayName: 'Eve', refreshToken: session.refresh_token }
+  const storage = { ...sessionOf(ann), 'velmo.accounts.v1': JSON.stringify([saved]) }
+  const { mine } = await openChat(await newPerson({ storage }))
+  const field = mine.getByTestId('secret-input')
+  await field.fill('Half a sentence')
+  await mine.getByRole('button', { name: 'Close', exact: true }).click()
+  await mine.getByRole('button', { name: 'Back', exact: true }).click()
+  for (const name of ['Eve', 'Ann Lee']) {
+    await mine.getByRole('tab', { name: 'Settings' }).click()
+    await mine.getByRole('button', { name }).last().click()
+    await mine.waitForURL('**/chats')
+  }
+  await mine.getByTestId('secret-row-here').click()
+  await expect.poll(() => field.inputValue()).toBe('Half a sentence')
+})
+
+test('a photo that the other person deletes closes while one looks at it', async () => {
+  const { mine, theirs } = await openChat()
+  const buffer = Buffer.from(await picture(mine))
+  await attach(mine, 'Photo', { name: 'lake.png', mimeType: 'image/png', buffer })
+  await theirs.locator('[data-testid=secret-photo] img').click()
+  const full = theirs.getByTestId('secret-photo-full')
+  await full.waitFor()
+  await mine.getByTestId('secret-photo').click({ button: 'right' })
+  await mine.getByRole('button', { name: 'Delete for both' }).click()
+  await full.waitFor({ state: 'detached' })
 })
 
 test('whoever signs out takes no secret chat along, and leaves none open', async () => {

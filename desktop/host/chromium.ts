@@ -90,13 +90,22 @@ export function onBrowser(listener: Listener): () => void {
   return () => void listeners.delete(listener)
 }
 
+/** Pages store what was typed last while they close, and the browser would end without waiting for them. */
+async function pagesGone() {
+  const isPage = ({ type }: Answer) => type === 'page'
+  while ((await command('Target.getTargets')).targetInfos.some(isPage))
+    await new Promise(resolve => setTimeout(resolve, 20))
+}
+
 /** Lets the browser write what its pages stored. */
 export async function stopChromium() {
   const ended = browser
   if (!ended || ended.exitCode !== null) return
   const exit = new Promise(resolve => ended.once('exit', resolve))
-  order('Browser.close')
   const limit = setTimeout(() => ended.kill('SIGKILL'), 5000)
+  const pages = pagesGone().catch(() => {})
+  await Promise.race([pages, new Promise(resolve => setTimeout(resolve, 2000))])
+  order('Browser.close')
   await exit
   clearTimeout(limit)
 }

@@ -1,8 +1,24 @@
-import { AddTrackRequest, SignalRequest, SignalResponse, UpdateParticipantMetadata } from '@livekit/protocol'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import {
+  AddTrackRequest,
+  SessionDescription,
+  SignalRequest,
+  SignalResponse,
+  UpdateParticipantMetadata,
+} from '@livekit/protocol'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { RTCPeerConnection } from 'werift'
 import WebSocket from 'ws'
 import { openDatabase } from '../database'
-import { good, listen, type Somebody, startTestServer, type TestServer, until, word } from '../testing'
+import {
+  good,
+  listen,
+  type Somebody,
+  startAlone,
+  startTestServer,
+  type TestServer,
+  until,
+  word,
+} from '../testing'
 
 let server: TestServer
 let ann: Somebody
@@ -289,7 +305,7 @@ test('in a group that staff have frozen no call rings any more', async () => {
 
 test('a device announces tracks with short names', async () => {
   const { socket, heard } = await enter(ann, chat, await ring())
-  for (const name of ['x'.repeat(900_000), 'microphone']) {
+  for (const name of ['x'.repeat(200_000), 'microphone']) {
     const value = new AddTrackRequest({ cid: name.slice(0, 3), name })
     socket.send(new SignalRequest({ message: { case: 'addTrack', value } }).toBinary())
   }
@@ -320,4 +336,33 @@ test('a device’s key is read by people who know its owner, and the oldest make
   for (const letter of 'bcdefghijklmnopqrstu') await good(add(eve, letter))
   const left = await keysFor(ann)
   expect([left.length, left.includes(id)]).toEqual([20, false])
+})
+
+test('a broken packet of one device ends no server', async () => {
+  const { token } = await passFor(ann, chat, await ring())
+  const { child, url } = await startAlone(server.copy)
+  onTestFinished(() => void child.kill())
+  const line = new RTCPeerConnection({ iceServers: [], iceAdditionalHostAddresses: ['127.0.0.1'] })
+  const open = (label: string) => {
+    const channel = line.createDataChannel(label)
+    return until(() => channel.readyState === 'open' || child.exitCode !== null)
+  }
+  const first = open('first')
+  await line.setLocalDescription(await line.createOffer())
+  const socket = new WebSocket(`${url.replace('http', 'ws')}/lk/rtc?access_token=${token}`)
+  socket.on('message', data => {
+    const { message } = SignalResponse.fromBinary(new Uint8Array(data as Buffer))
+    if (message.case === 'join') {
+      const value = new SessionDescription({ type: 'offer', sdp: line.localDescription!.sdp })
+      socket.send(new SignalRequest({ message: { case: 'offer', value } }).toBinary())
+    }
+    if (message.case === 'answer') void line.setRemoteDescription({ type: 'answer', sdp: message.value.sdp })
+  })
+  await first
+  await line.dtlsTransports[0]!.sendData(Buffer.from('This is no packet'))
+  // By then the server has had it.
+  await open('second')
+  expect([child.exitCode, (await fetch(`${url}/sb/auth/v1/health`)).status]).toEqual([null, 200])
+  await line.close()
+  socket.terminate()
 })

@@ -38,6 +38,11 @@ export type Track = {
   askPicture: () => void
 }
 
+// At a broken packet the library throws where nobody catches it: one device would end the server for everybody.
+process.on('unhandledRejection', error => {
+  if (!(error instanceof Error && /[\\/]werift[\\/]/.test(error.stack ?? ''))) throw error
+})
+
 const mostAnnounced = 10
 
 const feedback = ['nack', 'nack pli', 'ccm fir', 'goog-remb', 'transport-cc'].map(each => {

@@ -76,14 +76,24 @@ create function app.search_form(value text) returns text language plpgsql immuta
     'ё', 'е'), '—', '-'), '’', ''''), E'\n', ' '), 'ي', 'ی'), 'ك', 'ک'), E'\u200c', ' ');
 end $$;
 
+-- Without the two signs on each side of whatever has this form. To replace it by a part of itself takes the square of its
+-- length: a few long ones would end the searches of everybody who has them in a chat.
+create function app.unmarked(value text, form text) returns text language sql immutable leakproof as $$
+  select string_agg(concat(part, substr(found[1], 3, length(found[1]) - 4)), '' order by n)
+  from unnest(regexp_split_to_array(value, form)) with ordinality parts(part, n)
+  left join regexp_matches(value, form, 'g') with ordinality marked(found, n) using (n)
+$$;
+
 -- The same of a message, whose words may stand in marks.
 create function app.message_form(value text) returns text language plpgsql immutable leakproof as $$
 declare sign text;
 begin
   if value ~ '\*\*|__|~~|\+\+|\|\||`|\]\(' then
     value := regexp_replace(value, '\[([^\[\]\n]*[^\[\]\s][^\[\]\n]*)\]\([^()\s]+\.[^()\s]+\)', '\1', 'g');
-    foreach sign in array array['\*', '_', '~', '\+', '\|'] loop
-      value := regexp_replace(value, replace('(?<![\w@])@@(?=[^\s@])([^\n]*?[^\s@])@@(?![\w@])', '@', sign), '\1', 'g');
+    foreach sign in array array['*', '_', '~', '+', '|'] loop
+      continue when position(sign || sign in value) = 0;
+      value := app.unmarked(value,
+        replace('(?<![\w@])[@]{2}(?=[^\s@])[^\n]*?[^\s@][@]{2}(?![\w@])', '@', sign));
     end loop;
     value := regexp_replace(value, '(?<!`)```(?!`)([^`]+)```(?!`)', '\1', 'g');
     value := regexp_replace(value, '(?<!`)`(?!`)([^`\n]+)`(?!`)', '\1', 'g');
@@ -92,7 +102,7 @@ begin
 end $$;
 
 grant execute on function app.units(text), app.longest(text[]), app.trim(text), app.search_form(text),
-  app.message_form(text) to authenticated;
+  app.message_form(text), app.unmarked(text, text) to authenticated;
 
 -- Limits that tests may change: at most `amount`, within `span` where there is one.
 create table app.limits (name text primary key, amount bigint, span interval);

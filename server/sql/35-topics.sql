@@ -88,7 +88,8 @@ begin
   perform from conversations where id = chat.id for no key update;
   perform app.need(
     app.allowed('topics') > (select count(*) from conversation_topics where conversation_id = chat.id)
-    and app.may_try('new_topics', chat.id::text), 'too_many_topics');
+    -- Each has their own, or one member would use up those of all.
+    and app.may_try('new_topics', concat_ws(' ', chat.id, app.me())), 'too_many_topics');
   insert into conversation_topics (conversation_id, title, closed, created_by)
   values (chat.id, app.trim(p_title), p_closed, app.me()) returning id into topic;
   update conversations set topics_on = true where id = chat.id and not topics_on;

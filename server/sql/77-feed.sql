@@ -60,8 +60,9 @@ create function app.newest_posts(channel conversations, most int, language text 
 returns table (id uuid, created_at timestamptz) language sql stable as $$
   select m.id, m.created_at from app.shown_messages m
   where m.conversation_id = channel.id and m.message_type <> 'system'
-    and (newest_posts.language is null or newest_posts.language = coalesce(channel.language,
-      app.guess_language(case when m.message_type = 'sticker' or app.trim(m.body) = '' then channel.title else m.body end)))
+    and (newest_posts.language is null or channel.language is null or channel.language = newest_posts.language)
+    and (newest_posts.language is null or channel.language is not null or newest_posts.language =
+      app.guess_language(case when m.message_type = 'sticker' or app.trim(m.body) = '' then channel.title else m.body end))
   order by m.created_at desc limit most
 $$;
 
@@ -107,17 +108,24 @@ create function app.show_posts(posts uuid[], language text) returns setof app.fe
 $$;
 
 -- Half of the places are kept for channels that the caller follows: who follows quiet ones would find nothing of them.
+-- As many posts as there are places come from no more channels than that: those with the newest ones.
 create function browse_feed(p_limit int default 40, p_language text default null, p_feed text default null)
 returns setof app.feed_post language plpgsql stable security definer as $$
-declare most constant int := least(greatest(p_limit, 0), 40);
+declare
+  most constant int := least(greatest(p_limit, 0), 40);
+  wanted constant text := nullif(p_feed, 'all');
 begin
   return query select * from app.show_posts(array(
     select id from (
-      select post.id, post.created_at,
-        channel.id in (select app.my_conversations()) and coalesce(p_feed, 'all') = 'all' as followed,
-        row_number() over (partition by channel.id in (select app.my_conversations()) order by post.created_at desc) as place
-      from app.feed_channels() channel
-      cross join lateral app.newest_posts(channel, most, nullif(p_feed, 'all')) post
+      select post.id, post.created_at, mine and coalesce(p_feed, 'all') = 'all' as followed,
+        row_number() over (partition by mine order by post.created_at desc) as place
+      from (
+        select channel, mine, row_number() over (partition by mine order by last.created_at desc) as rank
+        from (select feed as channel, feed.id in (select app.my_conversations()) as mine from app.feed_channels() feed) known
+        cross join lateral app.newest_posts(channel, 1, wanted) last
+      ) lively
+      cross join lateral app.newest_posts(channel, most, wanted) post
+      where rank <= most
     ) found order by followed and place <= most / 2 desc, created_at desc limit most
   ), p_language);
 end $$;

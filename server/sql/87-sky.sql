@@ -17,18 +17,16 @@ create table app.stars (
   check (num_nulls(x, y, lit_at) in (0, 3))
 );
 
--- From 0 to 1.
-create function app.star_activity(person uuid) returns float language sql stable as $$
-  select count(*)::float / app.allowed('star_messages') from (
-    select from messages
-    where sender_id = person and created_at > app.since('star_messages') and imported_from is null
-    limit app.allowed('star_messages')) recent
-$$;
-
+-- `activity`: from 0 to 1. The limits are looked up once, not for each star; in order, as nobody's messages are all read
+-- to find the few of somebody else.
 create function star_map() returns table (x float, y float, handle text, joined date, activity float)
 language sql stable security definer as $$
-  select x, y, velmo_id, (created_at at time zone 'utc')::date, app.star_activity(id)
-  from app.stars join app.people on id = user_id where lit_at is not null order by number
+  with counted as materialized (select app.since('star_messages') as since, app.allowed('star_messages') as most)
+  select x, y, velmo_id, (p.created_at at time zone 'utc')::date, (
+    select count(*)::float / most from (
+      select from messages m where m.sender_id = p.id and m.created_at > since and m.imported_from is null
+      order by m.created_at limit most) recent)
+  from counted, app.stars join app.people p on p.id = user_id where lit_at is not null order by number
 $$;
 
 create function my_star() returns table (x float, y float) language sql stable security definer as

@@ -448,11 +448,22 @@ create function app.message_of_number(chat uuid, wanted bigint) returns uuid lan
   where n.number = wanted and m.conversation_id = chat and m.deleted_at is null
 $$;
 
+-- What it sends as an answer shows it the other's words. Numbers can be guessed, so these must be words that it was told.
+create function app.was_told(m messages, bot uuid) returns boolean language sql stable as $$
+  select m.sender_id = bot or exists (
+    select from conversations c join app.member_state s on s.conversation_id = c.id and s.user_id = bot
+    join app.bots b on b.id = bot join app.people p on p.id = bot
+    where c.id = m.conversation_id and (c.kind = 'dm' or (c.kind = 'group' and (
+      (not b.privacy and m.created_at >= s.joined_at) or app.means_bot(m, bot, p.velmo_id) or exists (
+        select from messages answer where answer.reply_to = m.id and app.means_bot(answer, bot, p.velmo_id))))))
+$$;
+
 -- `thread`: the topic; else it goes where the answered message is.
 create function app.bot_send(chat text, words text, markup jsonb, answered bigint, thread bigint) returns jsonb language plpgsql as $$
 declare
   place constant uuid := app.chat_named(chat);
-  parent constant uuid := app.message_of_number(place, answered);
+  parent constant uuid := (
+    select id from messages m where id = app.message_of_number(place, answered) and app.was_told(m, app.me()));
   topic uuid := (select topic_id from messages where id = parent);
   sent messages;
 begin

@@ -2,6 +2,7 @@ import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { EffectLayer, type EffectLayerHandle } from '@/features/effects/entry'
 import { stopPlayback } from '@/features/playback/entry'
 import { useI18n } from '@/i18n/i18n'
+import { soundAlone } from '@/lib/audio/player'
 import { backendClient } from '@/lib/backend/client'
 import { holdCallOverLock } from '@/lib/lock/lock'
 import { useStore } from '@/lib/store'
@@ -97,7 +98,7 @@ export function CallScreen() {
 }
 
 function Running({ call }: { call: Call }) {
-  const { calls } = useI18n().text
+  const { calls, chat } = useI18n().text
   const { credentials, outcome, state, secret, muted, camera, joining, peerSeen } = useStore(call.now)
   const [flip, setFlip] = useState<(() => void) | null>(null)
   const [sendEffect, setSendEffect] = useState<((effect: string) => boolean) | null>(null)
@@ -106,7 +107,11 @@ function Running({ call }: { call: Call }) {
   const micRefused = useRef(false)
   const focused = useFocused()
   const runs = outcome === null && state !== 'failed'
-  useEffect(() => void stopPlayback(), [])
+  useEffect(() => {
+    void stopPlayback()
+    // Nor does another tab talk into it.
+    soundAlone(() => {})()
+  }, [])
   useLoopingSound(ringbackSound, runs && state === 'live' && !joining && !peerSeen)
   useLayoutEffect(() => (focused && runs ? holdCallOverLock() : undefined), [focused, runs])
 
@@ -133,7 +138,11 @@ function Running({ call }: { call: Call }) {
     >
       <RemoteWatcher onState={call.setRemote} />
       <CallStats onStats={call.link.set} />
-      <MicGuard enabled={!muted} onRefused={() => refuse('audio')} />
+      <MicGuard
+        enabled={!muted}
+        onRefused={() => refuse('audio')}
+        onMissing={() => tellInCall(chat.micMissing, chat.micMissingCopy)}
+      />
       <BatteryBeacon />
       <PeerBattery onBattery={call.setBattery} />
       <CameraController onReady={next => setFlip(() => next)} />

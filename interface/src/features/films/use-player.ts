@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { stopPlayback } from '@/features/playback/entry'
 import { playbackOwner, setPlaybackAudio } from '@/lib/audio/focus'
+import { soundAlone } from '@/lib/audio/player'
 import { refreshFileUrl } from '@/lib/backend/files'
 import { playQuietly, useFilmSource, useRestInTray } from '@/ui/films/use-film'
 
@@ -22,12 +23,15 @@ export function usePlayer(film: RefObject<HTMLVideoElement | null>, uri: string)
   /** How often its link has been renewed, and where it had stopped. */
   const trouble = useRef({ links: 0, at: 0 })
   const gone = useRef(false)
+  /** From its start until it is paused: whoever stalls doesn't silence another tab once more. */
+  const endTurn = useRef<() => void>(null)
   useFilmSource(film, address)
   useRestInTray(film)
   useEffect(() => {
     gone.current = false
     return () => {
       gone.current = true
+      endTurn.current?.()
       setPlaybackAudio(owner, false)
     }
   }, [owner])
@@ -35,7 +39,13 @@ export function usePlayer(film: RefObject<HTMLVideoElement | null>, uri: string)
   function enter(next: Phase) {
     setPhase(next)
     setPlaybackAudio(owner, next === 'playing')
-    if (next === 'playing') void stopPlayback()
+    if (next === 'playing') {
+      void stopPlayback()
+      endTurn.current ??= soundAlone(() => film.current?.pause())
+    } else if (next !== 'loading') {
+      endTurn.current?.()
+      endTurn.current = null
+    }
   }
   async function recover() {
     const { links } = trouble.current

@@ -18,6 +18,7 @@ const log: string[] = []
 let hear: (status: Partial<AudioStatus>) => void
 
 vi.mock('@/lib/audio/player', () => ({
+  soundAlone: () => () => {},
   createPlayer: (): AudioPlayer => {
     let tell = (_: AudioStatus) => {}
     return {

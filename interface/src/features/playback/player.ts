@@ -1,6 +1,6 @@
 import { voiceEndedEmpty, voicePlayedEmpty } from '@/lib/audio/empty'
 import { playbackOwner, recordingAudioBusy, setPlaybackAudio } from '@/lib/audio/focus'
-import { type AudioPlayer, type AudioStatus, createPlayer } from '@/lib/audio/player'
+import { type AudioPlayer, type AudioStatus, createPlayer, soundAlone } from '@/lib/audio/player'
 import { onAccountLeft } from '@/lib/messenger/account-scope'
 import { sameFields } from '@/lib/messenger/same-fields'
 import { createAlarms } from '@/lib/timers'
@@ -41,6 +41,8 @@ let retried: string | null = null
 /** Its address is still being found. */
 let opening: AbortController | null = null
 const alarms = createAlarms()
+/** While something sounds. */
+let endTurn: (() => void) | null = null
 
 const mediumOf = ({ kind }: PlaybackItem): Medium => (kind === 'note' ? 'note' : 'sound')
 const rateOf = (medium: Medium) => RATES[media[medium].rate]!
@@ -65,8 +67,18 @@ function tell() {
     const plays = item !== null && mediumOf(item) === medium && (sounds || loading)
     setPlaybackAudio(media[medium].owner, plays)
   }
+  takeTurn(sounds || loading)
   if (loading) alarms.set('load', LOAD_MS, () => fail())
   else alarms.stop('load')
+}
+
+/** Another tab that begins to play stops this one where it is. */
+function takeTurn(on: boolean) {
+  if (on) endTurn ??= soundAlone(pause)
+  else {
+    endTurn?.()
+    endTurn = null
+  }
 }
 
 function hear(now: PlaybackItem, status: AudioStatus) {

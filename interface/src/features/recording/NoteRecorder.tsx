@@ -58,7 +58,7 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
     onClose()
   })
   const tick = useEffectEvent(() => {
-    const passed = take.current ? Date.now() - take.current.startedAt : 0
+    const passed = take.current ? performance.now() - take.current.startedAt : 0
     setElapsed(passed)
     if (passed >= LONGEST_MS) void stop('send')
   })
@@ -73,7 +73,7 @@ export function NoteRecorder({ held = false, onClose, onDone, ref }: Props) {
       stream => {
         view.current!.srcObject = stream
         const { stop } = recordStream(stream, 'video/mp4', { videoBitsPerSecond: 600_000 })
-        take.current = { startedAt: Date.now(), stop }
+        take.current = { startedAt: performance.now(), stop }
         haptics.tap()
       },
       fail,

@@ -11,7 +11,7 @@ const TICK_MS = 200
 
 function Elapsed({ since }: { since: number | null }) {
   const { callDuration } = useFormat()
-  const read = () => (since === null ? 0 : Math.max(0, Math.floor((Date.now() - since) / 1000)))
+  const read = () => (since === null ? 0 : Math.max(0, Math.floor((performance.now() - since) / 1000)))
   const [seconds, setSeconds] = useState(read)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the clock
   useEffect(() => {

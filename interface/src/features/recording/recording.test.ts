@@ -77,6 +77,18 @@ test('a button let go while the browser still asks records on, and goes out with
   )
 })
 
+test('a clock that is set back while somebody speaks costs them nothing', async () => {
+  const { start, end, sendVoice } = await open()
+  void start('free')
+  await settle()
+  answer(true)
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.setSystemTime(Date.now() - 60_000)
+  await vi.advanceTimersByTimeAsync(1000)
+  await end('send')
+  expect(sendVoice).toHaveBeenCalledOnce()
+})
+
 test('a recording that is called off while the browser asks lets go of the microphone', async () => {
   const { start, end, state, sendVoice } = await open()
   void start('free')

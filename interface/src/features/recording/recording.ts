@@ -97,7 +97,7 @@ function createRecording(body: ChatBody) {
     if (own.ended) return false
     allowed = true
     own.recorder = recorder
-    own.startedAt = Date.now()
+    own.startedAt = performance.now()
     own.stopWatch = watch(own)
     show({ ...state.get(), since: own.startedAt })
     body.now().session.notifyActivity('voice')
@@ -142,13 +142,13 @@ function createRecording(body: ChatBody) {
       const recorder = await startRecorder()
       if (own.ended) return recorder.stop()
       own.recorder = recorder
-      own.startedAt = Date.now()
+      own.startedAt = performance.now()
       known = watchFrom(own.startedAt, true)
       show({ ...state.get(), since: own.startedAt })
     }
     return every(TICK_MS, () => {
       if (repairing || !own.recorder) return
-      const sample = { at: Date.now(), live: own.recorder.isLive(), level: own.recorder.level() }
+      const sample = { at: performance.now(), live: own.recorder.isLive(), level: own.recorder.level() }
       // The meter wakes a moment after the recorder; without one, all counts as sound.
       if (sample.level === undefined && sample.at - known.startedAt < METER_WAKES_MS) return
       const { next, action } = micStep(known, sample)
@@ -177,7 +177,7 @@ function createRecording(body: ChatBody) {
     own.stopWatch()
     // The browser may still ask for the microphone, for as long as nobody answers.
     if (!own.recorder) return setRecordingAudio('voice', false)
-    const heldMs = Date.now() - own.startedAt
+    const heldMs = performance.now() - own.startedAt
     const recorded = own.recorder.stop()
     stopping = recorded
     const made = await recorded
@@ -233,7 +233,7 @@ function createRecording(body: ChatBody) {
     /** The finger has left the button. */
     async release() {
       const own = take
-      const releasedAt = Date.now()
+      const releasedAt = performance.now()
       if (!own || !(await own.began) || take !== own) return
       if (own.asked || own.startedAt - releasedAt > PROMPT_GAP_MS) show({ ...state.get(), mode: 'free' })
       else await end('send')

@@ -4,6 +4,7 @@ import { keepHere } from '@/lib/storage/keep-here'
 import { type Readable, until } from '@/lib/store'
 import { later } from '@/lib/timers'
 import { authState } from '@/providers/auth/state'
+import { forgetTyped } from './conversation/typed'
 import { createEngine, type Engine } from './engine/engine'
 import { createLead, SecretUnavailable } from './engine/lead'
 import type { SecretChatRow, SecretMessage } from './engine/records'
@@ -66,7 +67,7 @@ async function open(userId: string) {
     engine = made
     const show = () => {
       if (engine !== made) return
-      secretState.set({ ready: true, supported: true, failed: false, entries: made.entries.get() })
+      secretState.set({ ready: true, supported: true, failed: false, userId, entries: made.entries.get() })
       if (made.entries.get().some(({ kind }) => kind === 'here')) keepHere()
     }
     made.entries.subscribe(show)
@@ -98,6 +99,7 @@ export async function forgetSecret(
   signedIn: PromiseLike<BackendClient | null> = Promise.resolve(backendClient),
 ) {
   if (user === userId) startSecret(null)
+  forgetTyped(userId)
   let closing: Promise<unknown> = Promise.resolve()
   const closeAll = async (chats: readonly string[]) => {
     const db = await signedIn

@@ -8,6 +8,8 @@ type SecretSnapshot = {
   supported: boolean
   /** They can't be opened now, which is tried again each minute. */
   failed: boolean
+  /** Whose they are, once they are known. */
+  userId?: string
   /** Newest first. */
   entries: readonly SecretEntry[]
 }

@@ -84,3 +84,17 @@ export function createPlayer(source: string | null, audio: HTMLMediaElement = ne
     },
   }
 }
+
+const LOCK = 'velmo.sound'
+
+/** Of all pages of this browser only the latest sounds: `silence` runs once another one begins. The answer ends it. */
+export function soundAlone(silence: () => void): () => void {
+  let end = () => {}
+  const ended = new Promise<void>(done => {
+    end = done
+  })
+  globalThis.navigator?.locks
+    ?.request(LOCK, { steal: true }, () => ended)
+    .catch(({ name }) => name === 'AbortError' && silence())
+  return end
+}

@@ -18,7 +18,7 @@ it('whoever takes their time to forbid the microphone is asked once', async () =
   await act(async () =>
     root.render(
       <RoomContext value={room as unknown as Room}>
-        <MicGuard enabled onRefused={refused} />
+        <MicGuard enabled onRefused={refused} onMissing={() => {}} />
       </RoomContext>,
     ),
   )

@@ -52,6 +52,7 @@ const PEER_EVENTS = [
 
 const STATS_MS = 2000
 const MICROPHONE_MS = 3000
+const MISSED_TRIES = 2
 const BATTERY_MS = 60_000
 const BATTERY_STEP = 5
 
@@ -109,21 +110,37 @@ export function CallStats({ onStats }: { onStats: (stats: LinkStats) => void }) 
   return null
 }
 
+type MicGuardProps = {
+  enabled: boolean
+  onRefused: () => void
+  /** Told once, for as long as there is none. */
+  onMissing: () => void
+}
+
 /** A microphone that the system took away comes back by itself, unless it is no longer allowed. */
-export function MicGuard({ enabled, onRefused }: { enabled: boolean; onRefused: () => void }) {
+export function MicGuard({ enabled, onRefused, onMissing }: MicGuardProps) {
   const room = useCallRoom()
   const refuse = useEffectEvent(onRefused)
+  const miss = useEffectEvent(onMissing)
   useEffect(() => {
     if (!room || !enabled) return
     // Or each try would ask the person anew, who still thinks about the first question.
     let asks = false
+    let missed = 0
+    const fail = ({ name }: Error) => {
+      if (name === 'NotAllowedError') refuse()
+      // Whoever changes over to another headset has none for a moment.
+      else if (name === 'NotFoundError' && ++missed === MISSED_TRIES) miss()
+    }
     return every(MICROPHONE_MS, async () => {
+      if (asks) return
       const microphone = room.localParticipant.getTrackPublication(Track.Source.Microphone)
-      if (asks || (microphone?.track && !microphone.isMuted)) return
+      if (microphone?.track && !microphone.isMuted) {
+        missed = 0
+        return
+      }
       asks = true
-      await room.localParticipant
-        .setMicrophoneEnabled(true)
-        .catch(error => error?.name === 'NotAllowedError' && refuse())
+      await room.localParticipant.setMicrophoneEnabled(true).catch(fail)
       asks = false
     })
   }, [room, enabled])

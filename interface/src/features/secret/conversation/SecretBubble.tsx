@@ -18,7 +18,7 @@ type Props = {
   message: SecretMessage
   messages: Messages
   onMenu: (message: SecretMessage) => void
-  onOpenPhoto: (address: string) => void
+  onOpenPhoto: (photo: { id: string; address: string }) => void
 }
 
 const STATUS = {
@@ -53,6 +53,7 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
     )
   const failed = mine && status === 'failed'
   const menu = () => onMenu(message)
+  const open = (address: string) => onOpenPhoto({ id: message.id, address })
   function press({ detail }: { detail: number }) {
     if (failed) void retrySecret(message).catch(() => {})
     // By keyboard, which may have no key for menus.
@@ -74,7 +75,7 @@ export const SecretBubble = memo(function SecretBubble({ message, messages, onMe
         onMenu={menu}
       >
         {reply && <Quote id={reply} messages={messages} />}
-        {kind === 'photo' && <SecretPhoto message={message} onOpen={onOpenPhoto} onMenu={menu} />}
+        {kind === 'photo' && <SecretPhoto message={message} onOpen={open} onMenu={menu} />}
         {(kind === 'file' || kind === 'voice') && <SecretFile message={message} onMenu={menu} />}
         {text && <Txt className={css.text}>{text}</Txt>}
         <span className={css.foot}>

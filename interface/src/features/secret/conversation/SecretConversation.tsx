@@ -11,6 +11,7 @@ import { SecretBubble } from './SecretBubble'
 import { SecretComposer } from './SecretComposer'
 import css from './SecretConversation.module.css'
 import { SecretIntro } from './SecretIntro'
+import { SecretPhotoFull } from './SecretPhotoFull'
 
 const INTRO = { id: 'intro' } as const
 type Row = SecretMessage | typeof INTRO
@@ -24,15 +25,16 @@ function useSecretMessages(chat: string) {
   return opened.list
 }
 
-type Props = { chat: string; onOpenPhoto: (address: string) => void }
+type OpenPhoto = { id: string; address: string }
 
 /** An active chat: its messages and where one writes. */
-export function SecretConversation({ chat, onOpenPhoto }: Props) {
+export function SecretConversation({ chat }: { chat: string }) {
   const texts = useSecretTexts()
   const messages = useSecretMessages(chat)
   const list = useStore(messages)
   const [reply, setReply] = useState<SecretMessage | null>(null)
-  const [chosen, choose] = useState<SecretMessage | null>(null)
+  const [wanted, choose] = useState<SecretMessage | null>(null)
+  const [opened, openPhoto] = useState<OpenPhoto | null>(null)
   const rows = useMemo((): Row[] => [...(list ?? []).toReversed(), INTRO], [list])
   const newest = list?.at(-1)
   const scroller = useRef<MessageListHandle>(null)
@@ -40,18 +42,21 @@ export function SecretConversation({ chat, onOpenPhoto }: Props) {
   useEffect(() => {
     if (newest?.mine) scroller.current?.toNewest(true)
   }, [newest?.id])
-  const answered = reply && list?.some(({ id }) => id === reply.id) ? reply : null
+  /** Nothing that either of them has deleted stays in sight. */
+  const whileThere = <Named extends { id: string }>(one: Named | null) =>
+    one && list?.some(({ id }) => id === one.id) ? one : null
+  const chosen = whileThere(wanted)
 
   const draw = useCallback(
     (row: Row) =>
       'chat' in row ? (
-        <SecretBubble message={row} messages={messages} onMenu={choose} onOpenPhoto={onOpenPhoto} />
+        <SecretBubble message={row} messages={messages} onMenu={choose} onOpenPhoto={openPhoto} />
       ) : (
         <div className={css.intro}>
           <SecretIntro />
         </div>
       ),
-    [messages, onOpenPhoto],
+    [messages],
   )
 
   const actions: SheetAction[] = []
@@ -75,8 +80,9 @@ export function SecretConversation({ chat, onOpenPhoto }: Props) {
           <Loading />
         )}
       </div>
-      <SecretComposer chat={chat} reply={answered} onReply={setReply} />
+      <SecretComposer chat={chat} reply={whileThere(reply)} onReply={setReply} />
       <ActionSheet visible={chosen !== null} actions={actions} onClose={() => choose(null)} />
+      <SecretPhotoFull address={whileThere(opened)?.address ?? null} onClose={() => openPhoto(null)} />
     </div>
   )
 }

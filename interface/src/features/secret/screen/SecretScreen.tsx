@@ -30,7 +30,6 @@ import { useSecret } from '../state'
 import { useSecretTexts } from '../texts'
 import { SecretHeader } from './SecretHeader'
 import { SecretNotice } from './SecretNotice'
-import { SecretPhotoFull } from './SecretPhotoFull'
 import { SecretRequest } from './SecretRequest'
 import css from './SecretScreen.module.css'
 import { SecretVerify } from './SecretVerify'
@@ -68,7 +67,6 @@ export function SecretScreen() {
   const peer = usePeer(entry ? peerOf(entry, me) : null)
   const [menu, openMenu] = useState(false)
   const [verifies, verify] = useState(false)
-  const [photo, openPhoto] = useState<string | null>(null)
   useInFront(id)
 
   const chat = entry?.kind === 'here' ? entry.chat : null
@@ -88,10 +86,9 @@ export function SecretScreen() {
   return (
     <main lang={language} className={css.screen} aria-label={texts.title}>
       <SecretHeader {...peer} onMenu={actions.length ? () => openMenu(true) : undefined} />
-      <Body id={id} entry={entry} name={peer.name} onOpenPhoto={openPhoto} />
+      <Body id={id} entry={entry} name={peer.name} />
       <ActionSheet visible={menu} actions={actions} onClose={() => openMenu(false)} />
       <SecretVerify chat={verifies ? chat : null} onClose={() => verify(false)} />
-      <SecretPhotoFull address={isActive ? photo : null} onClose={() => openPhoto(null)} />
       {veiled && (
         <Veil>
           <Icon name="lock-closed" size={44} className={css.lock} />
@@ -108,10 +105,9 @@ type BodyProps = {
   id: string
   entry: SecretEntry | undefined
   name: string
-  onOpenPhoto: (address: string) => void
 }
 
-function Body({ id, entry, name, onOpenPhoto }: BodyProps) {
+function Body({ id, entry, name }: BodyProps) {
   const { ready, failed, supported } = useSecret()
   const texts = useSecretTexts()
   if (!entry) {
@@ -128,7 +124,7 @@ function Body({ id, entry, name, onOpenPhoto }: BodyProps) {
     const copy = `${fill(texts.waiting, { name })}\n\n${texts.waitingOld}`
     return <SecretNotice intro icon="hourglass" title={texts.title} copy={copy} />
   }
-  if (state === 'active') return <SecretConversation key={id} chat={id} onOpenPhoto={onOpenPhoto} />
+  if (state === 'active') return <SecretConversation key={id} chat={id} />
   const remove = () => {
     void removeSecretChat(id).catch(() => {})
     goBack()

@@ -92,6 +92,27 @@ it('a command in a topic is answered there', async () => {
   expect((await next()).message).not.toHaveProperty('message_thread_id')
 })
 
+it('what another bot was told is not shown by an answer to it', async () => {
+  const { ann } = here
+  const [open, shy] = [await makeBot('open_bot'), await makeBot('shy_bot')]
+  await ann.api.updateMyBot(open.id, { privacy: false })
+  const { id: room } = await ann.api.createGroup('Room', [])
+  for (const { id, next } of [open, shy]) {
+    await ann.api.addBotAdmin(room, id)
+    await next()
+  }
+  const answered = async (body: string) => {
+    await ann.api.sendMessage(room, body)
+    const { message } = await open.next()
+    const reply_parameters = { message_id: message.message_id }
+    const given = { chat_id: message.chat.id, text: 'So?', reply_parameters }
+    const [one, other] = [await open.call('sendMessage', given), await shy.call('sendMessage', given)]
+    return [one, other].map(({ reply_to_message }) => reply_to_message?.text)
+  }
+  expect(await answered('Among us')).toEqual(['Among us', undefined])
+  expect(await answered('/help')).toEqual(['/help', '/help'])
+})
+
 it('a bot posts in a public channel by its handle, and in a private one that it was added to', async () => {
   const { ann, bob } = here
   const { id, call, next } = await makeBot('post_bot')

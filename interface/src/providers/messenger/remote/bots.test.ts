@@ -196,6 +196,11 @@ it('answers in its own form whatever it is given', async () => {
   ]
   const codes = wrong.map(async given => (await call(token, 'sendMessage', given)).said.error_code)
   expect(await Promise.all(codes)).toEqual([400, 400, 400, 403, 400, 400])
+  // To read all of its marks would keep everybody waiting for hours.
+  const message_text = `<b>${'a\n'.repeat(300_000)}`
+  const results = [{ id: '1', input_message_content: { message_text, parse_mode: 'HTML' } }]
+  const found = await call(token, 'answerInlineQuery', { inline_query_id: 'x', results })
+  expect(found.said.error_code).toBe(400)
   const waiting = call(token, 'getUpdates', { offset: update_id + 1, timeout: 20 })
   await new Promise(done => setTimeout(done, 200))
   await call(token, 'setWebhook', { url: 'https://bots.example/' })
