@@ -1,10 +1,5 @@
 import { isGonePeer } from './chat-title'
-import type {
-  AdminRight,
-  ConversationRow,
-  ConversationView,
-  MemberRole,
-} from './records/conversation'
+import type { AdminRight, ConversationRow, ConversationView, MemberRole } from './records/conversation'
 
 export const ADMIN_RIGHTS: readonly AdminRight[] = [
   'post',
