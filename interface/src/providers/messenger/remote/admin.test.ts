@@ -60,7 +60,11 @@ const acts: Record<string, Act> = {
     run: ({ api }, { id, mate }) => api.transferOwnership(id, mate),
   },
   remove: { ...keepingOut, run: ({ api }, { id, mate }) => api.removeMember(id, mate) },
-  ban: { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate, { wipe: true }) },
+  // Also without the right to delete what others wrote.
+  'ban with all they wrote': {
+    ...keepingOut,
+    run: ({ api }, { id, mate }) => api.banMember(id, mate, { wipe: true }),
+  },
   'ban without terms': { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate) },
   unban: { ...keepingOut, run: ({ api }, { id, banned }) => api.unbanMember(id, banned) },
   'see the banned': { ...keepingOut, run: ({ api }, { id }) => api.listBans(id) },
