@@ -1,10 +1,13 @@
 import { EventEmitter } from 'node:events'
-import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { freePath, loadPressed, markFromInternet, safeName } from './downloads'
 import { standIn } from './host/electron'
+import { options } from './host/options'
 import { followPage, openShell, standInWindow } from './test-shell'
 import { createWindow } from './window'
 
@@ -45,14 +48,24 @@ test.each([
 // The host's one session tells the shell that it met first.
 const shell = openShell('win32')
 
-/** A pressed link whose file the host begins to load. */
-function startDownload(name: string) {
+function openPage() {
   createWindow(shell)
   onTestFinished(() => standInWindow(shell).destroy())
   const { sent, webContents } = followPage(shell)
-  vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  return { webContents, told: () => sent().map(([, event]) => event) }
+}
+
+function pressLink(name: string): string {
   const address = `https://files.velmo.example/f/${name}`
   for (const half of ['link', 'request'] as const) loadPressed(shell, half, address)
+  return address
+}
+
+/** A pressed link whose file the host begins to load. */
+function startDownload(name: string) {
+  const { webContents, told } = openPage()
+  vi.spyOn(webContents, 'downloadURL').mockResolvedValue()
+  const address = pressLink(name)
   const event = { preventDefault: vi.fn() }
   const item = Object.assign(new EventEmitter(), {
     getURL: () => address,
@@ -61,7 +74,7 @@ function startDownload(name: string) {
     setSavePath: (path: string) => writeFileSync(path, 'song'),
   })
   webContents.session.emit('will-download', event, item, webContents)
-  return { event, item, told: () => sent().map(([, event]) => event) }
+  return { event, item, told }
 }
 
 test('a download that finds no folder, or may not use it, is told as failed and stops nothing else', () => {
@@ -87,6 +100,21 @@ test('a whole file that a virus scanner still reads gets its name a moment later
     10_000,
   )
   expect(readFileSync(path, 'utf8')).toBe('song')
+})
+
+test('a file that the service no longer has is told as failed, and its error is not kept as the file', async () => {
+  const server = createServer((_, response) => response.writeHead(404).end('Not found'))
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.close()
+    options.hosts = undefined
+  })
+  options.hosts = { 'files.velmo.example': `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
+  vi.spyOn(standIn.app, 'getPath').mockReturnValue(folder)
+  const { told } = openPage()
+  pressLink('gone.pdf')
+  await vi.waitFor(() => expect(told()).toContainEqual({ name: 'gone.pdf', state: 'failed' }), 10_000)
+  expect(readdirSync(folder).filter(name => name.startsWith('gone'))).toEqual([])
 })
 
 test('Windows learns that a file came from the internet', async () => {

@@ -30,7 +30,7 @@ const longestMarkup = 16_384
 const longestAnswer = 262_144
 const longestMessage = 8000
 const longestAddress = 2000
-const mostBytes = 4 * 1024 * 1024
+const mostBytes = 1024 * 1024
 
 function markupOf(given: unknown) {
   const parsed = parseReplyMarkup(given)

@@ -41,15 +41,33 @@ const longestSide = (bucket: string, path: string) =>
 
 const missing = () => denied(404, 'not_found', 'Object not found')
 
+const MOST_FIELDS = 10
+
+/** The form's file. Read by hand: the platform takes a quarter of a minute for millions of fields, and all others wait. */
+function fileIn(form: Buffer, type: string) {
+  const [, quoted, plain] = /\bboundary=(?:"([^"]{1,70})"|([^\s;"]{1,70}))/i.exec(type) ?? []
+  const edge = `--${quoted ?? plain}`
+  let start = form.indexOf(edge)
+  for (let field = 0; field < MOST_FIELDS && start >= 0; field++) {
+    const head = form
+      .subarray(start, start + 4096)
+      .toString('latin1')
+      .split('\r\n\r\n', 1)[0]!
+    const end = form.indexOf(`\r\n${edge}`, start + head.length)
+    if (/;\s*filename\*?=/i.test(head) && end >= 0) {
+      const declared = /^content-type:\s*(\S+)/im.exec(head)?.[1] ?? ''
+      return { bytes: form.subarray(start + head.length + 4, end), declared }
+    }
+    start = end < 0 ? end : end + 2
+  }
+  throw denied(400, 'invalid_request', 'The form holds no file')
+}
+
 /** The library sends a Blob as a form and plain bytes as they are. */
 async function readUpload(request: Request): Promise<{ bytes: Buffer; declared: string }> {
   const type = request.headers['content-type'] ?? ''
   const body = await request.bytes(64 * 1024 * 1024, silentMs)
-  if (!type.startsWith('multipart/form-data')) return { bytes: body, declared: type }
-  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
-  const file = [...form.values()].find(value => value instanceof Blob)
-  if (!file) throw denied(400, 'invalid_request', 'The form holds no file')
-  return { bytes: Buffer.from(await file.arrayBuffer()), declared: file.type }
+  return type.startsWith('multipart/form-data') ? fileIn(body, type) : { bytes: body, declared: type }
 }
 
 export function storage(database: Database, tokens: Tokens, disk: Disk) {

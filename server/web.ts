@@ -70,6 +70,14 @@ function sourceOf({ headers, socket }: IncomingMessage, proxied: boolean): strin
 const KB = 1024
 const LONGEST = { known: 4096 * KB, unknown: 64 * KB }
 const SILENT_MS = 30_000
+/** Lists and records of one request. In the database a million of them take a gigabyte. */
+const MOST_NESTED = 200_000
+
+function isCrowded(json: Buffer): boolean {
+  let nested = 0
+  for (let at = 0; at < json.length; at++) if (json[at] === 0x5b || json[at] === 0x7b) nested++
+  return nested > MOST_NESTED
+}
 
 // Half-sent requests hold what has come of them.
 const reading = inTurn(20, false)
@@ -127,10 +135,11 @@ export function readRequest(
       return person
     },
     async json() {
-      const text = (await bytes()).toString()
-      if (!text) return undefined
+      const given = await bytes()
+      if (!given.length) return undefined
+      if (isCrowded(given)) throw refuse(413, '413', 'Payload too large')
       try {
-        return JSON.parse(text)
+        return JSON.parse(given.toString())
       } catch {
         throw refuse(400, 'PGRST102', 'Empty or invalid json')
       }

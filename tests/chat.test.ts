@@ -287,6 +287,29 @@ test.each([
   }
 })
 
+test('whoever writes before it is known how far they had read stays with what they wrote', async () => {
+  const page = await openScripted(longChat, { path: '/chats' })
+  const row = page.getByRole('region', { name: 'Chats' }).getByText('Anna Petrova')
+  await row.click()
+  await page.locator(list).waitFor()
+  await page.getByRole('button', { name: 'Close chat' }).click()
+  await page.evaluate(() => {
+    for (let i = 0; i < 40; i++) window.scripted.write('long', 'anna', `Unread ${i}.`)
+    window.scripted.link.fateOf = ({ operation }) => {
+      // Only what is known can be marked.
+      if (operation === 'markRead') document.body.dataset.known = ''
+      return operation === 'myReadAt' ? { back: 3000 } : {}
+    }
+  })
+  await row.click()
+  await page.getByPlaceholder('Message').click()
+  await page.keyboard.type('On my way')
+  await page.keyboard.press('Enter')
+  await page.locator('body[data-known]').waitFor()
+  await page.waitForTimeout(300)
+  expect(await page.locator('article', { hasText: 'On my way' }).isVisible()).toBe(true)
+})
+
 test('a chat that was open before stands whole in its first picture', async () => {
   const page = await openScripted(
     server => {

@@ -286,6 +286,7 @@ test('a chat beside the feed fills a window that gets narrow, and Back leads to 
 
 test('the feed follows when one is thrown out of a channel, and when a post is gone', async () => {
   await good(bob.db.rpc('subscribe_channel', { p_handle: 'numbers' }))
+  const nextGone = await post(numbers.id, 'Next to go')
   const soonGone = await post(numbers.id, 'Soon gone')
   const page = await openOnline(server, bob, look)
   await postOf(page, 'Soon gone').getByText('Soon gone').click()
@@ -297,5 +298,9 @@ test('the feed follows when one is thrown out of a channel, and when a post is g
   await postOf(page, 'Soon gone').getByRole('button', { name: /^Like/ }).click()
   await page.getByText('already gone').waitFor()
   await postOf(page, 'Soon gone').waitFor({ state: 'detached' })
+
+  // Nobody touches this one.
+  await ann.db.rpc('delete_message', { p_message: nextGone })
+  await page.getByText('Next to go').first().waitFor({ state: 'detached' })
   await page.context().close()
 })

@@ -95,6 +95,11 @@ test('while one page of mine is in a call, a group’s call rings on none of the
   await press(second, 'Voice call')
   await says(second, 'You are already on a call')
   await press(second, 'Done')
+  await second.goto(`${server.url}/call/${group}?join=1`)
+  await press(second, 'Accept')
+  await says(second, 'You are already on a call')
+  await press(second, 'Done')
+  await press(second, 'Cancel')
 
   await Promise.all([bob!, eve].map(hangUp))
   await rings(dan).waitFor({ state: 'detached' })

@@ -190,11 +190,17 @@ const EXPLAINED = [
   '/tabs-edit',
   '/settings-privacy',
   '/settings-chats',
+  '/settings-data',
+  '/settings-notifications',
+  '/sky',
+  '/manage/c-product',
+  '/manage/c-velmo',
+  '/new-channel',
   '/g?chat=c-family',
 ]
 
-test('In a narrow window no choice is cut off before it is explained', async () => {
-  const storage = { 'velmo.language': 'ru', 'velmo.language.chosen': '1' }
+test.each(['ru', 'de'])('in a narrow window %s cuts no choice off before it is explained', async code => {
+  const storage = { 'velmo.language': code, 'velmo.language.chosen': '1' }
   const context = await newPerson({ storage, width: 360, height: 800 })
   const cut: Record<string, string[]> = {}
   for (const path of EXPLAINED) {

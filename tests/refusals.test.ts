@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
+import { en } from '@/i18n/en'
 import { good, password } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { closePages, openApp } from './support/app'
@@ -101,4 +102,27 @@ test('while a proxy finds no server behind it whatever one tries speaks of the l
   await page.getByText('Saved', { exact: true }).waitFor()
   await stranger.keyboard.press('Enter')
   await stranger.getByRole('heading', { name: 'Chats' }).first().waitFor()
+})
+
+test('a list that can’t be read says so, and not that it is empty', async () => {
+  const page = await openOnline(server, bob, { path: '/settings' })
+  await page.getByText('Bob Ray').first().waitFor()
+  await page.route('**/sb/**', route => route.abort())
+  const lists = {
+    '/bots': en.bots.empty,
+    '/blocked': en.privacy.blockedEmpty,
+    '/passkeys': en.passkeys.empty,
+    '/contacts': en.people.emptyTitle,
+    [`/scheduled/${chat}`]: en.scheduled.empty,
+    [`/media/${chat}`]: en.media.emptyTitle,
+  }
+  for (const [path, empty] of Object.entries(lists)) {
+    await page.evaluate(path => {
+      history.pushState(null, '', path)
+      dispatchEvent(new PopStateEvent('popstate', { state: null }))
+    }, path)
+    const front = page.locator('[data-phase]:not([inert])')
+    await front.getByText(/^No connection to the server/).waitFor()
+    expect([path, await front.getByText(empty, { exact: true }).count()]).toEqual([path, 0])
+  }
 })

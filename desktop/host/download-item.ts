@@ -49,8 +49,12 @@ export class DownloadItem extends Emitter {
   async receive() {
     try {
       await mkdir(dirname(this.#path), { recursive: true })
-      const { body } = this.#answer ?? (await this.#ask())
+      const { ok, body } = this.#answer ?? (await this.#ask())
       this.#answer = null
+      if (!ok) {
+        this.#end('interrupted')
+        return
+      }
       const file = await open(this.#path, this.#received ? 'a' : 'w')
       try {
         for await (const data of body as unknown as AsyncIterable<Uint8Array>) {

@@ -305,7 +305,7 @@ test('in a group that staff have frozen no call rings any more', async () => {
 
 test('a device announces tracks with short names', async () => {
   const { socket, heard } = await enter(ann, chat, await ring())
-  for (const name of ['x'.repeat(900_000), 'microphone']) {
+  for (const name of ['x'.repeat(200_000), 'microphone']) {
     const value = new AddTrackRequest({ cid: name.slice(0, 3), name })
     socket.send(new SignalRequest({ message: { case: 'addTrack', value } }).toBinary())
   }

@@ -54,7 +54,8 @@ function attributesOf({ attributes }: Pass, said: Record<string, string> = {}) {
 }
 
 export function openRelay({ own, as }: Database, tokens: Tokens) {
-  const server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
+  // A crowded call's description is half as long; one of a megabyte may keep everybody waiting until it is read.
+  const server = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 })
   const rooms = new Map<string, Room>()
   /** By the id of the seat, from before its right to it is known. */
   const leaving = new Map<string, Seat['leave']>()

@@ -127,6 +127,19 @@ export async function openApp(look: Look = {}): Promise<Page & { errors: string[
   return page
 }
 
+/** Answers to these addresses wait until the answer is called. */
+export async function holdBack(context: BrowserContext, address: string | RegExp) {
+  let answer = () => {}
+  const slow = new Promise<void>(done => {
+    answer = done
+  })
+  await context.route(address, async route => {
+    await slow
+    await route.continue()
+  })
+  return answer
+}
+
 /** Two may fade at once: a menu, and what was opened from it. */
 export const dialogsGone = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 

@@ -41,6 +41,7 @@ function CacheRow() {
         icon="trash-bin"
         tint={TILE_COLOR.orange}
         title={settings.cacheTitle}
+        titleLines={0}
         chevron={false}
         value={usage ? bytes(usage.records + usage.files) : undefined}
         alert={usage?.nearLimit ? settings.cacheNearLimit : undefined}

@@ -22,28 +22,31 @@ const TO_LATEST_AFTER = 600
 const READS_AFTER = 48
 
 /** Takes the list to where reading goes on: to the message one came for, or to the first unread one. */
-function usePlaceToRead(body: ChatBody) {
+function usePlaceToRead(body: OwnBody) {
   const rows = body.use(now => now.rows)
   const focus = body.use(now => now.focus)
   const isChannel = body.use(now => now.conversation?.kind === 'channel')
   const handled = useRef<string | null>(null)
-  const unreadDone = useRef(false)
+  const { placed } = body
   useLayoutEffect(() => {
     if (focus !== handled.current && (!focus || rows.some(({ id }) => id === focus))) {
       handled.current = focus
       if (focus) body.showMessage(focus)
     }
-    if (focus) unreadDone.current = true
+    if (focus) placed.current = true
     const below = rows.findIndex(({ kind }) => kind === 'unread')
-    if (unreadDone.current || below < 0) return
-    unreadDone.current = true
+    if (placed.current || below < 0) return
+    placed.current = true
     const divider = rows[below]!
     if (below > UNREAD_JUMP_ROWS[isChannel ? 'channel' : 'chat'])
       body.list.current?.toRow(keyOfRow(divider), 1)
-  }, [body, rows, focus, isChannel])
-  return useCallback((offset: number) => {
-    if (offset > READS_AFTER) unreadDone.current = true
-  }, [])
+  }, [body, rows, focus, isChannel, placed])
+  return useCallback(
+    (offset: number) => {
+      if (offset > READS_AFTER) placed.current = true
+    },
+    [placed],
+  )
 }
 
 /** The messages of the chat. */

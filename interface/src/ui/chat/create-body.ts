@@ -45,6 +45,8 @@ export type OwnBody = ChatBody & {
   readonly fresh: ReturnType<typeof createFresh>
   /** What others have just written here. */
   readonly arrived: Store<readonly MessageView[]>
+  /** Where reading goes on is found, or no longer looked for: nobody is taken away from what they do here. */
+  readonly placed: { current: boolean }
   /** Away from where one has jumped to. */
   toLatest(): void
   /** After each drawing of the chat's frame. */
@@ -156,7 +158,10 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
       change({ flash: id })
       stopFlash = later(FLASH_MS, () => change({ flash: null }))
     },
-    scrollToNewest: () => body.list.current?.toNewest(true),
+    scrollToNewest() {
+      body.placed.current = true
+      body.list.current?.toNewest(true)
+    },
     toLatest() {
       const { focus, selection } = state.get()
       // Another view would begin without what is selected here.
@@ -177,6 +182,7 @@ export function createBody(born: Born, given: Given, outside: Outside): OwnBody 
     swiping,
     fresh,
     arrived,
+    placed: { current: false },
     tell(given, outside) {
       around = outside
       const { messages, hasNewer, loading } = state.get().session

@@ -18,7 +18,7 @@ import { ListFooter, ListGroup } from '@/ui/kit/ListGroup'
 import { ListRow } from '@/ui/kit/ListRow'
 import { Screen } from '@/ui/kit/Screen'
 import { SearchField } from '@/ui/kit/SearchField'
-import { Loading } from '@/ui/kit/states'
+import { Failed, Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
 const ASK_AFTER_MS = 260
@@ -40,7 +40,7 @@ export function AddBotScreen({ conversationId }: { conversationId: string }) {
   const [typed, setTyped] = useState('')
   const query = typed.trim().replace(/^@/, '').toLowerCase()
   const asked = query.length >= SHORTEST
-  const { list, waiting } = useAnswers(asked ? query : null, ASK_AFTER_MS, findBots)
+  const { list, waiting, error, reload } = useAnswers(asked ? query : null, ASK_AFTER_MS, findBots)
 
   async function add({ id }: Person) {
     const stillMine = accountScope(api)
@@ -68,7 +68,8 @@ export function AddBotScreen({ conversationId }: { conversationId: string }) {
     >
       <ListFooter>{bots.addBotHint}</ListFooter>
       {waiting && <Loading />}
-      {asked && !waiting && list.length === 0 && (
+      {asked && !waiting && error !== null && <Failed error={error} onRetry={reload} />}
+      {asked && !waiting && error === null && list.length === 0 && (
         <EmptyState icon="hardware-chip-outline" title={bots.addBotEmpty} />
       )}
       {asked && !waiting && list.length > 0 && (

@@ -14,7 +14,7 @@ import { ListRow } from '@/ui/kit/ListRow'
 import { ROW_PAD } from '@/ui/kit/list-metrics'
 import { PrimaryButton } from '@/ui/kit/PrimaryButton'
 import { Screen } from '@/ui/kit/Screen'
-import { Loading } from '@/ui/kit/states'
+import { Failed, Loading } from '@/ui/kit/states'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import { useUnsaved } from '@/ui/kit/useUnsaved'
 import { BotApiHelp } from './BotApiHelp'
@@ -39,6 +39,8 @@ export function BotsScreen() {
       {created && <NewToken {...created} />}
       {loading ? (
         <Loading />
+      ) : error !== null && !value ? (
+        <Failed small error={error} onRetry={() => void reload()} />
       ) : (
         <ListGroup
           inset={PERSON_INSET}

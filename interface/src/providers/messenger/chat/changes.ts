@@ -19,7 +19,7 @@ import { serverNowIso } from '@/lib/server-time'
 import { changeEverywhere, type Room } from './room'
 import type { ChatOperations } from './session'
 import { goBelow, reaches } from './stretch'
-import { askInTurn } from './turns'
+import { askInTurn, insist } from './turns'
 
 const OWN_REACTIONS = 3
 
@@ -200,9 +200,9 @@ export function createChanges(room: Room) {
     let dropped = false
     try {
       await askInTurn(room, messageId, async api => {
-        if (swapped) await api.toggleReaction(messageId, emoji, false, swapped.sticker)
+        if (swapped) await insist(() => api.toggleReaction(messageId, emoji, false, swapped.sticker))
         dropped = swapped !== undefined
-        await api.toggleReaction(messageId, emoji, adding, sticker)
+        await insist(() => api.toggleReaction(messageId, emoji, adding, sticker))
       })
       room.reactedAt.set(messageId, Date.now())
     } catch (error) {
@@ -230,7 +230,7 @@ export function createChanges(room: Room) {
         }),
       )
     },
-    hide: (messageIds: string[]) => takeAway(messageIds, api => api.hideMessages(messageIds)),
+    hide: (messageIds: string[]) => takeAway(messageIds, api => insist(() => api.hideMessages(messageIds))),
     replacePhoto,
     removePhoto,
     toggleReaction,

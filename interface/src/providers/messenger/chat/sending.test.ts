@@ -487,6 +487,21 @@ describe('a change', () => {
     expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
   })
 
+  it('of which only the answer got lost has happened, and nobody is told otherwise', async () => {
+    const { chat, id } = await open()
+    const lost = new Set<string>()
+    now.server.link.arrivalsOf = () => []
+    now.server.link.fateOf = ({ operation }) => {
+      const isFirst = !lost.has(operation)
+      lost.add(operation)
+      return isFirst ? { lost: 'back' } : {}
+    }
+    await chat.toggleReaction(id, '❤️')
+    expect(notice).not.toHaveBeenCalled()
+    expect(chat.now().messages[0]!.reactions).toEqual([own('❤️')])
+    expect(now.server.messagesOf('c', 'ann')[0]!.reactions).toEqual([own('❤️')])
+  })
+
   it.each(['a second look', 'a reload'])('on its way stays through %s, which lacks it', async reading => {
     const { chat, id } = await open()
     if (reading === 'a reload') await pass(2000)
@@ -881,6 +896,15 @@ it.each([
   answer({ ...poll, counts: when === 'after it' ? [0, 1] : [1, 1], voters: 1, mine: [1] })
   await voting
   expect(shown()).toMatchObject({ counts, mine: [1] })
+})
+
+it('a vote whose answer got lost counts, and one that never got there fails', async () => {
+  const { poll, chat, shown } = await openPoll()
+  now.page.api.votePoll = () => Promise.reject(new TypeError('Failed to fetch'))
+  now.page.api.pollStates = async () => new Map([['q', { ...poll, counts: [0, 1], voters: 1, mine: [1] }]])
+  await chat.votePoll('q', [1])
+  expect(shown()).toMatchObject({ counts: [0, 1], mine: [1] })
+  await expect(chat.votePoll('q', [0])).rejects.toThrow('Failed to fetch')
 })
 
 it('counts a vote that is heard before its poll', async () => {

@@ -101,13 +101,23 @@ export function createTextSending(room: Room, outbox: Outbox) {
   }
 
   /** Others may have voted since the server answered. Its own live change says from when on what is heard is newer. */
-  async function changePoll(messageId: string, ask: (api: MessengerApi) => Promise<Poll>) {
+  async function changePoll(
+    messageId: string,
+    ask: (api: MessengerApi) => Promise<Poll>,
+    isDone: (poll: Poll) => boolean,
+  ) {
     const heard: PollUpdate[] = []
     const stop = room.polled.on(update => {
       if (update.id === messageId) heard.push(update)
     })
     try {
-      const answer = await ask(room.around.api)
+      const { api } = room.around
+      const answer = await ask(api).catch(async error => {
+        // A quiz takes no second vote, so it is looked for.
+        const poll = gotLost(error) && (await api.pollStates([messageId]).catch(() => null))?.get(messageId)
+        if (poll && isDone(poll)) return poll
+        throw error
+      })
       const isEcho = ({ counts, closed }: PollUpdate) =>
         sameValue(counts, answer.counts) && closed === answer.closed
       showPoll(messageId, heard.some(isEcho) ? { ...answer, ...heard.at(-1) } : answer)
@@ -121,8 +131,22 @@ export function createTextSending(room: Room, outbox: Outbox) {
     sendSticker,
     sendPoll,
     votePoll: (messageId: string, choices: number[]) =>
-      changePoll(messageId, api => api.votePoll(messageId, choices)),
-    retractPollVote: (messageId: string) => changePoll(messageId, api => api.retractPollVote(messageId)),
-    closePoll: (messageId: string) => changePoll(messageId, api => api.closePoll(messageId)),
+      changePoll(
+        messageId,
+        api => api.votePoll(messageId, choices),
+        ({ mine }) => sameValue(mine, choices.toSorted()),
+      ),
+    retractPollVote: (messageId: string) =>
+      changePoll(
+        messageId,
+        api => api.retractPollVote(messageId),
+        ({ mine }) => mine === null,
+      ),
+    closePoll: (messageId: string) =>
+      changePoll(
+        messageId,
+        api => api.closePoll(messageId),
+        ({ closed }) => closed,
+      ),
   }
 }

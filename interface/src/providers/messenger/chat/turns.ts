@@ -3,6 +3,7 @@ import type { MessengerApi } from '@/lib/messenger/api'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { inOrderFor, isWaitedFor } from '@/lib/messenger/send-queue'
 import type { Room } from './room'
+import { gotLost } from './withdrawals'
 
 /** Of what was written for an account that the person has left by now. */
 const accountLeft = () => new Error('account_left')
@@ -26,6 +27,16 @@ export async function askInTurn<T>(
   const answer = await inOrderFor(about, async () => ask(api()))
   api()
   return answer
+}
+
+/** For what comes to the same when it is done twice: only its answer may have been lost. */
+export async function insist<T>(ask: () => Promise<T>): Promise<T> {
+  try {
+    return await ask()
+  } catch (error) {
+    if (!gotLost(error)) throw error
+    return ask()
+  }
 }
 
 /**

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { mayAddBot, mayChangeType } from '@/lib/messenger/admin-rights'
 import type { Member } from '@/lib/messenger/areas/admin'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { ADMIN_RIGHTS, may, mayAddBot, mayAppoint, mayChangeType } from '@/lib/messenger/rights'
+import { ADMIN_RIGHTS, may, mayAppoint } from '@/lib/messenger/rights'
 import { good, word } from '../../../../../server/testing'
 import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
 
@@ -60,7 +61,11 @@ const acts: Record<string, Act> = {
     run: ({ api }, { id, mate }) => api.transferOwnership(id, mate),
   },
   remove: { ...keepingOut, run: ({ api }, { id, mate }) => api.removeMember(id, mate) },
-  ban: { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate, { wipe: true }) },
+  // Also without the right to delete what others wrote.
+  'ban with all they wrote': {
+    ...keepingOut,
+    run: ({ api }, { id, mate }) => api.banMember(id, mate, { wipe: true }),
+  },
   'ban without terms': { ...keepingOut, run: ({ api }, { id, mate }) => api.banMember(id, mate) },
   unban: { ...keepingOut, run: ({ api }, { id, banned }) => api.unbanMember(id, banned) },
   'see the banned': { ...keepingOut, run: ({ api }, { id }) => api.listBans(id) },

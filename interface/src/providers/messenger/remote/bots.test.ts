@@ -88,6 +88,32 @@ it('answers what is written, pressed and typed', async () => {
   expect((await here.ann.api.listMessages(here.chat)).at(-1)).toMatchObject({ body: 'tac', viaBot: handle })
 })
 
+it('has its keyboard under the chat until it takes it away, however much is written since', async () => {
+  const { ann, bob, server } = here
+  const { id } = await makeBot()
+  const chat = await bob.api.openDm(id)
+  const keys = async () => (await bob.api.botKeyboardIn(chat))?.replyMarkup?.keyboard?.length
+  expect(await keys()).toBe(undefined)
+  await bob.api.sendMessage(chat, '/keyboard')
+  await until(async () => (await keys()) === 2)
+  const { id: asked } = (await bob.api.botKeyboardIn(chat))!
+  await server.limit('bot_messages', 10_000)
+  await server.own(async query => {
+    await query('set local session_replication_role = replica')
+    const many = `insert into messages (conversation_id, sender_id, body, created_at, reply_markup)
+      select $1, $2, 'No ' || n, max(m.created_at) + n * interval '1 microsecond',
+        '{"inline_keyboard": [[{"text": "x"}]]}'
+      from messages m, generate_series(1, 200) n where m.conversation_id = $1 group by n`
+    await query(many, [chat, id])
+  })
+  expect(await bob.api.listMessages(chat)).not.toContainEqual(expect.objectContaining({ id: asked }))
+  expect((await bob.api.botKeyboardIn(chat, null))?.id).toBe(asked)
+  expect(await bob.api.botKeyboardIn(chat, ann.id)).toBeNull()
+  expect(await ann.api.botKeyboardIn(chat)).toBeNull()
+  await bob.api.sendMessage(chat, '/hide')
+  await until(async () => (await keys()) === undefined)
+})
+
 it('hears in a group what is meant for it, and all else once its privacy is off', async () => {
   const { ann, bob } = here
   const { id, handle } = await makeBot()
@@ -197,7 +223,7 @@ it('answers in its own form whatever it is given', async () => {
   const codes = wrong.map(async given => (await call(token, 'sendMessage', given)).said.error_code)
   expect(await Promise.all(codes)).toEqual([400, 400, 400, 403, 400, 400])
   // To read all of its marks would keep everybody waiting for hours.
-  const message_text = `<b>${'a\n'.repeat(1_000_000)}`
+  const message_text = `<b>${'a\n'.repeat(300_000)}`
   const results = [{ id: '1', input_message_content: { message_text, parse_mode: 'HTML' } }]
   const found = await call(token, 'answerInlineQuery', { inline_query_id: 'x', results })
   expect(found.said.error_code).toBe(400)

@@ -77,7 +77,8 @@ it('shows everybody whose words they are, also where they are forwarded and foun
     [chat, 'Owls of Bob', 'Bob Ray'],
     [group, 'Owls of Vera', 'Vera Old'],
   ] as const) {
-    const author = { forwardedName, forwardedFrom: where === chat ? bob.id : null }
+    // An import proves nothing, so it leads to no account.
+    const author = { forwardedName, forwardedFrom: null }
     expect(await ann.api.forwardMessage(await find(ann, where, body), saved)).toMatchObject(author)
     const copy = await find(ann, saved, body)
     expect(copy).toMatchObject(author)
