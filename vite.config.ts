@@ -54,7 +54,11 @@ const areas = {
 // Whoever is locked out waits for one file, not for five.
 const lock = { name: 'lock', test: /[\\/]features[\\/]lock[\\/]/ }
 
-const filmTests = 'server/sticker-tools/*.test.ts'
+/** Films and whole builds keep every core busy, and all others waiting. */
+const heavyTests = ['server/sticker-tools/*.test.ts', 'scripts/commands.test.ts']
+
+/** What fails does so at once or by a wait of its own; all else may take as long as a busy machine needs. */
+const patience = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 30_000 } } }
 
 export default defineConfig({
   root: from('interface'),
@@ -101,19 +105,17 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-          exclude: ['**/node_modules/**', filmTests],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          exclude: ['**/node_modules/**', ...heavyTests],
+          ...patience,
         },
       },
       {
         extends: true,
         test: {
-          name: 'films',
-          include: [filmTests],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          // It keeps every core busy, and all others waiting.
+          name: 'heavy',
+          include: heavyTests,
+          maxWorkers: 1,
+          ...patience,
           sequence: { groupOrder: 1 },
         },
       },
@@ -122,9 +124,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
           // A file keeps one core busy, its server and whatever moves in the page another. What a project says would win

@@ -120,7 +120,7 @@ test('a slow start keeps the address that was asked for', async () => {
   const context = await newPerson({ storage: sessionOf(ann) })
   const answer = await holdBack(context, '**/profiles?*')
   const page = await openOnline(server, ann, { path: `/chat/${id}`, context })
-  await page.getByText('Get started').waitFor({ timeout: 20_000 })
+  await page.getByText('Get started').waitFor()
   answer()
   await writingIn(page).waitFor()
   await expect.poll(() => address(page)).toBe(`/chat/${id}`)

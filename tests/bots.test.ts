@@ -62,7 +62,7 @@ test('the demo’s bot shows what buttons and commands can do', async () => {
   // What was being written gives way to a question, and comes back.
   await field.fill('Half a thought')
   await press('Спросить в поле ввода')
-  expect(await field.inputValue()).toBe('@demobot кот')
+  await expect.poll(() => field.inputValue()).toBe('@demobot кот')
   await press('КОТ')
   await said('КОТ')
   expect(await field.inputValue()).toBe('Half a thought')
@@ -164,7 +164,7 @@ test('buttons under what a friend has found belong to the bot', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${p_conversation}` })
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('Search again')
-  expect(await page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
+  await expect.poll(() => page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
   await press('Vote')
   const [{ callback_query }] = await call('getUpdates', { offset: update_id + 1, timeout: 5 })
   const answer = { callback_query_id: callback_query.id, text: 'Counted', show_alert: true }

@@ -120,7 +120,7 @@ test('a photo that was opened on its way can be drawn on and saved after it has 
   )
   await page.unroute(files)
   const sent = () => server.own(query => query('select storage_path from message_attachments'))
-  await expect.poll(async () => (await sent()).length, { timeout: 30_000 }).toBe(2)
+  await expect.poll(async () => (await sent()).length).toBe(2)
   await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
   // What the chat itself does half a minute later.
   await page.evaluate(drafts => drafts.forEach(URL.revokeObjectURL), drafts)
