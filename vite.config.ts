@@ -51,7 +51,14 @@ const areas = {
   test: /[\\/]providers[\\/]messenger[\\/](local|remote)[\\/](?!account)\w+\.ts$/,
 }
 
-const filmTests = 'server/sticker-tools/*.test.ts'
+// Whoever is locked out waits for one file, not for five.
+const lock = { name: 'lock', test: /[\\/]features[\\/]lock[\\/]/ }
+
+/** Films and whole builds keep every core busy, and all others waiting. */
+const heavyTests = ['server/sticker-tools/*.test.ts', 'scripts/commands.test.ts']
+
+/** What fails does so at once or by a wait of its own; all else may take as long as a busy machine needs. */
+const patience = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 30_000 } } }
 
 export default defineConfig({
   root: from('interface'),
@@ -84,7 +91,7 @@ export default defineConfig({
       checks: { bundlerTimings: false },
       // Without a backend nothing of it is used, and its tables would stay.
       treeshake: { moduleSideEffects: [{ test: /[\\/]messenger[\\/]remote[\\/]/, sideEffects: false }] },
-      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas] } },
+      output: { assetFileNames, codeSplitting: { groups: [first, start.group, kit, screens, areas, lock] } },
     },
   },
   server: { port: 4173, strictPort: false },
@@ -98,19 +105,17 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'scripts/test-setup.ts',
           include: ['{interface,desktop,server,scripts}/**/*.test.{ts,tsx}'],
-          exclude: ['**/node_modules/**', filmTests],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          exclude: ['**/node_modules/**', ...heavyTests],
+          ...patience,
         },
       },
       {
         extends: true,
         test: {
-          name: 'films',
-          include: [filmTests],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          // It keeps every core busy, and all others waiting.
+          name: 'heavy',
+          include: heavyTests,
+          maxWorkers: 1,
+          ...patience,
           sequence: { groupOrder: 1 },
         },
       },
@@ -119,9 +124,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
           // What comes late on a busy machine passes the next time; a fault fails each time.
           retry: 2,
           // A file keeps one core busy, its server and whatever moves in the page another. What a project says would win

@@ -120,4 +120,4 @@ test('a shell killed in the middle of a write loses no other account’s key', a
     }
   }
   await Promise.all([1, 2, 3, 4].map(n => killWriters(join(folder, `killed-${n}`))))
-}, 60_000)
+})

@@ -41,7 +41,7 @@ const steps = words.length
       Types: () => run('tsc', ['--noEmit']),
       'Style and layers': () => run('biome', ['check', '--diagnostic-level=error']),
       ...built,
-      Units: () => testOf('unit', 'films'),
+      Units: () => testOf('unit', 'heavy'),
       'The app in a browser': () => testOf('browser'),
     }
 

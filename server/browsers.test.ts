@@ -54,7 +54,7 @@ beforeAll(async () => {
     answer.end(script ? library : page(server.url, server.key))
   })
   await new Promise<void>(resolve => site.listen(0, 'localhost', resolve))
-}, 60_000)
+})
 afterAll(async () => {
   await closeApp()
   site.close()
@@ -92,7 +92,7 @@ test('two browsers write to each other over a bad line, and a third hears nothin
   expect(await texts(ann)).toEqual(order)
   expect(await texts(bob)).toEqual(order)
   expect(await texts(eve)).toEqual([])
-}, 60_000)
+})
 
 test('an hour later messages with that timer have left both pages, and nobody is signed out', async () => {
   const [tom, liv] = await Promise.all([open('tommy'), open('livia')])
@@ -114,4 +114,4 @@ test('an hour later messages with that timer have left both pages, and nobody is
   for (const browser of [tom, liv]) await until(async () => (await texts(browser)).join() === 'Stays')
   expect((await fetch(link)).status).toBe(404)
   for (const { page } of [tom, liv]) expect(await page.evaluate("must(db.rpc('my_devices'))")).toHaveLength(1)
-}, 60_000)
+})

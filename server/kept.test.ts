@@ -160,7 +160,7 @@ test('a new version goes on with everything, and one that would lose something s
   expect(databases.map(({ datname }) => datname).sort()).toEqual([second.name, third.name].sort())
   expect(readdirSync(join(data, 'files')).sort()).toEqual([second.name, third.name].sort())
   await third.close()
-}, 300_000)
+})
 
 test('an earlier version that comes back has what was written since, or else its own data', async () => {
   const home = join(temp, 'back')
@@ -186,7 +186,7 @@ test('an earlier version that comes back has what was written since, or else its
   expect(await at(later, 'fffff')).toEqual(['aaaaa', 'bbbbb', 'ccccc', 'ddddd', 'fffff'])
   expect(await at(wider, 'ggggg')).toEqual(['aaaaa', 'bbbbb', 'ccccc', 'ddddd', 'eeeee', 'ggggg'])
   stop(ensurePostgres(), join(home, 'velmo-server'))
-}, 300_000)
+})
 
 /** As some file systems leave it when the power goes. */
 const damage = (cluster: string) => {
@@ -211,7 +211,7 @@ test('after a damage one can begin anew, and tests do so by themselves', async (
   const copies = await Promise.all([copyDatabase(), copyDatabase()])
   for (const copy of copies) expect(await ask(copy, 'select from app.people')).toEqual([])
   for (const copy of copies) await copy.close()
-}, 300_000)
+})
 
 test('what was kept in the temp folder comes along', async () => {
   const cluster = testsCluster()

@@ -378,6 +378,6 @@ test('eight people writing at once give one order, with none missing or double',
   const order = pages.reverse().map(({ id }) => id)
   expect(order).toHaveLength(8 * each)
   expect(new Set(pages.map(({ created_at }) => created_at)).size).toBe(8 * each)
-  await until(() => heard.length >= 8 * each, 30_000)
+  await until(() => heard.length >= 8 * each)
   expect(heard.map(({ new: row }) => row.id)).toEqual(order)
-}, 60_000)
+})

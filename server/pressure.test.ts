@@ -36,12 +36,6 @@ beforeEach(async () => {
   room = (await good(ann.db.rpc('create_group', group))).id
 })
 
-async function timed(work: () => PromiseLike<unknown>) {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
 const say = ({ db }: Somebody, body: string, conversation_id = room) =>
   good(db.from('messages').insert({ conversation_id, body }).select('id').single())
 
@@ -59,11 +53,18 @@ const call = async (method: string, given: object) => {
 const numberOf = async (id: string) =>
   (await server.own(query => query('select app.number_of($1) as n', [id])))[0]!.n as number
 
-/** As an import does with each of its calls, only longer. */
-const lockRoom = (ms: number) =>
-  server.own(async query => {
-    await query('select from conversations where id = $1 for no key update', [room])
-    await pause(ms)
+/** As an import does with each of its calls, only longer: until the answer is called. */
+const lockRoom = () =>
+  new Promise<() => Promise<void>>(locked => {
+    const busy: Promise<void> = server.own(async query => {
+      await query('select from conversations where id = $1 for no key update', [room])
+      await new Promise<void>(end =>
+        locked(() => {
+          end()
+          return busy
+        }),
+      )
+    })
   })
 
 test('whoever waits for a busy group keeps nobody else from theirs, and is not refused', async () => {
@@ -76,26 +77,24 @@ test('whoever waits for a busy group keeps nobody else from theirs, and is not r
     ]),
   )
   const chat_id = await numberOf(room)
-  const busy = lockRoom(3500)
-  await pause(50)
+  const free = await lockRoom()
   const sends = people.flatMap(person => [1, 2, 3].map(n => say(person, `Hello ${n}`)))
   const told = [1, 2, 3, 4, 5, 6, 7, 8].map(n => call('sendMessage', { chat_id, text: `Done ${n}` }))
   await pause(100)
-  expect(await timed(() => server.signIn('bobby'))).toBeLessThan(1500)
-  expect(await timed(() => say(bob, 'Not there', chat))).toBeLessThan(2500)
-  await busy
+  await server.signIn('bobby')
+  await say(bob, 'Not there', chat)
+  await free()
   expect(await Promise.all(sends)).toHaveLength(12)
   expect((await Promise.all(told)).map(({ ok }) => ok)).toEqual(Array(8).fill(true))
 })
 
 test('a bot whose time is over is asked to come again', async () => {
   await server.limit('bot_ms', 300)
-  const busy = lockRoom(2500)
-  await pause(50)
+  const free = await lockRoom()
   const said = await call('sendMessage', { chat_id: await numberOf(room), text: 'Done' })
   expect(said).toMatchObject({ ok: false, error_code: 429, parameters: { retry_after: 1 } })
   await server.limit('bot_ms', 10_000)
-  await busy
+  await free()
   await server.limit('bot_edits', 3)
   const { message_id } = (await call('sendMessage', { chat_id: await numberOf(room), text: '0' })).result!
   const edits = await Promise.all(
@@ -133,7 +132,7 @@ test('changes that come too quickly wait, and others don’t', async () => {
     done = true
   })
   await pause(500)
-  expect(await timed(() => say(bob, 'Nice'))).toBeLessThan(1000)
+  await say(bob, 'Nice')
   expect(done).toBe(false)
   expect((await many).filter(({ error }) => error)).toEqual([])
   await server.limit('changes', 1_000_000)

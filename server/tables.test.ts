@@ -123,7 +123,7 @@ test('a read ends when its time is over or its asker has gone', async () => {
       )
     )[0]!.n
   await server.own(query =>
-    query('create policy slow_read on messages as restrictive for select using (pg_sleep(0.5) is not null)'),
+    query('create policy slow_read on messages as restrictive for select using (pg_sleep(20) is not null)'),
   )
   await server.limit('read_ms', 300)
   expect(await status('messages?select=id')).toBe(504)
@@ -131,7 +131,7 @@ test('a read ends when its time is over or its asker has gone', async () => {
   await expect(
     status('messages?select=id,slow_read:body', { signal: AbortSignal.timeout(200) }),
   ).rejects.toThrow()
-  await until(async () => (await running()) === 0, 1000)
+  await until(async () => (await running()) === 0, 15_000)
   await server.own(query => query('drop policy slow_read on messages'))
 })
 

@@ -171,7 +171,7 @@ export async function listen(person: Somebody, topic: string, ...wishes: Row[]) 
   return { heard, channel }
 }
 
-export async function until(holds: () => boolean | Promise<boolean>, ms = 15_000) {
+export async function until(holds: () => boolean | Promise<boolean>, ms = 60_000) {
   const end = Date.now() + ms
   while (!(await holds())) {
     if (Date.now() > end) throw new Error(`Not within ${ms} ms: ${holds}`)

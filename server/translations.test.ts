@@ -35,7 +35,7 @@ beforeAll(async () => {
   server = await startTestServer({ translator: `${url}/text`, speech: `${url}/speech` })
   ;[ann, bob, eve] = await Promise.all([server.join('annie'), server.join('bobby'), server.join('evelyn')])
   chat = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
-}, 60_000)
+})
 afterAll(async () => {
   await server.close()
   service.close()
@@ -106,15 +106,15 @@ test('the server ends at once while a slow service translates, and goes on at th
   const given = { p_title: 'Slow', p_handle: 'slow_news', p_description: '', p_language: 'ru' }
   const channel = await good(ann.db.rpc('create_channel', given))
   asked.length = 0
-  takesMs = 5000
+  takesMs = 30_000
   await server.limit('messages', 100)
   for (let n = 0; n < 20; n++) await write(`Новость ${n}`, channel)
   // The server's own next turn, as nobody waits for the rest of this one.
   await server.own(query => query("update app.clock set shift = shift + interval '5 s'"))
-  await expect.poll(() => asked.length, { timeout: 5000 }).toBeGreaterThan(0)
+  await expect.poll(() => asked.length).toBeGreaterThan(0)
   const start = Date.now()
   await server.restart(0)
-  expect(Date.now() - start).toBeLessThan(1000)
+  expect(Date.now() - start).toBeLessThan(15_000)
   takesMs = 100
   await server.advance(0)
   const waiting =

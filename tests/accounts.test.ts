@@ -190,7 +190,7 @@ test('a link whose session had ended opens after signing in again, for the same 
   await server.own(query => query('delete from app.sessions'))
   await page.reload()
   await signIn(page, 'quietfox')
-  await page.getByText('@tomwood').waitFor({ timeout: 10_000 })
+  await page.getByText('@tomwood').waitFor()
 })
 
 test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
@@ -351,7 +351,7 @@ test('twelve words give a new access code, and other browsers are out within sec
   await page.locator('input[type=password]').fill('brand new horse')
   await page.keyboard.press('Enter')
   await chats(page)
-  await there.getByText('Get started').waitFor({ timeout: 8000 })
+  await there.getByText('Get started').waitFor()
   expect(await stored(there)).not.toContain('Mountain weekend')
   await signIn(there, 'quietfox')
   await there.getByText('Wrong Velmo ID or access code').waitFor()
@@ -431,7 +431,7 @@ test('a saved account whose keys come late leaves the form to whoever types in i
     await route.continue().catch(() => {})
   })
   await page.getByText('Sign out').click()
-  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  await page.getByRole('button', { name: 'I already have' }).click()
   const field = page.locator('input[name=username]')
   await field.fill('somebody')
   lineBack()
@@ -460,7 +460,7 @@ test('a saved account that is just being taken over leaves the form to whoever t
   })
   await page.getByText('Sign out').click()
   await expect.poll(() => asked).toBe(2)
-  await page.getByRole('button', { name: 'I already have' }).click({ timeout: 30_000 })
+  await page.getByRole('button', { name: 'I already have' }).click()
   const field = page.locator('input[name=username]')
   await field.fill('somebody')
   answer()
@@ -626,7 +626,7 @@ test('new words on a slow line are seen by whoever wanted to leave, and closing 
   )
   await page.getByText('I wrote it down').waitFor()
   expect(await page.locator('ol li').count()).toBe(12)
-}, 60_000)
+})
 
 test('a change of the access code that ends late is told and closes nothing, and no other account gets it', async () => {
   const page = await openBoth()
@@ -660,7 +660,7 @@ test('a change of the access code that ends late is told and closes nothing, and
   await page.waitForTimeout(300)
   expect(new URL(page.url()).pathname).toBe('/devices')
   await server.signIn('tomwood', 'brand new horse')
-}, 60_000)
+})
 
 test('an account whose deletion ends late takes nobody along who has come in its place', async () => {
   const page = await openBoth()

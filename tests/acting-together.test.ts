@@ -30,7 +30,7 @@ beforeAll(async () => {
     await page.getByText('No 44.').waitFor()
   }
   await Promise.all(pages.map(reachIntoChat))
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -56,9 +56,7 @@ test('both see what is pinned, also who was away meanwhile', async () => {
   await choose(mine, 'No 44.', 'Pin')
   await theirs.context().setOffline(false)
   for (const page of pages)
-    await expect
-      .poll(() => bar(page).getAttribute('aria-label'), { timeout: 20_000 })
-      .toBe('Pinned message: No 44.')
+    await expect.poll(() => bar(page).getAttribute('aria-label')).toBe('Pinned message: No 44.')
 })
 
 test('"Pin" takes no pin away that somebody set meanwhile', async () => {
@@ -184,11 +182,9 @@ test('forty messages go for both at once, and the pinned one with its bar', asyn
   await mine.getByText('Delete for me and Bob').click()
   for (const page of pages) {
     await expect
-      .poll(() => page.locator('article').evaluateAll(all => all.map(({ textContent }) => textContent)), {
-        timeout: 20_000,
-      })
+      .poll(() => page.locator('article').evaluateAll(all => all.map(({ textContent }) => textContent)))
       .toHaveLength(6)
-    await expect.poll(() => bar(page).count(), { timeout: 20_000 }).toBe(0)
+    await expect.poll(() => bar(page).count()).toBe(0)
   }
   expect(await theirs.getByRole('dialog').count()).toBe(0)
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { good } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
-import { newPerson } from './support/app'
+import { holdBack, newPerson } from './support/app'
 import { openOnline, sessionOf } from './support/online'
 import { reachIntoChat, writingIn } from './support/open-chat'
 
@@ -118,19 +118,38 @@ test('the address of a chat beside the list follows the person, and opens one th
 test('a slow start keeps the address that was asked for', async () => {
   const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
   const context = await newPerson({ storage: sessionOf(ann) })
-  let answer = () => {}
-  const slow = new Promise<void>(done => {
-    answer = done
-  })
-  await context.route('**/profiles?*', async route => {
-    await slow
-    await route.continue()
-  })
+  const answer = await holdBack(context, '**/profiles?*')
   const page = await openOnline(server, ann, { path: `/chat/${id}`, context })
-  await page.getByText('Get started').waitFor({ timeout: 20_000 })
+  await page.getByText('Get started').waitFor()
   answer()
   await writingIn(page).waitFor()
   await expect.poll(() => address(page)).toBe(`/chat/${id}`)
+})
+
+test('words typed before one’s own profile has come stay, and an open menu gets the rows that come late', async () => {
+  const id = await good(ann.db.rpc('open_dm', { p_other: bob.id }))
+  const context = await newPerson({ storage: sessionOf(ann) })
+  // However slow this computer is, the app goes on waiting for the profile.
+  await context.addInitScript(() => {
+    const wait = window.setTimeout
+    window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms === 10_000 ? 1e6 : ms)) as typeof wait
+  })
+  const tellProfile = await holdBack(context, '**/profiles?*')
+  const tellPrivacy = await holdBack(context, /conversations\?select=auto_delete/)
+  const page = await openOnline(server, ann, { path: `/chat/${id}`, context })
+  await page.getByRole('button', { name: 'Back' }).waitFor()
+  await page.keyboard.type('On my')
+  tellProfile()
+  await field(page).toBe('On my')
+  await page.keyboard.type(' way')
+  await field(page).toBe('On my way')
+
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Edit name' }).waitFor()
+  const late = page.getByRole('menuitem', { name: 'Auto-delete' })
+  expect(await late.count()).toBe(0)
+  tellPrivacy()
+  await late.waitFor()
 })
 
 // The last one: Ann is signed out after it.

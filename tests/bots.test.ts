@@ -5,6 +5,7 @@ import { good, type Somebody, startTestServer, type TestServer } from '../server
 import { closeApp, newPerson, openApp } from './support/app'
 import { countDraws, takeDraws } from './support/draws'
 import { openOnline, sessionOf } from './support/online'
+import { writingIn } from './support/open-chat'
 
 let server: TestServer
 let ann: Somebody
@@ -61,7 +62,7 @@ test('the demo’s bot shows what buttons and commands can do', async () => {
   // What was being written gives way to a question, and comes back.
   await field.fill('Half a thought')
   await press('Спросить в поле ввода')
-  expect(await field.inputValue()).toBe('@demobot кот')
+  await expect.poll(() => field.inputValue()).toBe('@demobot кот')
   await press('КОТ')
   await said('КОТ')
   expect(await field.inputValue()).toBe('Half a thought')
@@ -163,7 +164,7 @@ test('buttons under what a friend has found belong to the bot', async () => {
   const page = await openOnline(server, ann, { path: `/chats?chat=${p_conversation}` })
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('Search again')
-  expect(await page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
+  await expect.poll(() => page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
   await press('Vote')
   const [{ callback_query }] = await call('getUpdates', { offset: update_id + 1, timeout: 5 })
   const answer = { callback_query_id: callback_query.id, text: 'Counted', show_alert: true }
@@ -237,4 +238,39 @@ test('typing in a long chat with a bot’s keyboard draws nothing but the field�
   await field.pressSequentially('letter by letter '.repeat(6))
   await page.waitForTimeout(800)
   expect(await takeDraws(page, 'main')).toEqual({ inside: 0, elsewhere: 0 })
+})
+
+test('a bot’s keyboard stands under the chat however far back its message lies, also beside old ones', async () => {
+  const page = await openOnline(server, ann, { path: `/chat/${chat}` })
+  await writingIn(page).fill('/keyboard')
+  await page.keyboard.press('Enter')
+  const later = page.getByRole('button', { name: 'Later', exact: true })
+  await later.waitFor()
+  await server.limit('bot_messages', 10_000)
+  await server.own(async query => {
+    await query('set local session_replication_role = replica')
+    await query(
+      `insert into messages (conversation_id, sender_id, body, created_at)
+        select $1, $2, 'News ' || n, max(m.created_at) + n * interval '1 microsecond'
+        from messages m, generate_series(1, 300) n where m.conversation_id = $1 group by n`,
+      [chat, helper],
+    )
+  })
+  await page.reload()
+  await page
+    .getByText(/^News \d+/)
+    .first()
+    .waitFor()
+  await later.waitFor()
+  const [old] = await good(ann.db.from('messages').select('id').eq('body', 'News 50'))
+  await page.goto(`${server.url}/chat/${chat}?focus=${old!.id}`)
+  await page.getByText('News 50').waitFor()
+  await later.click()
+  await expect
+    .poll(() => good(ann.db.from('messages').select('id').eq('body', 'Later').eq('sender_id', ann.id)))
+    .toHaveLength(1)
+  await later.waitFor({ state: 'detached' })
+  await page.goto(`${server.url}/chat/${chat}`)
+  await page.getByRole('button', { name: 'Show the bot’s buttons' }).waitFor()
+  expect(await later.count()).toBe(0)
 })

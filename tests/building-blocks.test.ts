@@ -159,9 +159,9 @@ it('asks for a missing picture once for all rows, later and later, and shows it 
   )
   const pictures = () => page.locator('main img').count()
   const round = async (mark: string) => {
-    await expect.poll(() => log.length, { timeout: 10_000 }).toBe(3)
+    await expect.poll(() => log.length).toBe(3)
     // Refused, every row is back at its initials; a second request would have come by now.
-    if (!answering) await expect.poll(pictures, { timeout: 10_000 }).toBe(0)
+    if (!answering) await expect.poll(pictures).toBe(0)
     expect(log.splice(0).sort()).toEqual(['0.svg', '1.svg', '2.svg'].map(name => name + mark))
   }
   await round('')

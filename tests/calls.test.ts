@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages } from './support/app'
-import { hangUp, openCaller, press, reveal, says, talking } from './support/callers'
+import { closeApp, closePages, newPage } from './support/app'
+import { hangUp, openCaller, press, says, talking } from './support/callers'
 import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 
@@ -81,7 +81,6 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   expect(await emoji(mine)).toBe(await emoji(theirs))
   await says(mine, 'END-TO-END ENCRYPTED')
 
-  await reveal(mine)
   await press(mine, 'Effects')
   const thrown = [mine, theirs].map(page => page.locator('[class*=_particle_]').first().waitFor())
   const named = theirs.locator('[class*=_layer_] > [class*=_caption_]').innerText()
@@ -90,7 +89,6 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   expect(await named).toBe('Ann Lee')
 
   const before = await seats()
-  await reveal(mine)
   await press(mine, 'Minimise')
   const bar = mine.getByRole('button', { name: 'Back to the call' })
   await bar.waitFor()
@@ -110,7 +108,7 @@ test('two people see and hear each other, sealed; the call goes on while one of 
   await Promise.all([mine, theirs].map(isFree))
   await expect.poll(() => mine.locator('[data-route="call/[id]"]').count()).toBe(0)
   expect(await lastStatus()).toBe('ended')
-}, 120_000)
+})
 
 test('whoever adds an account in a call is asked first, in another tab too', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -125,7 +123,7 @@ test('whoever adds an account in a call is asked first, in another tab too', asy
   await question.getByRole('button', { name: 'Cancel' }).last().click()
   await question.waitFor({ state: 'detached' })
   await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
-  const tab = await mine.context().newPage()
+  const tab = await newPage(mine.context())
   await tab.goto(mine.url())
   await press(tab, 'Add an account')
   await tab
@@ -135,34 +133,30 @@ test('whoever adds an account in a call is asked first, in another tab too', asy
   await says(tab, 'Back to @annie')
   await says(theirs, 'Call ended')
   await Promise.all([mine, theirs].map(isFree))
-}, 120_000)
+})
 
 test.each([
   { way: 'switches accounts', press: 'Bob Ray', asked: true },
   { way: 'signs out', press: 'Sign out', asked: false },
-])(
-  'a call that is still starting when its caller $way rings no longer',
-  async way => {
-    const [caller, other] = await Promise.all([server.signIn('annie'), server.signIn('bobby')])
-    const [mine, theirs] = await Promise.all([open(caller), open(bob)])
-    const { id, session } = other
-    const saved = { id, displayName: 'Bob Ray', refreshToken: session.refresh_token }
-    await mine.evaluate(text => localStorage.setItem('velmo.accounts.v1', text), JSON.stringify([saved]))
-    await mine.reload()
-    server.fail({ on: 'POST .*call_sessions', holdMs: 6000, times: 1 })
-    await press(mine, 'Voice call')
-    const accept = theirs.getByRole('button', { name: 'Accept' })
-    await accept.waitFor()
-    await press(mine, 'Minimise')
-    await press(mine, 'Back')
-    await mine.locator('[aria-label="Settings"]').first().click()
-    await mine.getByRole('button', { name: way.press }).click()
-    if (way.asked) await mine.getByRole('dialog').getByRole('button', { name: 'End call' }).click()
-    await accept.waitFor({ state: 'detached' })
-    expect(await lastStatus()).toBe('missed')
-  },
-  60_000,
-)
+])('a call that is still starting when its caller $way rings no longer', async way => {
+  const [caller, other] = await Promise.all([server.signIn('annie'), server.signIn('bobby')])
+  const [mine, theirs] = await Promise.all([open(caller), open(bob)])
+  const { id, session } = other
+  const saved = { id, displayName: 'Bob Ray', refreshToken: session.refresh_token }
+  await mine.evaluate(text => localStorage.setItem('velmo.accounts.v1', text), JSON.stringify([saved]))
+  await mine.reload()
+  server.fail({ on: 'POST .*call_sessions', holdMs: 6000, times: 1 })
+  await press(mine, 'Voice call')
+  const accept = theirs.getByRole('button', { name: 'Accept' })
+  await accept.waitFor()
+  await press(mine, 'Minimise')
+  await press(mine, 'Back')
+  await mine.locator('[aria-label="Settings"]').first().click()
+  await mine.getByRole('button', { name: way.press }).click()
+  if (way.asked) await mine.getByRole('dialog').getByRole('button', { name: 'End call' }).click()
+  await accept.waitFor({ state: 'detached' })
+  expect(await lastStatus()).toBe('missed')
+})
 
 test.each([
   { by: 'refusing it', press: 'Decline', hears: 'Call declined', status: 'declined' },
@@ -211,7 +205,7 @@ test('with another key on one side both go on in the clear, and say so', async (
   expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
   await hangUp(mine)
   await says(theirs, 'Call ended')
-}, 120_000)
+})
 
 test('a line that breaks for a moment comes back, and the call goes on', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -220,12 +214,10 @@ test('a line that breaks for a moment comes back, and the call goes on', async (
   await Promise.all([mine, theirs].map(arrives))
   const before = await seats()
   server.cutSockets()
-  await expect
-    .poll(async () => (await seats()).filter(id => !before.includes(id)).length, { timeout: 30_000 })
-    .toBe(2)
+  await expect.poll(async () => (await seats()).filter(id => !before.includes(id)).length).toBe(2)
   expect(await Promise.all([mine, theirs].map(arrives))).toEqual(Array(2).fill({ hears: true, sees: true }))
   expect(await lastStatus()).toBe('active')
-}, 120_000)
+})
 
 test('the computer’s sound ends with the picture it came with, each time', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -258,13 +250,13 @@ test('the computer’s sound ends with the picture it came with, each time', asy
     await isFree(mine)
     await sounds(1)
   }
-}, 60_000)
+})
 
 test.each(['devices', 'tabs'])(
   'two %s that take a call at once: one talks, and the call goes on',
   async two => {
     const [mine, theirs] = await Promise.all([open(ann), open(bob)])
-    const again = two === 'tabs' ? await theirs.context().newPage() : await open(await server.signIn('bobby'))
+    const again = two === 'tabs' ? await newPage(theirs.context()) : await open(await server.signIn('bobby'))
     if (two === 'tabs') await again.goto(theirs.url())
     const devices = [theirs, again]
     await press(mine, 'Voice call')
@@ -276,10 +268,9 @@ test.each(['devices', 'tabs'])(
     const inCall = async () =>
       (await Promise.all(devices.map(page => page.locator('[data-route="call/[id]"]').count()))).sort()
     await expect.poll(inCall).toEqual([0, 1])
-    await says(mine, /^0:0[4-9]$/)
+    await says(mine, /^(0:0[4-9]|0:[1-5]\d|[1-9]:\d\d)$/)
     expect([(await seats()).length, await lastStatus()]).toEqual([2, 'active'])
   },
-  60_000,
 )
 
 /** As when a device is unplugged, or its use forbidden. */
@@ -364,7 +355,7 @@ test('a page that only asks whether it may go keeps its call', async () => {
   await mine.waitForTimeout(1000)
   expect(await seats()).toEqual(before)
   await hangUp(mine)
-}, 60_000)
+})
 
 test('whoever reloads while reading elsewhere has left the call', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -375,8 +366,8 @@ test('whoever reloads while reading elsewhere has left the call', async () => {
   await mine.getByRole('button', { name: 'Back to the call' }).waitFor()
   await mine.reload()
   // Nobody waits for them to come back.
-  await expect.poll(lastStatus, { timeout: 6000 }).toBe('ended')
-}, 60_000)
+  await expect.poll(lastStatus, { timeout: 20_000 }).toBe('ended')
+})
 
 test('whoever reloads comes back into the call, whoever closes the page has soon left it', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
@@ -403,4 +394,4 @@ test('whoever reloads comes back into the call, whoever closes the page has soon
   await says(mine, 'Call ended')
   await theirs.getByText('Join the call?').waitFor({ state: 'detached' })
   expect(await lastStatus()).toBe('ended')
-}, 120_000)
+})

@@ -12,7 +12,7 @@ beforeAll(async () => {
   await server.limit('messages', 10_000)
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
   await bob.db.rpc('set_group_invites', { p_value: 'everyone' })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()

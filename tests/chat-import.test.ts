@@ -5,7 +5,7 @@ import { strToU8, zipSync } from 'fflate'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, newPerson, openApp } from './support/app'
+import { closeApp, newPage, newPerson, openApp } from './support/app'
 import { listenTo } from './support/heard'
 import { openOnline, sessionOf } from './support/online'
 import { coloured } from './support/pictures'
@@ -30,7 +30,7 @@ beforeAll(async () => {
   const blank = await openApp({ path: '/404' })
   photo = Buffer.from((await coloured(blank, 1))[0]!.base64, 'base64')
   await blank.close()
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -143,7 +143,7 @@ test('a history comes in once, however it was broken off, and stands in both cha
   await loaded(last)
   expect(await list()).toEqual(before)
   expect(await theirs.evaluate(() => window.media.size)).toBe(0)
-}, 240_000)
+})
 
 test('photos without room wait for the next run, which adds them and nothing else', async () => {
   const { id } = await good(bob.db.rpc('create_group', { p_title: 'Trip', p_member_ids: [] }))
@@ -178,7 +178,7 @@ test('a run ends with its account, also when another tab leaves it', async () =>
   const before = (await brought())[0]?.count ?? 0
   const end = server.fail({ on: 'rpc/import_|attachments', delayMs: 150 })
   const page = await openOnline(server, ann, { path: `/import/${chat}` })
-  const other = await page.context().newPage()
+  const other = await newPage(page.context())
   await other.goto(`${server.url}/404`)
   await begin(
     page,

@@ -29,7 +29,7 @@ beforeAll(async () => {
     await query('update conversations set updated_at = app.now() where id = $1', [chat])
     await query('update app.member_state set read_at = app.now() where conversation_id = $1', [chat])
   })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -78,7 +78,7 @@ test('one goes from match to match, far back and to the last of them', async () 
   await expect.poll(() => writingIn(page).evaluate(input => input === document.activeElement)).toBe(true)
   expect(await writingIn(page).inputValue()).toBe('Half a thought')
   expect(await page.locator('mark').count()).toBe(0)
-}, 120_000)
+})
 
 test('words are found and marked however they were written, in the chat and in the list', async () => {
   const irem = await server.join('irem_y', 'İrem Yıldız')

@@ -22,7 +22,7 @@ beforeAll(async () => {
   ])
   channel = await server.makeChannel('News', ann, [bob, eve])
   await server.own(query => query("update app.limits set amount = 100000 where name = 'comments'"))
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -61,10 +61,10 @@ test('two people who write at once over a bad line see the same, each comment on
   heal()
   const newest = (await stored()).slice(-300)
   for (const page of pages) {
-    await expect.poll(() => shown(page), { timeout: 30_000 }).toEqual(newest)
+    await expect.poll(() => shown(page)).toEqual(newest)
     expect(await field(page).inputValue()).toBe('')
   }
-}, 240_000)
+})
 
 test('a reader of a busy post isn’t disturbed', async () => {
   const { id, path } = await publish('And you?')

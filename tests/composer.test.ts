@@ -49,7 +49,7 @@ it('formats the selection by keys and by the bar, and takes each step back by Ct
   await page.getByRole('button', { name: 'Italic' }).click()
   expect(await shown()).toBe('one __<two>__ three')
   await page.keyboard.press('Control+KeyZ')
-  expect(await field().inputValue()).toBe('one two three')
+  await expect.poll(() => field().inputValue()).toBe('one two three')
 })
 
 it.each([
@@ -61,7 +61,7 @@ it.each([
   await press(name)
   await expect.poll(shown).toBe(after)
   await page.keyboard.press('Control+KeyZ')
-  expect(await field().inputValue()).toBe(typed)
+  await expect.poll(() => field().inputValue()).toBe(typed)
 })
 
 it('leaves the Enter that accepts a proposal to the input method, and sends once by the next', async () => {

@@ -37,7 +37,7 @@ async function startDamaged(page: Page & { errors: string[] }, chat: string) {
       page.errors.length = 0
       await page.goto(chats)
       const row = page.getByRole('button', { name: chat }).first()
-      const shown = await row.waitFor({ timeout: 5000 }).then(
+      const shown = await row.waitFor().then(
         () => true,
         () => false,
       )
@@ -58,7 +58,7 @@ test('the demo starts whatever one of its stored values has become', async () =>
   const { keys, broken } = await startDamaged(page, 'Семья')
   expect(keys).toContain('velmo.demo.folders')
   expect(broken).toEqual([])
-}, 180_000)
+})
 
 test('the app starts on its server whatever one of its caches has become', async () => {
   const page = await openScripted(
@@ -73,4 +73,4 @@ test('the app starts on its server whatever one of its caches has become', async
   // Caches are written with some patience.
   await page.waitForFunction(() => localStorage.getItem('velmo.cache.list'))
   expect((await startDamaged(page, 'Ann')).broken).toEqual([])
-}, 180_000)
+})

@@ -316,18 +316,20 @@ test('a minimised window locks after its minute, one that only lost the focus ne
   // The next window would begin locked.
   onTestFinished(() => shell.page(`localStorage.clear()`))
   await shell.loaded()
-  await until(() => shell.page(`document.body.innerText !== ''`))
-  // As when another window of the app turns it on.
+  const covered = () => shell.page(`document.querySelector('[aria-label="Velmo is locked"]') !== null`)
+  const locked = () => shell.page(`document.documentElement.hasAttribute('data-locked')`)
   await shell.page(`
     for (const [key, text] of Object.entries(${JSON.stringify(lockedBy('1234', 60))})) localStorage.setItem(key, text)
-    dispatchEvent(new StorageEvent('storage', { key: null }))
+    location.reload()`)
+  await until(() => shell.page(`document.body.innerText.includes('Enter your passcode')`))
+  for (const key of '1234') await shell.page(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}' }))`)
+  await until(async () => !(await locked()))
+  await shell.page(`
     clock = Date.now()
     Date.now = () => clock
     seconds = 0
     setInterval(() => seconds++, 1000)
     0`)
-  const covered = () => shell.page(`document.querySelector('[aria-label="Velmo is locked"]') !== null`)
-  const locked = () => shell.page(`document.documentElement.hasAttribute('data-locked')`)
   const away = async (
     ms: number,
     [leave, comeBack]: readonly ['blur', 'focus'] | readonly ['minimize', 'restore'],

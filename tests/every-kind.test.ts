@@ -50,7 +50,7 @@ test('a photo that has no link yet is forwarded as a photo', async () => {
     expect((await api.listConversations()).find(({ id }) => id === toCat)).toMatchObject({
       previewType: 'image',
     })
-}, 60_000)
+})
 
 const [plan, film] = [
   new File(['Plan'], 'plan.pdf', { type: 'application/pdf' }),
@@ -88,7 +88,7 @@ test('a post without words shows above its comments what it is', async () => {
     await (words ? card.getByText(words) : card.locator('img, canvas, svg').first()).waitFor()
     expect(await card.textContent()).not.toMatch(/velmi-cloud|https/)
   }
-}, 60_000)
+})
 
 test('whoever looks into a channel sees what each post is, in any window', async () => {
   const { api } = ann
@@ -122,4 +122,4 @@ test('whoever looks into a channel sees what each post is, in any window', async
     if (process.env.SHOTS) await page.waitForTimeout(1500)
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/preview-${width}.png` })
   }
-}, 60_000)
+})

@@ -54,7 +54,7 @@ beforeAll(async () => {
   for (const { id: p_conversation } of [words, numbers])
     await good(ann.db.rpc('request_channel_feed', { p_conversation }))
   await server.advance(0)
-}, 180_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -233,7 +233,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
   expect(await drawn()).toEqual([id])
   // Somebody else reads it.
   await good(cid.db.rpc('see_posts', { p_messages: [id] }))
-  await reading.getByText('2', { exact: true }).waitFor({ timeout: 20_000 })
+  await reading.getByText('2', { exact: true }).waitFor()
   expect(await drawn()).toEqual([id])
 
   const news = [await post(numbers.id, 'Number 61'), await postPhotos(numbers.id, 'Number 62')]
@@ -286,6 +286,7 @@ test('a chat beside the feed fills a window that gets narrow, and Back leads to 
 
 test('the feed follows when one is thrown out of a channel, and when a post is gone', async () => {
   await good(bob.db.rpc('subscribe_channel', { p_handle: 'numbers' }))
+  const nextGone = await post(numbers.id, 'Next to go')
   const soonGone = await post(numbers.id, 'Soon gone')
   const page = await openOnline(server, bob, look)
   await postOf(page, 'Soon gone').getByText('Soon gone').click()
@@ -297,5 +298,9 @@ test('the feed follows when one is thrown out of a channel, and when a post is g
   await postOf(page, 'Soon gone').getByRole('button', { name: /^Like/ }).click()
   await page.getByText('already gone').waitFor()
   await postOf(page, 'Soon gone').waitFor({ state: 'detached' })
+
+  // Nobody touches this one.
+  await ann.db.rpc('delete_message', { p_message: nextGone })
+  await page.getByText('Next to go').first().waitFor({ state: 'detached' })
   await page.context().close()
 })

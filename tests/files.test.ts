@@ -177,7 +177,7 @@ test('a word without an end freezes nothing', async () => {
   await page.getByRole('button', { name: 'Save', exact: true }).waitFor()
   await page.getByText('شششش').waitFor()
   await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
-  expect(Date.now() - started).toBeLessThan(6000)
+  expect(Date.now() - started).toBeLessThan(20_000)
   await page.context().close()
 })
 

@@ -90,7 +90,7 @@ test('of five GIFs four play, one sounds until something opens, and all rest whi
     clips.evaluateAll(all => (all as HTMLVideoElement[]).filter(({ paused }) => !paused).length)
   const heard = () =>
     clips.evaluateAll(all => (all as HTMLVideoElement[]).filter(({ muted }) => !muted).length)
-  await expect.poll(running, { timeout: 15_000 }).toBe(4)
+  await expect.poll(running).toBe(4)
   // The oldest has its play button, the others their sounds.
   const sound = page.getByRole('button', { name: 'Turn sound on' })
   await expect.poll(() => sound.count()).toBe(4)
@@ -206,4 +206,4 @@ test('a film tells nobody where it was taken: in a chat, in the profile and in a
     expect(seconds).toBeCloseTo(3, 1)
   }
   await server.close()
-}, 90_000)
+})

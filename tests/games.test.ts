@@ -170,7 +170,7 @@ test('a page whose live line stays cut follows by asking', async () => {
   await page.getByText('Ann Lee is thinking').waitFor()
   const state = { cells: [0, ...Array(8).fill(null)], turn: 1, last: 0 }
   await good(ann.db.rpc('game_move', { p_id: id, p_version: 1, p_state: state, p_result: null }).select())
-  await page.getByText('Your move').waitFor({ timeout: 10_000 })
+  await page.getByText('Your move').waitFor()
 })
 
 test('what is said while the chat sheet is closed stays unread until it is opened', async () => {

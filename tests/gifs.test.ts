@@ -145,7 +145,7 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
   }
   const save = async () => {
     await sheet.getByRole('button', { name: 'Save' }).click()
-    await expect.poll(() => sheet.count(), { timeout: 30_000 }).toBe(0)
+    await expect.poll(() => sheet.count()).toBe(0)
   }
   /** The newest one's bytes. */
   async function kept() {

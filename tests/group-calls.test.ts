@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages } from './support/app'
+import { closeApp, closePages, newPage } from './support/app'
 import { openCaller, press, says, talking } from './support/callers'
 
 let server: TestServer
@@ -50,7 +50,7 @@ test('once somebody without the key was there, nobody reads that the call is enc
   await hangUp(eve)
   await accept(dan)
   await Promise.all([ann, bob, dan].map(page => says(page, 'NOT ENCRYPTED')))
-}, 120_000)
+})
 
 test('two who call at once are in one call, and a call that all have just left rings anew', async () => {
   const [ann, bob, eve] = await Promise.all([open('ann'), open('bob'), open('eve')])
@@ -65,7 +65,7 @@ test('two who call at once are in one call, and a call that all have just left r
   await press(ann, 'Voice call')
   await Promise.all([bob, eve].map(decline))
   expect(await running()).toBe(1)
-}, 120_000)
+})
 
 test('a call that I refuse on one device rings on none of mine, and goes on for the others', async () => {
   const [ann, bob, again, eve] = await Promise.all([open('ann'), open('bob'), open('bob'), open('eve')])
@@ -76,13 +76,13 @@ test('a call that I refuse on one device rings on none of mine, and goes on for 
   const late = await open('bob')
   await late.waitForTimeout(1500)
   expect(await Promise.all([bob, again, late, eve].map(page => rings(page).count()))).toEqual([0, 0, 0, 1])
-}, 60_000)
+})
 
 test('while one page of mine is in a call, a group’s call rings on none of them, and none calls', async () => {
   const dm = await good(people.ann.db.rpc('open_dm', { p_other: people.bob.id }))
   const [ann, bob] = await Promise.all([people.ann, people.bob].map(each => openCaller(server, each, dm)))
   const [eve, dan] = await Promise.all([open('eve'), open('dan')])
-  const second = await bob!.context().newPage()
+  const second = await newPage(bob!.context())
   await second.goto(bob!.url())
   await second.getByRole('button', { name: 'Voice call' }).waitFor()
   await press(ann!, 'Voice call')
@@ -95,12 +95,17 @@ test('while one page of mine is in a call, a group’s call rings on none of the
   await press(second, 'Voice call')
   await says(second, 'You are already on a call')
   await press(second, 'Done')
+  await second.goto(`${server.url}/call/${group}?join=1`)
+  await press(second, 'Accept')
+  await says(second, 'You are already on a call')
+  await press(second, 'Done')
+  await press(second, 'Cancel')
 
   await Promise.all([bob!, eve].map(hangUp))
   await rings(dan).waitFor({ state: 'detached' })
   await press(eve, 'Voice call')
   await Promise.all([bob!, second].map(page => rings(page).waitFor()))
-}, 120_000)
+})
 
 test('whoever hangs up on a broken line ends a call that still rings, and never one in which others talk', async () => {
   const [ann, bob, eve] = await Promise.all([open('ann'), open('bob'), open('eve')])
@@ -124,4 +129,4 @@ test('whoever hangs up on a broken line ends a call that still rings, and never 
   await says(ann, 'Calling…')
   await hangUpCutOff()
   await Promise.all([bob, eve].map(page => rings(page).waitFor({ state: 'detached' })))
-}, 120_000)
+})

@@ -163,12 +163,12 @@ test('each kind of link shows where it leads as soon as the network is back', as
     await page.getByText('Bob Ray').first().waitFor()
     await page.route(`**/rpc/${call}*`, route => route.abort().catch(() => {}))
     await page.goto(`${server.url}${path}`)
-    await button(page, 'Try again').waitFor({ timeout: 30_000 })
+    await button(page, 'Try again').waitFor()
     await page.unroute(`**/rpc/${call}*`)
     await page.evaluate(() => window.dispatchEvent(new Event('online')))
     await page.getByText(name).first().waitFor()
   }
-}, 120_000)
+})
 
 test('scanners read both codes in light and dark, with a picture in the middle and without', async () => {
   const group = await groupOf('Codes')

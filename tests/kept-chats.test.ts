@@ -21,7 +21,7 @@ test('what was deleted before one saw it is nowhere, also once the line is gone'
   const page = await open(context, '/chats')
   const row = page.getByRole('button', { name: /Bob Ray/ }).first()
   await row.getByText('Secret three').waitFor()
-  await expect.poll(() => stored(page), { timeout: 20_000 }).toContain('Between')
+  await expect.poll(() => stored(page)).toContain('Between')
   for (const n of [1, 3, 4]) await remove(ids[n])
   await row.getByText('Between').waitFor()
   await expect.poll(() => stored(page)).not.toContain('Secret')
@@ -31,7 +31,7 @@ test('what was deleted before one saw it is nowhere, also once the line is gone'
   await page.locator('article').getByText('Between').waitFor()
   expect(await page.locator('body').textContent()).not.toContain('Secret')
   await context.close()
-}, 60_000)
+})
 
 test('the words of a chat that deletes itself are gone the next day, without a line', async () => {
   await good(bob.db.rpc('set_auto_delete', { p_conversation: chat, p_seconds: 300 }))
@@ -40,7 +40,7 @@ test('the words of a chat that deletes itself are gone the next day, without a l
   const page = await open(context, '/chats')
   await page.getByText('Gone soon').first().waitFor()
   await expect
-    .poll(() => page.evaluate(id => localStorage[`velmo.cache.chat.${id}`], chat), { timeout: 20_000 })
+    .poll(() => page.evaluate(id => localStorage[`velmo.cache.chat.${id}`], chat))
     .toContain('Gone soon')
   await page.close()
 
@@ -55,4 +55,4 @@ test('the words of a chat that deletes itself are gone the next day, without a l
   await next.clock.runFor(60_000)
   await expect.poll(() => stored(next)).not.toContain('Gone soon')
   await context.close()
-}, 60_000)
+})

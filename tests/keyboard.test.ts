@@ -75,7 +75,7 @@ type Journey = [name: string, keys: string, shows: string, words?: RegExp, stora
 
 async function travel(page: Page & { errors: string[] }, [, keys, shows, words]: Journey) {
   expect(await press(page, keys)).toBeLessThanOrEqual(MOST_PRESSES)
-  await page.locator(shows).filter({ hasText: words }).first().waitFor({ timeout: 5000 })
+  await page.locator(shows).filter({ hasText: words }).first().waitFor()
   expect(page.errors).toEqual([])
   await page.context().close()
 }
@@ -197,7 +197,7 @@ test('among two thousand chats that change places, the focus stays on its chat a
     expect(await focused()).toBe(chat)
     await expect.poll(() => isSeen(page)).toBe(true)
   }
-}, 120_000)
+})
 
 const journeys: Journey[] = [
   ['open a chat', 'Tab>list ArrowDown*2 Enter', 'main', /Семья/],

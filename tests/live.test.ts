@@ -292,7 +292,7 @@ test('so it does after the line was cut', async () => {
   await actAll(place)
   for (const page of open.values()) await page.context().setOffline(false)
   await compareAfterAll(place, open)
-}, 180_000)
+})
 
 test('so it does after a night in the background', async () => {
   const place = await settle()
@@ -302,7 +302,7 @@ test('so it does after a night in the background', async () => {
     await actAll(place, () => true)
   })
   await compareAfterAll(place, open)
-}, 240_000)
+})
 
 test('so it does when the live channel joins late', async () => {
   const place = await settle()
@@ -326,4 +326,4 @@ test('so it does when the live channel joins late', async () => {
   await actAll(place)
   join()
   await compareAfterAll(place, open)
-}, 180_000)
+})

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { startTestServer } from '../server/testing'
-import { newPerson, openApp } from './support/app'
+import { holdBack, newPerson, openApp } from './support/app'
 import { lockedBy } from './support/locked-by'
 import { openOnline } from './support/online'
 import { closeScripted, openScripted } from './support/scripted'
@@ -54,6 +54,20 @@ it('shows no chat before the code, in any frame of a reload', async () => {
   expect(await framesWith(page, 'Айгерим')).toEqual([])
   expect(await framesWith(page, 'Enter your passcode')).toHaveLength(1)
   expect(page.errors).toEqual([])
+})
+
+it('takes a code that was typed before the pad had come', async () => {
+  const context = await newPerson({ storage: lockedBy('1234', 60) })
+  const showPad = await holdBack(context, '**/lock-*.js')
+  const page = await openApp({ context, path: '/chat/c-aigerim' })
+  await page.getByRole('img', { name: 'Velmo is locked' }).waitFor()
+  await page.keyboard.type('15')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('234')
+  showPad()
+  const field = page.getByPlaceholder('Message')
+  await field.waitFor()
+  expect(await field.inputValue()).toBe('')
 })
 
 it('shows a call alone, and nothing of the page when one leaves it', async () => {

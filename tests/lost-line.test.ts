@@ -139,7 +139,6 @@ test.each([
     }
     expect(await field(page).inputValue()).toBe('half a word')
   },
-  240_000,
 )
 
 test('what isn’t there without a line closes with words, and opens once it is back', async () => {
@@ -178,7 +177,7 @@ async function holdFiles(page: Page) {
   return letThrough
 }
 
-const patience = { timeout: 20_000 }
+const patience = { timeout: 60_000 }
 
 /** Reads why there is nothing, tries again, and reads it again: the page is still the same. */
 async function tryAgain(page: Page) {
@@ -201,7 +200,7 @@ test('whoever waits for files that hang reads why after 15 seconds, and has what
   await page.keyboard.press('Escape')
   await button(page, 'Attach').click()
   await page.getByText('Choose photos').waitFor()
-}, 90_000)
+})
 
 test('a screen whose files hang says so, and shows once they come', async () => {
   const page = await openOnline(server, bob, { path: '/chats', width: 420, height: 800 })
@@ -215,7 +214,7 @@ test('a screen whose files hang says so, and shows once they come', async () => 
   letThrough()
   await page.getByText('Appearance').first().waitFor()
   expect(await page.evaluate(() => 'isSame' in window)).toBe(true)
-}, 90_000)
+})
 
 test('a text of the last start goes out, though its code didn’t load at first', async () => {
   const body = 'From the tunnel'
@@ -239,7 +238,7 @@ test('a text of the last start goes out, though its code didn’t load at first'
   await context.unroute(late)
   const isThere = async () => (await ann.db.from('messages').select('body').eq('body', body)).data?.length
   await expect.poll(isThere, patience).toBe(1)
-}, 60_000)
+})
 
 test('a photo picked for the profile without a line takes nothing of what was typed', async () => {
   const page = await openOnline(server, bob, { path: '/profile' })
@@ -284,7 +283,7 @@ test('texts written while a proxy finds no server behind it arrive once and in o
     )
     return rows.map(({ body }: { body: string }) => body)
   }
-  await expect.poll(stored, { timeout: 30_000 }).toEqual(texts)
+  await expect.poll(stored).toEqual(texts)
 })
 
 test('a song, a film and an archive go on working for their sender once the originals are deleted', async () => {

@@ -70,9 +70,7 @@ const photosIn = (page: Page) =>
     .locator('img')
     .evaluateAll(images => images.map(image => (image as HTMLImageElement).src))
 
-it('a draft, an unsent text, a note with photos and a sheet are there after the power went', {
-  timeout: 120_000,
-}, async () => {
+it('a draft, an unsent text, a note with photos and a sheet are there after the power went', async () => {
   let page = await openServed()
   await page
     .context()
@@ -117,9 +115,7 @@ it('a draft, an unsent text, a note with photos and a sheet are there after the 
   await page.getByText('Never got there').first().waitFor()
 })
 
-it('of two accounts each finds its own words again, and none of the other’s', {
-  timeout: 120_000,
-}, async () => {
+it('of two accounts each finds its own words again, and none of the other’s', async () => {
   let page = await openServed()
   const goTo = async (velmoId: string) => {
     await page.goto(`${server.url}/settings`)
@@ -141,7 +137,7 @@ it('of two accounts each finds its own words again, and none of the other’s', 
   await expect.poll(() => writingIn(page).inputValue()).toBe('Of Bob')
 })
 
-it('a code that was set a moment before locks the next start', { timeout: 120_000 }, async () => {
+it('a code that was set a moment before locks the next start', async () => {
   let page = await openServed()
   await page.goto(`${server.url}/passcode`)
   await page.getByRole('button', { name: 'Turn passcode on', exact: true }).click()

@@ -71,7 +71,7 @@ test('twelve photos arrive as two albums, in the order they were put in', async 
   expect(await theirs.locator('article').first().innerText()).toContain('Trip')
 })
 
-test('a photo arrives upright and small enough, and what it left open is white', async () => {
+test('a photo arrives upright, small and on white, and what only its name calls a photo or film as a file', async () => {
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   const [photo] = await coloured(mine, 1, 4000, 3000)
   const bytes = Buffer.from(photo!.base64, 'base64')
@@ -90,12 +90,13 @@ test('a photo arrives upright and small enough, and what it left open is white',
   })
   const heic = { name: 'raw.heic', type: 'image/heic', base64: btoa('no browser shows this') }
   const png = { name: 'clear.png', type: 'image/png', base64: clear }
-  await dropFiles(mine, [heic, { ...photo!, base64: sideways }, png])
+  const noFilm = { name: 'trip.mp4', type: 'video/mp4', base64: btoa('an export that broke off') }
+  await dropFiles(mine, [heic, noFilm, { ...photo!, base64: sideways }, png])
   await send(mine).click()
-  await theirs.getByRole('article').getByText('raw.heic').waitFor()
-  await expect.poll(() => theirs.locator('article').count()).toBe(2)
-  await expect.poll(() => theirs.locator('article').nth(1).locator('img').count()).toBe(2)
-  const [upright, onWhite] = await seenIn(theirs, 1)
+  for (const { name } of [heic, noFilm]) await theirs.getByRole('article').getByText(name).waitFor()
+  await expect.poll(() => theirs.locator('article').count()).toBe(3)
+  await expect.poll(() => theirs.locator('article').nth(2).locator('img').count()).toBe(2)
+  const [upright, onWhite] = await seenIn(theirs, 2)
   const stored = 'select width, height from message_attachments where file_name is null order by position'
   expect((await server.own(query => query(stored)))[0]).toEqual({ width: 1200, height: 1600 })
   expect(upright!.height / upright!.width).toBeCloseTo(4 / 3)
@@ -119,7 +120,7 @@ test('a photo that was opened on its way can be drawn on and saved after it has 
   )
   await page.unroute(files)
   const sent = () => server.own(query => query('select storage_path from message_attachments'))
-  await expect.poll(async () => (await sent()).length, { timeout: 30_000 }).toBe(2)
+  await expect.poll(async () => (await sent()).length).toBe(2)
   await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
   // What the chat itself does half a minute later.
   await page.evaluate(drafts => drafts.forEach(URL.revokeObjectURL), drafts)

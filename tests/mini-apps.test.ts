@@ -144,12 +144,14 @@ test('late launch data load the page again, and its links stay out of the way ba
     .click()
   await page.getByText('Helper').first().click()
   const before = await page.evaluate(() => location.href)
-  await page.route('**/rpc/bot_webapp_init*', async route => {
-    await new Promise(done => setTimeout(done, 5000))
-    await route.continue().catch(() => {})
+  let answer = () => {}
+  const seen = new Promise<void>(done => {
+    answer = done
   })
+  await page.route('**/rpc/bot_webapp_init*', route => seen.then(() => route.continue()).catch(() => {}))
   await page.getByRole('button', { name: /Example/ }).click()
   await inside(page).getByText('Hello, stranger!').waitFor()
+  answer()
   await inside(page).getByText('Hello, Ann Lee!').waitFor()
   for (const at of [2, 3]) {
     await inside(page).locator('#next').click()

@@ -39,7 +39,7 @@ beforeAll(async () => {
   // Back leads somewhere.
   await page.getByRole('region', { name: 'Chats' }).getByText('Bob Ray').click()
   await writingIn(page).waitFor()
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()

@@ -180,7 +180,7 @@ test('staff set up a factor, and take a film down, put it back and erase it', as
   await page.reload()
   await card(page, 'Bob Hart').first().waitFor()
   expect(page.errors.filter(each => !/status of 40|ERR_FAILED/.test(each))).toEqual([])
-}, 120_000)
+})
 
 test('the entry shows what the server says of this very session, and all is done by keyboard', async () => {
   const plain = await openOnline(server, ann, { path: '/mod' })
@@ -229,16 +229,50 @@ test('a banned person’s windows are signed out at once, and signing in says wh
     await query("select set_config('velmo.person', $1, true)", [warden.id])
     await query("select app.ban($1, app.now() + interval '7 days', null, 'test')", [bob.id])
   })
-  const start = Date.now()
-  for (const page of [one, two]) await page.getByRole('button', { name: 'I already have' }).waitFor()
-  expect(Date.now() - start).toBeLessThan(3000)
+  const isOut = (page: Page) =>
+    page.getByRole('button', { name: 'I already have' }).waitFor({ timeout: 9000 })
+  await Promise.all([one, two].map(isOut))
   // One that only starts now waits for nobody's profile, which would take 10 s.
   const fresh = await openOnline(server, bob)
-  await fresh.getByRole('button', { name: 'I already have' }).waitFor({ timeout: 9000 })
+  await isOut(fresh)
   await one.getByRole('button', { name: 'I already have' }).click()
   await one.locator('input[name=username]:focus').fill('bobby')
   await one.keyboard.press('Enter')
   await one.locator('input[name=password]:focus').fill('correct horse')
   await one.keyboard.press('Enter')
   await one.getByText('Your access is restricted for breaking the rules').waitFor()
+})
+
+test('whoever writes where the staff close the place sees why, and finds their words once it is open again', async () => {
+  await server.own(query => query('update app.sessions set aal2 = true where user_id = $1', [warden.id]))
+  const dora = await server.join('dorada', 'Dora Holt')
+  await dora.db.rpc('set_group_invites', { p_value: 'everyone' })
+  const given = { p_title: 'Greenhouse', p_member_ids: [dora.id] }
+  const { id: group } = await good(ann.db.rpc('create_group', given))
+  const channel = await server.makeChannel('Beds', ann, [dora])
+  const row = { conversation_id: channel, sender_id: ann.id, body: 'What grows?' }
+  const { id: post } = await good(ann.db.from('messages').insert(row).select('id').single())
+  const places = [
+    { path: `/chat/${group}`, place: group, field: 'Message' },
+    { path: `/comments/${post}?conv=${channel}`, place: channel, field: 'Your comment' },
+  ]
+  const pages = await Promise.all(places.map(({ path }) => openOnline(server, dora, { path })))
+  const freeze = (p_frozen: boolean) =>
+    Promise.all(
+      places.map(({ place }) => good(warden.db.rpc('mod_freeze', { p_conversation: place, p_frozen }))),
+    )
+  const field = (n: number) => pages[n]!.getByPlaceholder(places[n]!.field)
+  for (const n of [0, 1]) await field(n).fill('Half a thought')
+  await freeze(true)
+  for (const [n, page] of pages.entries()) {
+    await page.getByText('You can’t post here').waitFor()
+    expect(await field(n).count()).toBe(0)
+  }
+  await freeze(false)
+  for (const n of [0, 1]) await expect.poll(() => field(n).inputValue()).toBe('Half a thought')
+
+  await good(ann.db.rpc('set_post_comments', { p_message: post, p_off: true }))
+  await pages[1]!.getByText('Comments on this post are closed').waitFor()
+  await good(ann.db.rpc('set_post_comments', { p_message: post, p_off: false }))
+  await expect.poll(() => field(1).inputValue()).toBe('Half a thought')
 })

@@ -21,7 +21,7 @@ let server: Awaited<ReturnType<typeof serve>>
 beforeAll(async () => {
   buildAnew()
   server = await serve({ folder })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -71,4 +71,4 @@ test('a page lives on with the files of its own build, and begins anew once they
   await page.getByText('MIT License').first().waitFor()
   await page.goBack()
   await expect.poll(() => words.inputValue()).toBe('Half a word')
-}, 120_000)
+})

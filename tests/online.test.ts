@@ -84,7 +84,7 @@ test('each text arrives once and in order, although answers are lost', async () 
   // What is still under way stands under the others, with a clock.
   await expect.poll(() => readBack(vera, order.length)).toEqual(order)
   await expect.poll(() => readBack(tom, order.length)).toEqual(order)
-}, 120_000)
+})
 
 test('what was written while the live line was cut is there once it is back', async () => {
   await start()
@@ -129,7 +129,7 @@ test('the chats stay and heal by themselves when a token ends while the server c
   await write(tom, 'Tom', 1, 0)
   await vera.locator('article', { hasText: 'Tom no 0.' }).waitFor({ timeout: 90_000 })
   expect(asNobody).toEqual([])
-}, 120_000)
+})
 
 test('photos are asked for once, also after a reload', async () => {
   await start()

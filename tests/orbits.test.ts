@@ -39,7 +39,7 @@ test('others see the orbit that somebody chose, and a reward tells how to get it
   await mine.keyboard.press('Enter')
   await mine.getByText('Unlocks when 5 people join with your link. Now: 0.').waitFor()
   await mine.keyboard.press('Escape')
-  expect(await orbit(mine, 'Orbit 5').getAttribute('aria-pressed')).toBe('true')
+  await expect.poll(() => orbit(mine, 'Orbit 5').getAttribute('aria-pressed')).toBe('true')
 
   const his = await openOnline(server, bob, { path: '/chats' })
   await row(his, 'Ann Lee').locator('[data-look]').waitFor()
@@ -66,7 +66,7 @@ test('others see the orbit that somebody chose, and a reward tells how to get it
     Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
-  await expect.poll(running, { timeout: 5000 }).toBe(0)
+  await expect.poll(running).toBe(0)
   await his.evaluate(() => {
     Reflect.deleteProperty(document, 'visibilityState')
     document.dispatchEvent(new Event('visibilitychange'))

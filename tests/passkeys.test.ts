@@ -131,13 +131,20 @@ test('when another account is in front by then, the offer comes after the next s
   const page = await withFingerprint(await openOnline(server, ann, { path: '/settings' }))
   const offer = page.getByText('Sign in with a passkey?')
   await page.getByText('Add an account').click()
-  server.fail({ on: 'GET /sb/auth/v1/passkeys', times: 1, delayMs: 4000 })
+  let answer = () => {}
+  const switched = new Promise<void>(done => {
+    answer = done
+  })
+  await page.route('**/auth/v1/passkeys', route => switched.then(() => route.continue()))
+  const asking = page.waitForRequest('**/auth/v1/passkeys')
   await typeIn(page, 'keybob')
-  await chats(page)
+  const asked = await asking
   const tab = await openApp({ url: server.url, context: page.context(), path: '/settings' })
   await tab.getByText('@keyann').click()
   await page.getByText('Ann Lee').first().waitFor()
-  await page.waitForTimeout(5000)
+  answer()
+  await asked.response()
+  await page.waitForTimeout(2500)
   expect(await offer.count()).toBe(0)
 
   for (const name of ['Ann Lee', 'Bob Ray']) {

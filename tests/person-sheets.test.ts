@@ -17,7 +17,7 @@ beforeAll(async () => {
     bob.db.from('messages').insert({ conversation_id: chat, sender_id: bob.id, body: 'Buy now' }).select(),
   )
   page = await openOnline(server, ann, { path: `/chat/${chat}` })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -65,13 +65,10 @@ test('a note that the server refuses stays in its sheet, whatever another device
   await page.unroute(refused)
   const clear = page.getByRole('button', { name: 'Remove the note' })
   await expect
-    .poll(
-      async () => {
-        await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-        return clear.isVisible()
-      },
-      { timeout: 10_000 },
-    )
+    .poll(async () => {
+      await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+      return clear.isVisible()
+    })
     .toBe(true)
   expect(await field().inputValue()).toBe('Plays the cello')
   await page.keyboard.press('Enter')

@@ -24,7 +24,7 @@ beforeAll(async () => {
     query("update conversation_members set role = 'admin' where user_id = $1", [bob.id]),
   )
   await good(ann.db.from('conversations').update({ suggestions_on: true }).eq('id', channel).select('id'))
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -68,7 +68,7 @@ test('what one writes for later waits where one can change one’s mind', async 
   await page.locator('article').filter({ hasText: 'Happy birthday' }).waitFor()
   expect(await page.getByRole('button', { name: 'Scheduled messages: 1' }).count()).toBe(0)
   await page.context().close()
-}, 60_000)
+})
 
 test('a reader’s ten photos come out the next day, whichever of two admins is slower', async () => {
   const reader = await openOnline(server, eve, { path: `/chat/${channel}`, width: 420, height: 800 })
@@ -77,7 +77,7 @@ test('a reader’s ten photos come out the next day, whichever of two admins is 
   await pick(reader, 10)
   const field = reader.getByPlaceholder('What should subscribers know?')
   await field.fill('Ten are too many with words')
-  expect(await send.getAttribute('aria-disabled')).toBe('true')
+  await expect.poll(() => send.getAttribute('aria-disabled')).toBe('true')
   await field.fill('')
 
   // The seventh is refused: all stays on the screen, and nothing on the server.
@@ -117,4 +117,4 @@ test('a reader’s ten photos come out the next day, whichever of two admins is 
   expect((await seenIn(reader, 0)).map(({ number }) => number)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   expect(await reader.locator('article').count()).toBe(1)
   for (const page of [reader, mine, theirs]) await page.context().close()
-}, 120_000)
+})

@@ -20,7 +20,7 @@ beforeAll(async () => {
     await good(ann.db.from('messages').insert({ conversation_id: channel, body }).select('id'))
   }
   await bob.db.rpc('mark_conversation_read', { p_conversation_id: channel })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()
@@ -118,6 +118,6 @@ test('a post counts as seen once somebody could read it, and the count rises for
   await page.waitForTimeout(500)
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
-  await postOf(page, first!).getByText('2', { exact: true }).waitFor({ timeout: 20_000 })
+  await postOf(page, first!).getByText('2', { exact: true }).waitFor()
   expect(await takeDrawnRows(page)).toEqual([post!.id])
 })

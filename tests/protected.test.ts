@@ -104,7 +104,7 @@ test('no press, selection, key or menu takes anything out of a protected chat', 
   await page.keyboard.press('Control+KeyC')
   // What isn't a message, as the day's name.
   expect(await clipboard()).not.toMatch(/Plain|Card|Call|gate|secret|alpha|walk|Lake/)
-}, 120_000)
+})
 
 test('its protection holds from the first picture, also without a line and where nobody knows of it yet', async () => {
   const context = await newPerson({ storage: sessionOf(ann) })
@@ -139,4 +139,4 @@ test('its protection holds from the first picture, also without a line and where
     await page.evaluate(() => localStorage.removeItem('velmo.cache.privacy'))
     await page.close()
   }
-}, 60_000)
+})

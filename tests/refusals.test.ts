@@ -102,7 +102,7 @@ test('while a proxy finds no server behind it whatever one tries speaks of the l
   await page.getByText('Saved', { exact: true }).waitFor()
   await stranger.keyboard.press('Enter')
   await stranger.getByRole('heading', { name: 'Chats' }).first().waitFor()
-}, 120_000)
+})
 
 test('a list that can’t be read says so, and not that it is empty', async () => {
   const page = await openOnline(server, bob, { path: '/settings' })

@@ -50,7 +50,7 @@ test('nothing moves where nobody can see it, on any screen', async () => {
     if (found.length) unseen[path] = [...new Set(found)]
   }
   expect(unseen).toEqual({})
-}, 180_000)
+})
 
 test('orbits rest while nobody touches the window, and go on with the first move', async () => {
   const page = await openApp({ path: '/chats?chat=c-family' })

@@ -55,7 +55,7 @@ test('every address opens its screen cold', async () => {
     expect(page.errors).toEqual([])
   }
   await Promise.all([openNext(), openNext(), openNext()])
-}, 180_000)
+})
 
 test('every screen opens over another one and gives it back', async () => {
   const page = await openMoves()
@@ -66,7 +66,7 @@ test('every screen opens over another one and gives it back', async () => {
     await inFront(page, 'text=Fifty chats').waitFor()
   }
   expect(page.errors).toEqual([])
-}, 180_000)
+})
 
 test('fifty chats and fifty times back leave nothing behind', async () => {
   const page = await openMoves()

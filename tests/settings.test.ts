@@ -344,7 +344,7 @@ test('another browser is out within seconds of its end', async () => {
   const others = control(page, 'button', 'Sign out everywhere else')
   await others.click()
   await page.getByRole('dialog').getByText('Sign out everywhere else', { exact: true }).click()
-  await there.getByText('Get started').waitFor({ timeout: 8000 })
+  await there.getByText('Get started').waitFor()
   await others.waitFor({ state: 'detached' })
   await page.getByText('This device', { exact: true }).waitFor()
 })

@@ -46,7 +46,7 @@ test('photos far back are found by themselves, and each page is read once', asyn
   await dropFiles(mine, await coloured(mine, 15))
   await mine.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
   const albums = () => server.own(query => query("select id from messages where message_type = 'image'"))
-  await expect.poll(async () => (await albums()).length, { timeout: 15_000 }).toBe(2)
+  await expect.poll(async () => (await albums()).length).toBe(2)
   await server.own(async query => {
     // Past the triggers that would date them today.
     await query('set local session_replication_role = replica')
@@ -66,7 +66,7 @@ test('photos far back are found by themselves, and each page is read once', asyn
     if (pathname.endsWith('/messages')) asked.push(searchParams.getAll('created_at').join())
   })
   await theirs.goto(`${server.url}/media/${chat}`)
-  await expect.poll(() => theirs.getByRole('button', { name: 'Photo' }).count(), { timeout: 30_000 }).toBe(15)
+  await expect.poll(() => theirs.getByRole('button', { name: 'Photo' }).count()).toBe(15)
   await theirs.getByText('Looking through').waitFor({ state: 'detached' })
   const pages = asked.filter(time => time.startsWith('lt.'))
   expect(pages.length).toBeGreaterThan(25)

@@ -21,7 +21,7 @@ beforeAll(async () => {
   await good(ann.db.rpc('create_topic', { p_conversation: forum, p_title: 'Rules' }))
   await server.makeChannel('News', bob, [ann])
   page = await openOnline(server, ann, { path: `/chat/${dm}` })
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()

@@ -12,7 +12,7 @@ let bob: Somebody
 beforeAll(async () => {
   server = await startTestServer()
   ;[ann, bob] = await Promise.all([server.join('annie', 'Ann Lee'), server.join('bobby', 'Bob Ray')])
-}, 120_000)
+})
 afterAll(async () => {
   await closeApp()
   await server.close()

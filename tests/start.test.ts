@@ -112,6 +112,6 @@ test('a first press asks for all that its screen needs at once', async () => {
     await expect.poll(() => held.length, { message: route }).toBeGreaterThan(0)
     for (let known = 0; known < held.length; await page.waitForTimeout(200)) known = held.length
     await Promise.all(held.splice(0).map(file => file.continue().catch(() => {})))
-    await front(page, route).locator('text=/\\S/ >> visible=true').first().waitFor({ timeout: 5000 })
+    await front(page, route).locator('text=/\\S/ >> visible=true').first().waitFor()
   }
 })

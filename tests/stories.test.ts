@@ -169,7 +169,7 @@ test('a late picture has its full time, and nothing passes unseen', async () => 
   await front(theirs, '(tabs)/chats').waitFor()
   expect(await seen()).toBe(2)
   await theirs.context().close()
-}, 60_000)
+})
 
 test('a publication without an answer can be cancelled, and is taken back', async () => {
   const page = await openOnline(server, ann, { path: '/chats' })
@@ -188,6 +188,6 @@ test('a publication without an answer can be cancelled, and is taken back', asyn
   expect(await mine()).toBe(before + 1)
   await page.unroute(/rest\/v1\/stories/)
   await page.context().setOffline(false)
-  await expect.poll(mine, { timeout: 15_000 }).toBe(before)
+  await expect.poll(mine).toBe(before)
   await page.context().close()
-}, 60_000)
+})

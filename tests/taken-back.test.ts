@@ -165,7 +165,7 @@ test('what a closed tab has not sent or not taken back is seen to by the one tha
       const { messages } = window.openChat.now().session
       return messages.map(({ body, attachment, status }) => `${body || attachment?.name} ${status}`)
     })
-  await expect.poll(shown, { timeout: 15_000 }).toEqual(['Just a moment sent', 'plan.txt failed'])
+  await expect.poll(shown).toEqual(['Just a moment sent', 'plan.txt failed'])
   await expect.poll(() => count('deleted_at is null')).toBe(1)
 })
 

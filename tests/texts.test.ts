@@ -24,7 +24,7 @@ it('shows hidden words to nobody before the press, and then all of that text', a
 
   // Where the link lies, a press only opens the spoiler.
   await bubble.getByRole('button', { name: 'hidden text' }).first().click()
-  expect(await bubble.innerText()).toMatch(/the butler, see here .*and that is all\./)
+  await expect.poll(() => bubble.innerText()).toMatch(/the butler, see here .*and that is all\./)
   expect(opened).toEqual([])
   await bubble.getByRole('link', { name: 'here' }).click()
   expect(opened).toEqual(['link https://example.com'])
@@ -58,7 +58,7 @@ it('marks a word and takes the mark off again by keys of a Russian layout', asyn
   expect(await boldKey()).toEqual(['одно слово тут', 'слово'])
   // The bar's buttons leave the selection where it is.
   await page.getByRole('button', { name: 'Italic' }).click()
-  expect(await field.inputValue()).toBe('одно __слово__ тут')
+  await expect.poll(() => field.inputValue()).toBe('одно __слово__ тут')
 })
 
 it('keeps everything inside its lane, whatever the width', async () => {

@@ -21,7 +21,7 @@ beforeAll(async () => {
     openOnline(server, ann, { path: `/chat/${id}` }),
     openOnline(server, bob, { path: `/chat/${id}`, width: 420, height: 800 }),
   ])
-}, 120_000)
+})
 afterAll(async () => {
   await closeMicrophones()
   await closeApp()
@@ -73,7 +73,7 @@ test('a topic appears for the others, and whoever is in it when it is deleted st
   await row(mine, 'New topic').click()
   await mine.keyboard.type('Boats')
   await mine.keyboard.press('Enter')
-  await row(theirs, 'Boats').click({ timeout: 3000 })
+  await row(theirs, 'Boats').click()
   await writingIn(theirs).waitFor()
   await expect.poll(() => writingIn(mine).evaluate(input => input === document.activeElement)).toBe(true)
   await writingIn(theirs).fill('Half a boat')
@@ -155,7 +155,7 @@ test('whatever was begun in a group goes along when it gets topics, and when it 
   await writingIn(page).fill('New words')
   await good(ann.db.rpc('set_topics', { p_conversation: id, p_on: false }))
   await page.evaluate(() => window.openChat.now().session.refreshConversation())
-  await main.getByText('2 members').waitFor({ timeout: 1000 })
+  await main.getByText('2 members').waitFor()
   await allIsHere()
 })
 

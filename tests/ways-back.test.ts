@@ -103,7 +103,7 @@ test('in a wide window a hashtag leaves the chat open, and Back leads from each 
       await isAt(withBob)
       await writingIn(page).waitFor()
     }
-}, 90_000)
+})
 
 test('Back closes a channel that one only looks into, and stays with the list', async () => {
   const page = await open('/calls')
@@ -173,7 +173,7 @@ test('what answers late opens nothing where one has gone on', async () => {
   await row(/^Boats/).waitFor()
   await page.waitForTimeout(500)
   expect(shown(page)).toBe(withCat)
-}, 60_000)
+})
 
 test('in a narrow window a dead link leads back to its chat, and chats that link to each other stay open', async () => {
   const page = await open(`/chat/${withBob}`, { width: 420, height: 800 })

@@ -20,7 +20,7 @@ beforeAll(async () => {
   // A busy machine uploads the photo later than that.
   await until(async () => (await good(ann.db.from('messages').select('id'))).length === 2)
   await theirs.context().close()
-}, 120_000)
+})
 afterEach(closePages)
 afterAll(async () => {
   await closeApp()

@@ -138,7 +138,7 @@ test('the reload for a newer build waits for an edit on its way, and the one bei
   await page.waitForTimeout(5500)
   expect(loads).toBe(0)
   await page.evaluate(() => window.scripted.link.thaw())
-  await expect.poll(() => loads, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => loads).toBe(1)
   await expect.poll(() => writingIn(page).inputValue()).toBe('Is anybody there?')
 })
 
@@ -311,7 +311,7 @@ test('Escape hides the names, then drops the reply, and only then closes the cha
   await writingIn(page).click()
   await page.keyboard.type('Hi @M')
   await page.getByRole('button', { name: '@madina' }).click()
-  expect(await writingIn(page).inputValue()).toBe('Hi @madina ')
+  await expect.poll(() => writingIn(page).inputValue()).toBe('Hi @madina ')
   await reachIntoChat(page)
   await page.evaluate(() => window.openChat.set({ reply: window.openChat.now().session.messages[0]! }))
   await page.keyboard.type('@')

@@ -12,8 +12,6 @@ type Host = typeof standIn & { control: typeof control }
 type Launch = Options & { args?: string[]; env?: Record<string, string> }
 type Answer = { id: number; value?: never; error?: string }
 
-const STARTED_WITHIN_MS = 30_000
-
 /** Builds the shell around a small page of the test, in a folder that no other run touches. */
 export async function prepare(web: Record<string, string>, settings: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'velmo-shell-'))
@@ -96,13 +94,13 @@ export async function launch(folder: string, { args = [], env = {}, ...options }
     },
     loaded: () =>
       Promise.race([
-        until(() => page(`document.readyState === 'complete'`), STARTED_WITHIN_MS),
+        until(() => page(`document.readyState === 'complete'`)),
         exit.then(() => Promise.reject(new Error(`The shell has ended:\n${output}`))),
       ]),
   }
 }
 
-export async function until<T>(find: () => T | Promise<T>, limit = 25_000): Promise<NonNullable<T>> {
+export async function until<T>(find: () => T | Promise<T>, limit = 60_000): Promise<NonNullable<T>> {
   const end = Date.now() + limit
   for (;;) {
     const found = await Promise.resolve()

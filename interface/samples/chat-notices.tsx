@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import { ReadOnlyBar } from '@/features/chat-bars/ReadOnlyBar'
 import { SavedTabs } from '@/features/chat-bars/SavedTabs'
 import { dayKeyOf } from '@/lib/calendar'
 import type { MessageView } from '@/lib/messenger/records/message'
 import { LOCK_OFF_BODY, LOCK_ON_BODY, SCREENSHOT_BODY } from '@/lib/messenger/service-notices'
 import { pause } from '@/lib/timers'
+import { ClosedBar } from '@/ui/chat/ClosedBar'
 import { JumpToDate } from '@/ui/chat/JumpToDate'
 import { DaySeparator, JoinNotice, SayHiBar, ServiceNotice, UnreadDivider } from '@/ui/chat/notices'
 import { messageOf } from './parts/messages'
@@ -42,9 +42,8 @@ export default function Notices() {
       <JoinNotice message={said('joined')} waved={waved} canWave onWave={wave} />
       <SayHiBar edge={12} onWave={wave} onHide={wave} />
       <SavedTabs />
-      <ReadOnlyBar kind="channel" pad={12} edge={12} />
-      <ReadOnlyBar kind="group" pad={12} edge={12} />
-      <ReadOnlyBar kind="dm" pad={12} edge={12} />
+      <ClosedBar icon="megaphone-outline" words="Read only — the author posts here" pad={12} edge={12} />
+      <ClosedBar icon="lock-closed-outline" words="You can’t post here" pad={12} edge={12} />
       <JumpToDate
         visible={open}
         initial={new Date()}

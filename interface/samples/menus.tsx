@@ -9,7 +9,7 @@ export const title = 'Small menus beside a button'
 /** They open where there is room; a long one scrolls above its dangerous rows. */
 export default function Menus() {
   const [last, setLast] = useState('nothing yet')
-  const menu = usePopoverMenu('Sample')
+  const menu = usePopoverMenu('Sample', (rows: readonly PopoverItem[]) => rows)
   const row = (label: string, more: Partial<PopoverItem> = {}): PopoverItem => ({
     key: label,
     icon: 'star-outline',
@@ -31,12 +31,12 @@ export default function Menus() {
         <PrimaryButton
           key={items.length}
           label={`${items.length} commands`}
-          onPress={() => menu.open(items, document.activeElement as HTMLElement)}
+          onPress={() => menu.open(document.activeElement as HTMLElement, items)}
         />
       ))}
       <PrimaryButton
         label="In the lower right corner"
-        onPress={() => menu.open(few, { x: window.innerWidth, y: window.innerHeight })}
+        onPress={() => menu.open({ x: window.innerWidth, y: window.innerHeight }, few)}
       />
       {menu.element}
     </div>

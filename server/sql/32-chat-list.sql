@@ -65,7 +65,7 @@ create function member_count(p_conversation uuid) returns int language plpgsql s
 end $$;
 
 -- A column of its conversation, with what a screen has to know of the members however many there are: who I am there,
--- who runs it, and the other one of a direct chat.
+-- who runs it, and the other one of a direct chat. And whether any of them may write.
 create function membership(chat conversations) returns json language plpgsql stable security definer as $$
 declare
   me constant uuid := app.me();
@@ -73,6 +73,7 @@ declare
 begin
   return json_build_object(
     'count', (select members from app.crowds where conversation_id = chat.id),
+    'frozen', app.is_frozen(chat.id),
     'read_at', case when sees_all then (
       select max(last_read_at) from conversation_members where conversation_id = chat.id and user_id <> me) end,
     'members', (select json_agg(json_build_object('user_id', user_id, 'role', role, 'rights', rights,

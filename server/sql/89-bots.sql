@@ -213,6 +213,21 @@ language sql stable security definer as $$
   order by s.joined_at, b.id, n
 $$;
 
+create index on messages (conversation_id, created_at)
+  where reply_markup @? '$ ? (exists (@.keyboard[*][*]) || @.remove_keyboard == true)';
+
+-- `p_whole`: in all topics, else in one of them, or in the general one.
+create function bot_keyboard_in(p_conversation uuid, p_whole boolean default true, p_topic uuid default null)
+returns table (id uuid, reply_markup jsonb) language sql stable as $$
+  select last.id, last.reply_markup from (
+    select m.id, m.reply_markup from messages m
+    where conversation_id = p_conversation and deleted_at is null and sender_id is distinct from app.me()
+      and m.reply_markup @? '$ ? (exists (@.keyboard[*][*]) || @.remove_keyboard == true)'
+      and (p_whole or topic_id is not distinct from p_topic)
+    order by created_at desc limit 1
+  ) last where last.reply_markup -> 'remove_keyboard' is distinct from 'true'
+$$;
+
 create function app.bot_person(person uuid) returns jsonb language sql as $$
   select jsonb_build_object('id', app.number_of(id), 'is_bot', is_bot, 'first_name', display_name, 'username', velmo_id)
   from app.people where id = person

@@ -463,6 +463,8 @@ begin
     delete from app.frozen where conversation_id = place.id;
     perform app.unmark_reports('freeze', place.id);
   end if;
+  insert into app.changes (name, event, content)
+  values ('conversations', 'UPDATE', to_jsonb(place) || jsonb_build_object('frozen', p_frozen));
   perform app.log_deed(case when p_frozen then 'freeze' else 'unfreeze' end, place.id);
 end $$;
 

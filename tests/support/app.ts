@@ -76,6 +76,8 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: touch,
   })
+  // On a busy machine the start alone may take half a minute.
+  context.setDefaultTimeout(60_000)
   // People's browsers may be from early 2024.
   await context.addInitScript(() => {
     Reflect.deleteProperty(URL, 'parse')
@@ -91,16 +93,51 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
   return context
 }
 
+// One after the other, or of two that open at once each takes the other's for its own.
+const lastOpened = new WeakMap<BrowserContext, Promise<Page>>()
+
+/** In a window of its own: behind another tab a page draws once a second, and each press waits for that. */
+export function newPage(context: BrowserContext): Promise<Page> {
+  const page = Promise.resolve(lastOpened.get(context)).then(() => openWindow(context))
+  lastOpened.set(context, page)
+  return page
+}
+
+async function openWindow(context: BrowserContext): Promise<Page> {
+  const [beside] = context.pages()
+  if (!beside) return context.newPage()
+  // Never detached: that would also end what another session has set up in that page, as its fingerprint reader.
+  const line = await context.newCDPSession(beside)
+  const { targetInfo } = await line.send('Target.getTargetInfo')
+  const { browserContextId } = targetInfo
+  const coming = context.waitForEvent('page')
+  await line.send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true })
+  return coming
+}
+
 /** Opens the built app and notes in `page.errors` what its console and scripts complain about. */
 export async function openApp(look: Look = {}): Promise<Page & { errors: string[] }> {
   const context = look.context ?? (await newPerson(look))
-  const page = Object.assign(await context.newPage(), { errors: [] as string[] })
+  const page = Object.assign(await newPage(context), { errors: [] as string[] })
   page.on('pageerror', error => page.errors.push(String(error)))
   page.on('console', message => {
     if (message.type() === 'error') page.errors.push(message.text())
   })
   await page.goto((look.url ?? (await appUrl())) + (look.path ?? '/'))
   return page
+}
+
+/** Answers to these addresses wait until the answer is called. */
+export async function holdBack(context: BrowserContext, address: string | RegExp) {
+  let answer = () => {}
+  const slow = new Promise<void>(done => {
+    answer = done
+  })
+  await context.route(address, async route => {
+    await slow
+    await route.continue()
+  })
+  return answer
 }
 
 /** Two may fade at once: a menu, and what was opened from it. */

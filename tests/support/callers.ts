@@ -59,6 +59,8 @@ export async function openCaller(server: TestServer, person: Somebody, chat: str
   }
   const known = await newest()
   const page = await openOnline(server, person, { context, path: `/chat/${chat}` })
+  // Over a picture the controls hide after a while: whatever is pressed then brings them back first.
+  await page.addLocatorHandler(page.locator('[data-hidden]'), () => page.mouse.click(600, 400))
   await page.getByRole('button', { name: 'Voice call' }).waitFor()
   // Calls are sealed for the devices that are known by then.
   if (hasKey) await expect.poll(newest).not.toBe(known)
@@ -66,10 +68,6 @@ export async function openCaller(server: TestServer, person: Somebody, chat: str
 }
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-/** Over a picture the controls hide after a while. */
-export async function reveal(page: Page) {
-  if (await page.locator('[data-hidden]').count()) await page.mouse.click(600, 400)
-}
 /** Also while the controls hide. */
 export const hangUp = (page: Page) =>
   page

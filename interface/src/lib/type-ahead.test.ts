@@ -21,7 +21,7 @@ it('a grid that has come takes what was typed before it, and every further key b
   press(document.body, '2')
   hasCome()
   grid.focus()
-  await vi.waitFor(() => expect(insert).toHaveBeenCalledWith('insertText', false, '12'))
+  await expect.poll(() => insert).toHaveBeenCalledWith('insertText', false, '12')
   grid.focus()
   expect(['Enter', '3', 'Enter'].map(key => press(grid, key))).toEqual([true, true, true])
   expect(heard).toEqual(['1', 'Enter', '3', 'Enter'])

@@ -59,9 +59,7 @@ const Place = () => <output>{`${usePathname()} ${useSegments().join(' ')}`}</out
 const place = () => document.querySelector('output')?.textContent
 const move = (run: () => void) => act(async () => run())
 const arrive = (at: string) =>
-  act(() =>
-    vi.waitFor(() => expect([place(), location.pathname + location.search]).toEqual([at, at.split(' ')[0]])),
-  )
+  act(() => expect.poll(() => [place(), location.pathname + location.search]).toEqual([at, at.split(' ')[0]]))
 
 let root: Root
 
@@ -144,7 +142,7 @@ test('a screen that asks before it goes holds back every way out', async () => {
   await move(() => router.back())
   await move(() => router.replace('/sounds'))
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(asked).toBe(3)))
+  await act(() => expect.poll(() => asked).toBe(3))
   await arrive('/secret/asks secret [id]')
   await move(() => router.push('/chat/1'))
   await move(() => router.back())
@@ -171,8 +169,8 @@ test('a tab is asked before another chat takes its place, however other tabs end
   await move(() => leaves[0]!())
   expect(location.search).toBe('?id=asks&chat=8')
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(leaves).toHaveLength(2)))
-  await act(() => vi.waitFor(() => expect(location.search).toBe('?id=asks&chat=8')))
+  await act(() => expect.poll(() => leaves).toHaveLength(2))
+  await act(() => expect.poll(() => location.search).toBe('?id=asks&chat=8'))
   await move(() => router.push('/sounds'))
   await move(() => leaves[1]!())
   await arrive('/sounds sounds')
@@ -188,7 +186,7 @@ test('a refused Back stays on the screen, however much was open before; a reset 
     await move(() => router.push({ pathname: '/chat/[id]', params: { id: `${id}` } }))
   await move(() => router.push('/secret/asks'))
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(asked).toBe(1)))
+  await act(() => expect.poll(() => asked).toBe(1))
   await arrive('/secret/asks secret [id]')
   await move(() => router.reset('/'))
   expect([place(), asked]).toEqual(['/ ', 1])
@@ -200,7 +198,7 @@ test('Back closes what lies over the page, and nothing else', async () => {
   let layers = 1
   const stop = catchBack(() => layers-- > 0)
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(layers).toBe(0)))
+  await act(() => expect.poll(() => layers).toBe(0))
   await arrive('/chat/1 chat [id]')
   await move(() => history.back())
   await arrive('/chats (tabs) chats')
@@ -218,11 +216,11 @@ test('Back reaches no menu that something lies over: another screen, or the lock
   const lock = vi.fn(() => true)
   const unlock = catchBack(lock)
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(lock).toHaveBeenCalled()))
+  await act(() => expect.poll(() => lock).toHaveBeenCalled())
   expect(taken()).toEqual([])
   unlock()
   await move(() => history.back())
-  await act(() => vi.waitFor(() => expect(taken()).toEqual(['menu closed'])))
+  await act(() => expect.poll(taken).toEqual(['menu closed']))
   await arrive('/chat/menu chat [id]')
 })
 

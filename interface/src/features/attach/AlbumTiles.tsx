@@ -48,54 +48,52 @@ type Props = {
 export const AlbumTiles = memo(function AlbumTiles({ items, onRemove, onMove, onEdit }: Props) {
   const { chat, photoEdit } = useI18n().text
   const { area, grid } = useGrid()
-  const menu = usePopoverMenu(chat.photo)
+  const menu = usePopoverMenu(chat.photo, rowsOf)
   const draggedAt = useRef(0)
-  const latest = useRef({ items, onRemove, onMove, onEdit, open: menu.open })
+  const latest = useRef({ onRemove, onEdit, open: menu.open })
   useLayoutEffect(() => {
-    latest.current = { items, onRemove, onMove, onEdit, open: menu.open }
+    latest.current = { onRemove, onEdit, open: menu.open }
   })
+
+  function rowsOf(index: number): PopoverItem[] {
+    const item = items[index]
+    if (!item) return []
+    const rows: (PopoverItem | false)[] = [
+      !item.video && {
+        key: 'edit',
+        icon: 'brush-outline',
+        label: photoEdit.open,
+        onPress: () => onEdit(item),
+      },
+      index > 0 && {
+        key: 'earlier',
+        icon: 'arrow-back',
+        label: chat.albumMoveEarlier,
+        onPress: () => onMove(index, index - 1),
+      },
+      index < items.length - 1 && {
+        key: 'later',
+        icon: 'arrow-forward',
+        label: chat.albumMoveLater,
+        onPress: () => onMove(index, index + 1),
+      },
+      {
+        key: 'remove',
+        icon: 'trash-outline',
+        label: chat.albumRemove,
+        danger: true,
+        onPress: () => onRemove(index),
+      },
+    ]
+    return rows.filter(row => row !== false)
+  }
 
   const remove = useCallback((index: number) => {
     if (passedSince(draggedAt.current) > AFTER_DRAG_MS) latest.current.onRemove(index)
   }, [])
-  const openMenu = useCallback(
-    (index: number, tile: HTMLElement) => {
-      if (passedSince(draggedAt.current) <= AFTER_DRAG_MS) return
-      const { onMove, onRemove, onEdit, open, items } = latest.current
-      const rows: (PopoverItem | false)[] = [
-        !items[index]!.video && {
-          key: 'edit',
-          icon: 'brush-outline',
-          label: photoEdit.open,
-          onPress: () => onEdit(items[index]!),
-        },
-        index > 0 && {
-          key: 'earlier',
-          icon: 'arrow-back',
-          label: chat.albumMoveEarlier,
-          onPress: () => onMove(index, index - 1),
-        },
-        index < items.length - 1 && {
-          key: 'later',
-          icon: 'arrow-forward',
-          label: chat.albumMoveLater,
-          onPress: () => onMove(index, index + 1),
-        },
-        {
-          key: 'remove',
-          icon: 'trash-outline',
-          label: chat.albumRemove,
-          danger: true,
-          onPress: () => onRemove(index),
-        },
-      ]
-      open(
-        rows.filter(row => row !== false),
-        tile,
-      )
-    },
-    [chat, photoEdit],
-  )
+  const openMenu = useCallback((index: number, tile: HTMLElement) => {
+    if (passedSince(draggedAt.current) > AFTER_DRAG_MS) latest.current.open(tile, index)
+  }, [])
   const edit = useCallback((photo: AlbumItem) => {
     if (passedSince(draggedAt.current) > AFTER_DRAG_MS) latest.current.onEdit(photo)
   }, [])

@@ -55,6 +55,9 @@ async function readFilm({ file, durationMs }: Shot): Promise<AlbumItem> {
   return { uri, width, height, video: { ...video, poster, file } }
 }
 
+/** Whatever else is named like a film would be refused as one. */
+const isFilm = async (file: File) => isVideoMime(typeOf(file)) && (await file.slice(4, 8).text()) === 'ftyp'
+
 export type Picked = {
   items: AlbumItem[]
   /** What can't be looked at before it is sent. */
@@ -73,10 +76,9 @@ export async function readPicked(shots: readonly Shot[]): Promise<Picked> {
   for (const shot of shots) copied.push(await copyPhoto(shot))
   for (const shot of copied) {
     const { file, durationMs } = shot
-    // The camera's own films can be shown, whatever their type.
-    const isFilm = isVideoMime(typeOf(file)) || durationMs !== undefined
     if (!(await isSendable(file))) picked.refused.push(file)
-    else if (isFilm) picked.items.push(await readFilm(shot))
+    // The camera's own films can be shown, whatever their type.
+    else if (durationMs !== undefined || (await isFilm(file))) picked.items.push(await readFilm(shot))
     else {
       const photo = isPhoto(file) ? await readPhoto(file) : null
       if (photo) picked.items.push(photo)

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
+import type { ReplyMarkup } from '@/lib/messenger/records/message'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
-import { commandsToPick, commandText } from './chat/chat-bots'
+import { chatBotsOf, commandsToPick, commandText } from './chat/chat-bots'
 import { botCommandsOf, botInfoOf, forgetBot } from './known'
 import { type BotForm, isBotHandle, parseCommandLines, takeSaved } from './manage/bot-form'
 
@@ -41,6 +42,48 @@ it('is asked once in five minutes, and again after a failure, a change or anothe
   expect(botInfo).toHaveBeenCalledTimes(4)
   for (let n = 0; n < 3; n++) expect(await botCommandsOf(api, 'c')).toEqual([])
   expect(botCommandsIn).toHaveBeenCalledTimes(2)
+})
+
+describe('a bot’s keyboard', () => {
+  const keys: ReplyMarkup = { keyboard: [['Yes']] }
+  const once: ReplyMarkup = { ...keys, one_time_keyboard: true }
+  const bot = (replyMarkup?: ReplyMarkup) => ({ id: 'k', mine: false, replyMarkup })
+  const mine = (replyToId?: string) => ({ id: 'm', mine: true, replyToId })
+  type Chat = { kind?: string; hasOlder?: boolean; hasNewer?: boolean }
+
+  function open(messages: object[], { kind = 'dm', hasOlder = false, hasNewer = false }: Chat = {}) {
+    const session = { messages, hasOlder, hasNewer }
+    const now = { session, conversation: { kind }, view: 'messages', canCompose: true }
+    const bots = chatBotsOf({ now: () => now } as never)
+    const look = () => {
+      const message = bots.keyboardIn(now as never)
+      return message && (bots.isKeyboardOpen(message) ? 'open' : 'closed')
+    }
+    return { bots, look, beyond: bots.keyboardBeyond(now as never) }
+  }
+
+  it.each([
+    ['open', 'for one use', [bot(once)], {}],
+    ['closed', 'for one use, and answered', [bot(once), mine()], {}],
+    ['open', 'for one use, where a group talked of something else', [bot(once), mine()], { kind: 'group' }],
+    ['closed', 'for one use, and answered in a group', [bot(once), mine('k')], { kind: 'group' }],
+    ['open', 'that stays, and was answered', [bot(keys), mine()], {}],
+    [null, 'that was taken back', [bot(keys), bot({ remove_keyboard: true })], {}],
+  ])('is %s: one %s', (seen, _, messages, chat) => {
+    expect(open(messages, chat).look()).toBe(seen)
+  })
+
+  it('is asked for where the loaded messages don’t tell', () => {
+    const old = open([bot(keys)], { hasNewer: true })
+    expect([old.beyond, old.look()]).toEqual(['newer', null])
+    const long = open([mine()], { hasOlder: true })
+    expect([long.beyond, long.look()]).toEqual(['older', null])
+    long.bots.hearKeyboard({ id: 'k', replyMarkup: keys })
+    expect(long.look()).toBe('open')
+    long.bots.hearKeyboard({ id: 'l', replyMarkup: once })
+    expect(long.look()).toBe('closed')
+    expect(open([mine()]).beyond).toBe(null)
+  })
 })
 
 it('suggests commands by their beginning, and says whom they mean where several bots listen', () => {

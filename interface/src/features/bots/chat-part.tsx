@@ -6,6 +6,7 @@ import { useComposerInsets } from '@/lib/layout'
 import { isDraft } from '@/lib/messenger/ids'
 import { botPlaceholder, pendingForceReply } from '@/lib/messenger/reply-markup'
 import { useStore } from '@/lib/store'
+import { whenAnswered } from '@/lib/timers'
 import { useMessenger } from '@/providers/messenger/context'
 import { useFocused } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
@@ -31,8 +32,9 @@ const useBotPeer = (body: ChatBody) =>
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
   const message = body.use(bots.keyboardIn)
-  const hidden = useStore(bots.state, now => now.hiddenKeyboard)
-  return { message, open: message !== null && message.id !== hidden }
+  useStore(bots.state, now => now.keyboardChoice)
+  useStore(bots.state, now => now.keyboardsHeard)
+  return { message, open: message !== null && bots.isKeyboardOpen(message) }
 }
 
 /** What the bots of the chat add to its composer. */
@@ -156,6 +158,14 @@ function Follow() {
       wanted = false
     }
   }, [api, body, bots, peer, isGroup, admins, forgotten])
+
+  const hasBots = useStore(bots.state, ({ commands }) => commands.length > 0) || peer !== null
+  const beyond = body.use(now => (hasBots ? bots.keyboardBeyond(now) : null))
+  // Back at the newest messages it may be another one.
+  useEffect(
+    () => (beyond ? whenAnswered(api.botKeyboardIn(body.id, body.topicId), bots.hearKeyboard) : undefined),
+    [api, body, bots, beyond],
+  )
 
   const ownBot = useMyBots(peer !== null).value?.some(({ id }) => id === peer) ?? false
   useEffect(() => bots.change({ ownBot }), [bots, ownBot])

@@ -2,7 +2,8 @@ import { useEffect } from 'react'
 import { useI18n } from '@/i18n/i18n'
 import { backendClient } from '@/lib/backend/client'
 import { warmCallRoster } from '@/lib/calls/roster'
-import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import { isReadOnly } from '@/lib/messenger/rights'
 import { useBody } from '@/ui/chat/chat-body'
 import measures from '@/ui/chat/metrics.module.css'
 import { chatPart } from '@/ui/chat/parts'
@@ -40,7 +41,7 @@ export const part = chatPart({
         conversation !== null &&
         conversation.kind !== 'channel' &&
         !conversation.peerIsBot &&
-        !isGonePeer(conversation) &&
+        !isReadOnly(conversation) &&
         !isSavedChat(conversation),
       View: CallButtons,
     },

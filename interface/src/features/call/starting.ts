@@ -1,13 +1,22 @@
 import { currentText } from '@/i18n/i18n'
-import { askConfirm, notice } from '@/lib/dialogs'
+import { askConfirm } from '@/lib/dialogs'
 import { allowCall } from '@/providers/messenger/call-intent'
 import { activeCallConversation, isBusyElsewhere } from '@/providers/messenger/held-calls'
 import { router } from '@/router/router'
 import { runningCall } from './running'
+import { tellInCall } from './tell'
 
 const SECOND_PRESS_MS = 1000
 
 let pressedAt = Number.NEGATIVE_INFINITY
+
+/** Says it too: no page can put another one in front. */
+export async function isInOtherPage(): Promise<boolean> {
+  const isBusy = await isBusyElsewhere()
+  const { busyTitle, busyCopy } = currentText().calls
+  if (isBusy) tellInCall(busyTitle, busyCopy)
+  return isBusy
+}
 
 export async function startCall(conversationId: string, video: boolean) {
   const now = performance.now()
@@ -20,8 +29,7 @@ export async function startCall(conversationId: string, video: boolean) {
     const back = { label: calls.backToCall, onPress: () => runningCall()?.show() }
     return askConfirm(calls.busyTitle, calls.busyCopy, back)
   }
-  // No page can put another one in front.
-  if (await isBusyElsewhere()) return notice(calls.busyTitle, calls.busyCopy)
+  if (await isInOtherPage()) return
   allowCall(conversationId)
   router.push({ pathname: '/call/[id]', params: { id: conversationId, video: video ? '1' : '0' } })
 }

@@ -8,9 +8,10 @@ import { useBody } from '@/ui/chat/chat-body'
 import { isServiceNotice, SayHiBar, WAVE_STICKER } from '@/ui/chat/notices'
 import { useAttempt } from '@/ui/kit/useAttempt'
 
-/** Whether nothing of mine can lie before what is loaded. */
+/** Whether somebody has written, and nothing of mine can lie before what is loaded. */
 const knowsAllOfMine = ({ messages, hasOlder, hasNewer }: ChatSession) =>
   !hasNewer &&
+  messages.length > 0 &&
   (!hasOlder || messages.some(message => message.mine && message.system && !isServiceNotice(message)))
 
 /** In a group where I haven't written yet. */

@@ -7,10 +7,15 @@ import { haptics } from '@/lib/haptics'
 import { photosOf } from '@/lib/media-kinds/photos'
 import { type Comment, MOST_COMMENTS } from '@/lib/messenger/areas/comments'
 import { isGuarded } from '@/lib/messenger/cache/privacies'
+import type { MessageView } from '@/lib/messenger/records/message'
+import { isFrozen } from '@/lib/messenger/rights'
+import { useStore } from '@/lib/store'
+import { ClosedBar } from '@/ui/chat/ClosedBar'
 import { ScreenGuard } from '@/ui/chat/Guard'
 import { ProtectedTexts } from '@/ui/chat/Protected'
 import { usePrivacy } from '@/ui/chat/usePrivacy'
 import type { CommentsProps } from '@/ui/chat-list/slots'
+import { useConversation } from '@/ui/conversation/useConversation'
 import { EmptyState } from '@/ui/kit/EmptyState'
 import { Pressable } from '@/ui/kit/Pressable'
 import { Screen } from '@/ui/kit/Screen'
@@ -42,6 +47,7 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
   const thread = useThread(id)
   const { comments, loading, error, reload, react } = thread
   const privacy = usePrivacy(conversationId)
+  const closed = useClosed(id, post, conversationId)
   const guarded = conversationId !== undefined && isGuarded(privacy)
   const writing = useRef<WritingHandle>(null)
   const [picked, pick] = useState<string | null>(null)
@@ -65,6 +71,7 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
     menu: (commentId: string) => now(commentId, comment => open({ comment })),
     reply: (commentId: string) =>
       now(commentId, reply => {
+        if (closed) return
         begunAt(id).set({ reply, quote: null, editing: null })
         writing.current?.focus()
       }),
@@ -94,17 +101,21 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
         title={words.title}
         onClose={onClose}
         foot={
-          <Writing
-            ref={writing}
-            postId={id}
-            post={post}
-            thread={thread}
-            embedded={embedded}
-            picked={picked !== null}
-            onUnpick={() => pick(null)}
-            onSent={() => noteSent(last => last + 1)}
-            onClose={onClose}
-          />
+          closed ? (
+            <ClosedBar icon="lock-closed-outline" words={closed} pad={0} edge={0} />
+          ) : (
+            <Writing
+              ref={writing}
+              postId={id}
+              post={post}
+              thread={thread}
+              embedded={embedded}
+              picked={picked !== null}
+              onUnpick={() => pick(null)}
+              onSent={() => noteSent(last => last + 1)}
+              onClose={onClose}
+            />
+          )
         }
       >
         <TabStop className={css.list}>
@@ -138,7 +149,9 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
           </ProtectedTexts>
           {loading && <Loading />}
           {!comments && error !== null && <Unread error={error} onRetry={reload} />}
-          {comments?.length === 0 && <Nobody onPick={emoji => writing.current?.add(emoji)} />}
+          {comments?.length === 0 && (
+            <Nobody onPick={closed ? undefined : emoji => writing.current?.add(emoji)} />
+          )}
           <End sent={sent} />
         </TabStop>
         <Menus
@@ -148,6 +161,7 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
           postId={id}
           conversationId={conversationId}
           guarded={guarded}
+          closed={closed !== null}
           onReply={on.reply}
           onFocus={() => writing.current?.focus()}
         />
@@ -166,6 +180,15 @@ function View({ id, post: given, conversationId, embedded = false, onClose }: Co
       <ScreenGuard on={guarded} />
     </>
   )
+}
+
+/** Why nobody writes under the post, if so. What is being edited can still be saved. */
+function useClosed(postId: string, post: MessageView | undefined, conversationId = ''): string | null {
+  const { comments, dbErrors } = useI18n().text
+  const { conversation } = useConversation(conversationId)
+  const edits = useStore(begunAt(postId), ({ editing }) => editing !== null)
+  if (isFrozen(conversation)) return dbErrors.cannot_post
+  return (conversation?.commentsOff || post?.commentsOff) && !edits ? comments.closed : null
 }
 
 /** Comes into view when one has sent something, and never by itself. */
@@ -222,25 +245,27 @@ function Unread({ error, onRetry }: { error: unknown; onRetry: () => void }) {
   )
 }
 
-function Nobody({ onPick }: { onPick: (emoji: string) => void }) {
+function Nobody({ onPick }: { onPick?: (emoji: string) => void }) {
   const { emptyTitle, emptyCopy } = useI18n().text.comments
   return (
     <div className={css.nobody}>
-      <EmptyState icon="chatbubbles-outline" title={emptyTitle} copy={emptyCopy} />
-      <div className={css.starters}>
-        {STARTERS.map(emoji => (
-          <Pressable
-            key={emoji}
-            className={css.starter}
-            onPress={() => {
-              haptics.select()
-              onPick(emoji)
-            }}
-          >
-            {emoji}
-          </Pressable>
-        ))}
-      </div>
+      <EmptyState icon="chatbubbles-outline" title={emptyTitle} copy={onPick && emptyCopy} />
+      {onPick && (
+        <div className={css.starters}>
+          {STARTERS.map(emoji => (
+            <Pressable
+              key={emoji}
+              className={css.starter}
+              onPress={() => {
+                haptics.select()
+                onPick(emoji)
+              }}
+            >
+              {emoji}
+            </Pressable>
+          ))}
+        </div>
+      )}
     </div>
   )
 }

@@ -16,9 +16,9 @@ const post = { id: 'p1', body: 'Words', mine: false } as MessageView
 const thread = { comments: [comment] } as unknown as Thread
 const ignore = () => {}
 
-async function offered(opened: Opened, guarded: boolean) {
+async function offered(opened: Opened, guarded: boolean, closed = false) {
   const rest = { thread, postId: 'p1', onClose: ignore, onReply: ignore, onFocus: ignore }
-  const hook = await openHook(notReady, () => Menus({ opened, guarded, ...rest }))
+  const hook = await openHook(notReady, () => Menus({ opened, guarded, closed, ...rest }))
   const { actions } = (hook.now() as Shown).props.children[0].props
   await hook.close()
   return actions.map(({ key }) => key)
@@ -29,4 +29,9 @@ it('offers nothing that takes words out of a protected channel', async () => {
   expect(await offered({ comment }, true)).toEqual(['reply'])
   expect(await offered({ post }, false)).toEqual(['quote', 'copy'])
   expect(await offered({ post }, true)).toEqual([])
+})
+
+it('begins nothing where nobody writes', async () => {
+  expect(await offered({ comment }, false, true)).toEqual(['copy'])
+  expect(await offered({ post }, false, true)).toEqual(['copy'])
 })

@@ -5,7 +5,7 @@ import { copyPressed } from '@/lib/clipboard'
 import { notice } from '@/lib/dialogs'
 import type { Comment } from '@/lib/messenger/areas/comments'
 import type { MessageView } from '@/lib/messenger/records/message'
-import { may } from '@/lib/messenger/rights'
+import { isFrozen, may } from '@/lib/messenger/rights'
 import { shownText } from '@/lib/reactions/objectionable'
 import { serverNow } from '@/lib/server-time'
 import { QuotePicker } from '@/ui/chat/QuotePicker'
@@ -13,7 +13,7 @@ import { useConversation } from '@/ui/conversation/useConversation'
 import { ActionSheet, type SheetAction } from '@/ui/kit/ActionSheet'
 import { shownAuthor } from './author'
 import type { Thread } from './use-thread'
-import { begunAt } from './writing'
+import { beginEdit, begunAt } from './writing'
 
 const EDITABLE_MS = 600_000
 
@@ -34,12 +34,15 @@ type Props = {
   conversationId?: string
   /** Nothing may be copied out of the channel. */
   guarded: boolean
+  /** Nobody writes there. */
+  closed: boolean
   onReply: (commentId: string) => void
   onFocus: () => void
 }
 
 /** The menus of the post and of a comment, and what they open. */
-export function Menus({ opened, onClose, thread, postId, conversationId, guarded, onReply, onFocus }: Props) {
+export function Menus(props: Props) {
+  const { opened, onClose, thread, postId, conversationId, guarded, closed, onReply, onFocus } = props
   const { text } = useI18n()
   const { comments: words, chat, profile } = text
   const { conversation } = useConversation(conversationId ?? '')
@@ -77,13 +80,15 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
       danger: true,
       onPress: () => thread.remove(comment),
     }
-    const edit = () =>
-      isEditable(comment)
-        ? begun.set({ ...begun.get(), editing: comment })
-        : notice(words.edit, words.editHint)
+    const edit = () => (isEditable(comment) ? beginEdit(postId, comment) : notice(words.edit, words.editHint))
     const all: (SheetAction | false | null | undefined)[] = [
-      { key: 'reply', label: words.reply, icon: 'arrow-undo-outline', onPress: () => onReply(id) },
-      Boolean(body.trim()) && !guarded && quotes(comment),
+      !closed && {
+        key: 'reply',
+        label: words.reply,
+        icon: 'arrow-undo-outline',
+        onPress: () => onReply(id),
+      },
+      Boolean(body.trim()) && !guarded && !closed && quotes(comment),
       Boolean(body.trim()) && !guarded && copies(comment),
       offer && {
         key: 'translate',
@@ -91,7 +96,13 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         icon: 'language-outline',
         onPress: () => translation.turn(comment),
       },
-      isMyText(comment) && { key: 'edit', label: words.edit, icon: 'create-outline', onPress: edit },
+      isMyText(comment) &&
+        !isFrozen(conversation) && {
+          key: 'edit',
+          label: words.edit,
+          icon: 'create-outline',
+          onPress: edit,
+        },
       (mine || may(conversation, 'delete')) && remove,
       !mine &&
         conversationId !== undefined &&
@@ -124,7 +135,13 @@ export function Menus({ opened, onClose, thread, postId, conversationId, guarded
         visible={opened !== null}
         title={comment ? shownAuthor(comment, profile.noName) : undefined}
         copy={comment && isMyText(comment) && isEditable(comment) ? words.editHint : undefined}
-        actions={comment ? commentActions(comment) : post && !guarded ? [quotes(post), copies(post)] : []}
+        actions={
+          comment
+            ? commentActions(comment)
+            : post && !guarded
+              ? [...(closed ? [] : [quotes(post)]), copies(post)]
+              : []
+        }
         onClose={onClose}
       />
       <QuotePicker message={quoting} onClose={() => quote(null)} onQuote={takeQuote} />

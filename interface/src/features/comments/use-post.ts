@@ -32,8 +32,8 @@ export function usePost(id: string, chatId: string | undefined, given: MessageVi
   if (found && !wasFound) noteFound(true)
   const post = useMemo(() => {
     if (!given || !found) return found ?? given
-    const { body, attachment, attachments, mediaMissing, views = given.views } = found
-    return { ...given, body, attachment, attachments, mediaMissing, views }
+    const { body, attachment, attachments, mediaMissing, commentsOff, views = given.views } = found
+    return { ...given, body, attachment, attachments, mediaMissing, commentsOff, views }
   }, [given, found])
   const gone = isAsked && !found && !loading && error === null && (wasFound || !given)
   return { post, gone }

@@ -14,11 +14,14 @@ export const nothing: Begun = { reply: null, quote: null, editing: null }
 const begun = new Map<string, Store<Begun>>()
 /** Of edited comments, by post, as they stand in the field. */
 const newWords = new Map<string, string>()
+/** The same, as they stood before: an edit that has changed nothing yet need not come back. */
+const oldWords = new Map<string, string>()
 /** Words that came back, and the id under which they may have arrived after all. */
 const returned = new Map<string, { id: string; body: string }>()
 onAccountLeft(() => {
   begun.clear()
   newWords.clear()
+  oldWords.clear()
   returned.clear()
 })
 
@@ -36,10 +39,18 @@ const isBegun = ({ reply, quote, editing }: Begun) => Boolean(reply || quote || 
 function keep(postId: string) {
   const read = () => {
     const { editing, ...rest } = begunAt(postId).get()
-    const body = newWords.get(postId) ?? editing?.body
-    return { ...rest, editing: editing && { ...editing, body: body! } }
+    const body = newWords.get(postId) ?? editing?.body ?? ''
+    const isNew = body.trim() !== '' && body !== oldWords.get(postId)
+    return { ...rest, editing: editing && isNew ? { ...editing, body } : null }
   }
   keepBegun(fieldKey(postId), () => [read()].filter(isBegun))
+}
+
+export function beginEdit(postId: string, comment: Comment) {
+  newWords.delete(postId)
+  oldWords.set(postId, comment.body)
+  const store = begunAt(postId)
+  store.set({ ...store.get(), editing: comment })
 }
 
 export function noteNewWords(postId: string, body: string) {
@@ -55,7 +66,10 @@ export async function takeUpLeft(postId: string, wordsNow: () => string | undefi
   const fits = (left: Begun) => isBegun(left) && !isBegun(store.get())
   const left = await takeLeft(fieldKey(postId), { read: readBegun<Comment>, fits, wordsNow })
   if (!left) return
-  if (left.editing) leftEdits.add(left.editing)
+  if (left.editing) {
+    leftEdits.add(left.editing)
+    oldWords.delete(postId)
+  }
   store.set(left)
 }
 

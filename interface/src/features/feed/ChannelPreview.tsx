@@ -28,7 +28,6 @@ import { focusLatestStop } from '@/ui/kit/TabStop'
 import { Txt } from '@/ui/kit/Txt'
 import { useAttempt } from '@/ui/kit/useAttempt'
 import css from './ChannelPreview.module.css'
-import { onReturn } from './feeds'
 import { PreviewPost } from './PreviewPost'
 import { firstLetter } from './post-text'
 
@@ -39,7 +38,6 @@ const previews = createFollowed<readonly FeedPost[]>({
     const [handle, language] = key.split(' ') as [string, string]
     return api.channelPreview(handle, language)
   },
-  ...onReturn,
 })
 
 const NONE: readonly FeedPost[] = []

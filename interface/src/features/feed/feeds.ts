@@ -12,19 +12,15 @@ export const feedKey = (tab: FeedTab, reader: string) => `${tab} ${reader}`
 
 const ABSENCE_MS = 60_000
 
-/** Not by the clock: new posts move what one reads. */
-export const onReturn = {
-  listen: (_api: unknown, _key: string, changed: () => void) => [askOnReturn(changed, ABSENCE_MS)],
-  rests: true,
-}
-
 export const feeds = createFollowed<readonly FeedPost[]>({
   ask(api, key) {
     const [tab, reader] = key.split(' ') as [FeedTab, string]
     return api.browseFeed(reader, tab === 'following' ? 'all' : tab)
   },
   begin: readFeed,
-  ...onReturn,
+  /** Not by the clock: new posts move what one reads. */
+  listen: (_api, _key, changed) => [askOnReturn(changed, ABSENCE_MS)],
+  rests: true,
   sure: true,
 })
 

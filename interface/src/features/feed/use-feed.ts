@@ -71,7 +71,10 @@ export function useFeed(key: string, following: boolean, chats: readonly Convers
     async see(ids: string[]) {
       const stillMine = accountScope(api)
       const counts = await api.seePosts(ids).catch(() => [])
-      if (counts.length && stillMine()) learn(withViews(counts))
+      if (!counts.length || !stillMine()) return
+      learn(withViews(counts))
+      const there = new Set(counts.map(({ id }) => id))
+      if (value?.some(({ id }) => ids.includes(id) && !there.has(id))) void reload()
     },
   })
   const [tracker] = useState(() => createViewTracker(now.see))

@@ -45,8 +45,6 @@ export function ChatMenu() {
   const api = useMessenger()
   const { unsubscribe, leaveGroup } = useLeaveConversation()
   const button = useRef<HTMLElement>(null)
-  const menu = usePopoverMenu(text.chat.more)
-  const { isOpen, close } = menu
   // The button is there only when it has something to offer.
   const { conversation } = body.use(({ conversation, privacy, shownTopic }) => ({
     conversation,
@@ -54,6 +52,8 @@ export function ChatMenu() {
     shownTopic,
   }))
   const hasNote = usePersonNote(conversation?.peerId) !== undefined
+  const menu = usePopoverMenu(text.chat.more, items)
+  const { isOpen, close } = menu
   useEffect(() => (isOpen ? body.open('headerMenu', close) : undefined), [body, isOpen, close])
 
   function leave() {
@@ -71,7 +71,7 @@ export function ChatMenu() {
   }
   function open() {
     body.close('stickers')
-    menu.open(items(), button.current)
+    menu.open(button.current)
   }
 
   if (!isOpen && !items().length) return null

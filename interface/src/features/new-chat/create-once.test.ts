@@ -44,4 +44,4 @@ it('finds the group whose answer got lost, and never makes another', async () =>
   // An older one isn't taken for it where the list was not there yet.
   const lost = () => Promise.reject(new TypeError('Failed to fetch'))
   await expect(createOnce(ann.api, () => null)(fresh, lost)).rejects.toThrow('Failed to fetch')
-}, 60_000)
+})

@@ -26,6 +26,7 @@ const publishes = ({ conversation }: ChatNow) =>
 const maySuggest = ({ conversation }: ChatNow) =>
   conversation?.kind === 'channel' &&
   conversation.canPost === false &&
+  !conversation.frozen &&
   conversation.suggestionsOn === true &&
   conversation.myRole !== undefined
 
@@ -71,5 +72,10 @@ function SuggestBar() {
 export const part = chatPart({
   Bar: { queue: { when: now => publishes(now) && !now.reply && !now.editing, View: QueueBanner } },
   Foot: { suggest: { when: maySuggest, View: SuggestBar } },
-  chatRows: body => ({ on: { postQueue: () => openQueue(body), suggest: () => openSuggest(body) } }),
+  chatRows: body => ({
+    on: {
+      postQueue: () => openQueue(body),
+      suggest: maySuggest(body.now()) ? () => openSuggest(body) : undefined,
+    },
+  }),
 })

@@ -25,7 +25,7 @@ export function BlockedScreen() {
   return (
     <Screen title={privacy.blocked} narrow>
       {loading && <Loading />}
-      {error !== null && (
+      {error !== null && value === null && (
         <ListGroup>
           <LoadFailed error={error} onRetry={reload} />
         </ListGroup>

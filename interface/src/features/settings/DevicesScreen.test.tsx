@@ -47,6 +47,6 @@ it('tells of the passkeys that went with the other devices', async () => {
   const rows = () => [...page.querySelectorAll<HTMLElement>('[data-item]')]
   const others = () => rows().find(row => row.textContent?.includes('everywhere else'))
   await act(async () => others()!.click())
-  await vi.waitFor(() => expect(tellPasskeysRemoved).toHaveBeenCalledWith(1, 0))
+  await expect.poll(() => tellPasskeysRemoved).toHaveBeenCalledWith(1, 0)
   expect(others()).toBe(undefined)
 })

@@ -124,6 +124,7 @@ function DeviceRow({ device }: { device: Device }) {
       {...row}
       tint={TILE_COLOR.gray}
       subtitle={timeIn(privacy.deviceSeen, { when: seenAt })}
+      subtitleLines={2}
       value={privacy.deviceRevoke}
       chevron={false}
       loading={busy !== null}
@@ -159,6 +160,7 @@ function EndOthers({ stillHere }: { stillHere: () => boolean }) {
         tint={TILE_COLOR.red}
         danger
         title={privacy.devicesRevokeOthers}
+        titleLines={0}
         chevron={false}
         loading={busy !== null}
         onPress={ask}

@@ -21,14 +21,19 @@ function List() {
   const { topics, loading, error, reload } = useTopics(body.id, true)
   const canCreate = body.use(now => mayCreateTopic(now.conversation))
   const { barPad } = useComposerInsets(body.embedded)
-  const menu = usePopoverMenu(text.chat.more)
+  const menu = usePopoverMenu(text.chat.more, (topicId: string | null) =>
+    topicItems(
+      body,
+      topics.find(({ id }) => id === topicId),
+    ),
+  )
   const openMenu = useRef(menu.open)
   openMenu.current = menu.open
   // Always the same, so that a change draws one row.
   const on = useMemo(
     () => ({
       onOpen: ({ id }: Topic) => body.move({ topic: id ?? 'general' }),
-      onManage: (topic: Topic, place: PopoverPlace) => openMenu.current(topicItems(body, topic), place),
+      onManage: (topic: Topic, place: PopoverPlace) => openMenu.current(place, topic.id),
     }),
     [body],
   )

@@ -23,7 +23,7 @@ it('keeps a photo that is sent again until its new copy is written, and then onc
   const left = async () => (await (await nextPage()).readUnsentMedia()).map(({ message }) => message.id)
   const page = await nextPage()
   page.keepUnsentMedia(media('draft-1'))
-  await vi.waitFor(async () => expect(await left()).toEqual(['draft-1']))
+  await expect.poll(left).toEqual(['draft-1'])
 
   let go = (_: Response) => {}
   read = () =>
@@ -36,7 +36,7 @@ it('keeps a photo that is sent again until its new copy is written, and then onc
   await new Promise(done => setTimeout(done, 50))
   expect(await left()).toEqual(['draft-1'])
   go(new Response('photo'))
-  await vi.waitFor(async () => expect(await left()).toEqual(['draft-2']))
+  await expect.poll(left).toEqual(['draft-2'])
   page.forgetUnsentMedia('draft-2')
-  await vi.waitFor(async () => expect(await left()).toEqual([]))
+  await expect.poll(left).toEqual([])
 })

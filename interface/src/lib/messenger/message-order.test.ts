@@ -47,7 +47,7 @@ it('makes one list of messages, in whatever order they come', () => {
     }
     expect(list.map(message => message.id)).toEqual(expected)
   }
-}, 30_000)
+})
 
 it('reads every form in which a time is written', () => {
   const micros = Date.UTC(2025, 4, 6, 7, 8, 9) * 1000

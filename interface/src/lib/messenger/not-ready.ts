@@ -288,6 +288,7 @@ export const notReadyAreas: Areas = {
     deleteMyBot: refuse,
     botInfo: nothing,
     botCommandsIn: none,
+    botKeyboardIn: nothing,
     botWebAppInit: nothing,
     pressBotButton: refuse,
     botCallbackAnswer: refuse,

@@ -82,12 +82,16 @@ export const keyText = (key: KeyboardKey) => (typeof key === 'string' ? key : ke
 
 type Asking = Pick<MessageView, 'mine' | 'replyMarkup'>
 
-/** The message whose keyboard stands under the chat now. Messages come oldest first. */
-export function activeReplyKeyboard<Message extends Asking>(messages: readonly Message[]): Message | null {
+/**
+ * The message whose keyboard stands under the chat now; undefined where none of these tells. Messages come oldest first.
+ */
+export function activeReplyKeyboard<Message extends Asking>(
+  messages: readonly Message[],
+): Message | null | undefined {
   const last = messages.findLast(
     ({ mine, replyMarkup }) => !mine && (replyMarkup?.remove_keyboard || replyMarkup?.keyboard?.length),
   )
-  return last && !last.replyMarkup?.remove_keyboard ? last : null
+  return last?.replyMarkup?.remove_keyboard ? null : last
 }
 
 /** The newest message, when a bot wants it answered. */
@@ -96,7 +100,9 @@ export function pendingForceReply<Message extends Asking>(messages: readonly Mes
   return last && !last.mine && last.replyMarkup?.force_reply ? last : null
 }
 
-export const botPlaceholder = (keyboard: Asking | null, forceReply: Asking | null) =>
+type Hinting = Pick<MessageView, 'replyMarkup'> | null
+
+export const botPlaceholder = (keyboard: Hinting, forceReply: Hinting) =>
   forceReply?.replyMarkup?.input_field_placeholder ?? keyboard?.replyMarkup?.input_field_placeholder
 
 type Markup = ReplyMarkup | null | undefined

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import { hasEveryRight, rightsCount } from './admin-rights'
 import type { AdminRight, ConversationView } from './records/conversation'
-import { ADMIN_RIGHTS, hasEveryRight, may, mayPin, rightsCount, rightsOf } from './rights'
+import { ADMIN_RIGHTS, may, mayPin, rightsOf } from './rights'
 
 const view = (
   kind: ConversationView['kind'],

@@ -1,11 +1,5 @@
 import { isGonePeer } from './chat-title'
-import type {
-  AdminRight,
-  ConversationKind,
-  ConversationRow,
-  ConversationView,
-  MemberRole,
-} from './records/conversation'
+import type { AdminRight, ConversationRow, ConversationView, MemberRole } from './records/conversation'
 
 export const ADMIN_RIGHTS: readonly AdminRight[] = [
   'post',
@@ -18,22 +12,16 @@ export const ADMIN_RIGHTS: readonly AdminRight[] = [
   'admins',
 ]
 
-const GROUP_RIGHTS: readonly AdminRight[] = ['delete', 'members', 'invite', 'pin', 'info', 'admins']
-const CHANNEL_RIGHTS = ADMIN_RIGHTS.filter(right => right !== 'pin')
-
 /** An admin without a list has every right. */
 type Rights = readonly AdminRight[] | null | undefined
 
-type Holder = { role: MemberRole; rights?: Rights }
-
-/** What an admin can be allowed there, in the order to show. */
-export const rightsFor = (kind: ConversationKind) => (kind === 'group' ? GROUP_RIGHTS : CHANNEL_RIGHTS)
+export type Holder = { role: MemberRole; rights?: Rights }
 
 export const allows = (rights: Rights, right: AdminRight) => !rights || rights.includes(right)
 
 export const allowsExplicitly = (rights: Rights, right: AdminRight) => !!rights?.includes(right)
 
-type Mine = Pick<ConversationView, 'kind' | 'myRole' | 'myRights'> | null | undefined
+export type Mine = Pick<ConversationView, 'kind' | 'myRole' | 'myRights'> | null | undefined
 
 /** Whether I may do it in this conversation. */
 export function may(conversation: Mine, right: AdminRight): boolean {
@@ -44,16 +32,6 @@ export function may(conversation: Mine, right: AdminRight): boolean {
 /** Whether this admin may have others: that right must be named. */
 export const mayAppoint = ({ role, rights }: Holder) =>
   role === 'owner' || (role === 'admin' && allowsExplicitly(rights, 'admins'))
-
-/** In a channel a bot gets the right to post, which nobody gives who lacks it. */
-export const mayAddBot = (member: Holder, kind: ConversationKind | undefined) =>
-  kind === 'group'
-    ? mayAppoint(member) || (member.role === 'admin' && allows(member.rights, 'members'))
-    : mayAppoint(member) && allows(member.rights, 'post')
-
-/** Whether it is public or private. What a channel is, only its owner changes. */
-export const mayChangeType = (conversation: Mine) =>
-  conversation?.kind === 'channel' ? conversation.myRole === 'owner' : may(conversation, 'info')
 
 /** A public channel shows its posts to those who follow it. */
 export const mustSubscribe = (conversation: ConversationView | null) =>
@@ -66,7 +44,11 @@ export const mayCreateTopic = (conversation: ConversationView | null) =>
 
 /** Nobody can write there, or not I. */
 export const isReadOnly = (chat: ConversationRow | ConversationView) =>
-  isGonePeer(chat) || (chat.kind === 'channel' && chat.canPost === false)
+  isGonePeer(chat) || (chat.kind !== 'dm' && chat.canPost === false)
+
+/** The list says of a group only that one may not write there. */
+export const isFrozen = (chat: ConversationView | null) =>
+  chat?.frozen === true || (chat?.kind === 'group' && chat.canPost === false)
 
 /** In a group it takes an admin. */
 export const mayImport = ({ kind, myRole }: Pick<ConversationView, 'kind' | 'myRole'>) =>
@@ -87,11 +69,3 @@ export function rightsOf({ role, rights }: Holder): readonly AdminRight[] {
   if (role === 'owner' || !rights) return ADMIN_RIGHTS
   return rights.filter(right => ADMIN_RIGHTS.includes(right))
 }
-
-export function rightsCount(member: Holder, kind: ConversationKind): number {
-  const held = rightsOf(member)
-  return rightsFor(kind).filter(right => held.includes(right)).length
-}
-
-export const hasEveryRight = (member: Holder, kind: ConversationKind) =>
-  rightsCount(member, kind) === rightsFor(kind).length

@@ -3,7 +3,8 @@ import { useI18n } from '@/i18n/i18n'
 import { isDesktopApp } from '@/lib/desktop/desktop'
 import { historyTapActs } from '@/lib/history-tap'
 import { fetchAhead } from '@/lib/late-code'
-import { isGonePeer, isSavedChat } from '@/lib/messenger/chat-title'
+import { isSavedChat } from '@/lib/messenger/chat-title'
+import { isReadOnly } from '@/lib/messenger/rights'
 import { later } from '@/lib/timers'
 import { useEscapeSteps } from '@/router/back'
 import { EmptyState } from '@/ui/kit/EmptyState'
@@ -152,7 +153,7 @@ function Empty({ body }: { body: OwnBody }) {
   const titleOf = useChatTitle()
   const conversation = body.use(now => now.conversation)
   // Nobody would read a first message.
-  if (conversation && isGonePeer(conversation)) return null
+  if (conversation && conversation.kind !== 'channel' && isReadOnly(conversation)) return null
   const saved = conversation !== null && isSavedChat(conversation)
   const copies = {
     group: chat.emptyCopyGroup,

@@ -123,7 +123,7 @@ it('gives Back to what opened last, be it a modal or a menu in one', async () =>
     await draw(view(at))
     const before = closed.length
     history.back()
-    await act(() => vi.waitFor(() => expect(closed.length).toBeGreaterThan(before)))
+    await act(() => expect.poll(() => closed.length).toBeGreaterThan(before))
   }
   expect(closed).toEqual(['menu beneath', 'modal', 'menu above', 'modal', 'menu beneath'])
 })

@@ -111,22 +111,28 @@ function rectOf(place: PopoverPlace): Rect {
   return Number.isFinite(x) && Number.isFinite(y) ? { x, y, width, height } : atHeader()
 }
 
-/** A menu for a view that offers one: it draws `element` once. */
-export function usePopoverMenu(label: string) {
-  type Shown = { items: readonly PopoverItem[]; place: PopoverPlace; anchor: Rect }
+/**
+ * A menu for a view that offers one: it draws `element` once. What it offers may change while it is open, so `rowsOf` is
+ * asked at each drawing.
+ */
+export function usePopoverMenu<About = void>(
+  label: string,
+  rowsOf: (about: About) => readonly PopoverItem[],
+) {
+  type Shown = { about: About; place: PopoverPlace; anchor: Rect }
   const [shown, show] = useState<Shown | null>(null)
+  const items = shown ? rowsOf(shown.about) : []
+  if (shown && !items.length) show(null)
   const close = useCallback(() => show(null), [])
   const follow = useCallback(() => show(now => now && { ...now, anchor: rectOf(now.place) }), [])
   return {
-    open(items: readonly PopoverItem[], place: PopoverPlace) {
-      if (items.length) show({ items, place, anchor: rectOf(place) })
-    },
+    open: (place: PopoverPlace, about: About) => show({ about, place, anchor: rectOf(place) }),
     close,
     isOpen: shown !== null,
     element: (
       <PopoverMenu
         anchor={shown?.anchor ?? null}
-        items={shown?.items ?? []}
+        items={items}
         label={label}
         onMoved={follow}
         onClose={close}

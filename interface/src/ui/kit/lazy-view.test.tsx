@@ -33,7 +33,7 @@ const draw = (view: ReactNode) =>
       </Catcher>,
     )
   })
-const settles = (text: string) => act(() => vi.waitFor(() => expect(page.textContent).toBe(text)))
+const settles = (text: string) => act(() => expect.poll(() => page.textContent).toBe(text))
 const lineBack = () => act(async () => void dispatchEvent(new Event('online')))
 
 beforeEach(() => {
@@ -73,7 +73,7 @@ it('what was pressed closes and says why, and opens only at the next press', asy
   await act(() => new Promise(done => setTimeout(done, 20)))
   expect([close.mock.calls.length, told.length]).toEqual([0, 0])
   await press(true)
-  await act(() => vi.waitFor(() => expect(told).toHaveLength(1)))
+  await act(() => expect.poll(() => told).toHaveLength(1))
   expect(close).toHaveBeenCalledOnce()
   await press(false)
   loads = there

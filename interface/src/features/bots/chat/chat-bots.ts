@@ -3,7 +3,13 @@ import { writeDraft } from '@/lib/drafts/texts'
 import { haptics } from '@/lib/haptics'
 import { worksWithoutFinger } from '@/lib/last-press'
 import { accountScope } from '@/lib/messenger/account-scope'
-import type { BotInfo, ChatCommand, InlineAnswer, InlineResult } from '@/lib/messenger/areas/bots'
+import type {
+  BotInfo,
+  BotKeyboard,
+  ChatCommand,
+  InlineAnswer,
+  InlineResult,
+} from '@/lib/messenger/areas/bots'
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
@@ -32,8 +38,10 @@ type BotsNow = {
   menuOpen: boolean
   /** What the text in the composer asks of a bot. */
   tail: BotTail | null
-  /** The message whose keyboard was put away. */
-  hiddenKeyboard: string | null
+  /** What the person wanted of that message's keyboard. */
+  keyboardChoice: { id: string; open: boolean } | null
+  /** Counts what was heard of keyboards beyond the loaded messages. */
+  keyboardsHeard: number
   inline: InlineState | null
   /** The button whose answer is awaited, as "row:column". */
   busy: { messageId: string; key: string } | null
@@ -63,7 +71,8 @@ function createChatBots(body: ChatBody) {
     commands: NONE,
     menuOpen: false,
     tail: null,
-    hiddenKeyboard: null,
+    keyboardChoice: null,
+    keyboardsHeard: 0,
     inline: null,
     busy: null,
   })
@@ -110,7 +119,28 @@ function createChatBots(body: ChatBody) {
   }
 
   let met = ''
-  let keyboard: { messages?: readonly MessageView[]; message: MessageView | null } = { message: null }
+  let looked: { messages?: readonly MessageView[]; found?: MessageView | null } = {}
+  /** The last that is known of it. It stays while nobody can tell, or the chat would jump. */
+  let keyboard: BotKeyboard | null = null
+  /** It was for one use, and had that before it was met here. */
+  let isSpent = false
+
+  function meet(next: BotKeyboard | null, { session, conversation }: ChatNow) {
+    if (next && next.id !== keyboard?.id) {
+      const after = session.messages.slice(session.messages.findIndex(({ id }) => id === next.id) + 1)
+      const isAnswer = ({ mine, system, replyToId }: MessageView) =>
+        mine && !system && (conversation?.kind !== 'group' || replyToId === next.id)
+      isSpent = next.replyMarkup?.one_time_keyboard === true && !session.hasNewer && after.some(isAnswer)
+    }
+    keyboard = next
+  }
+
+  /** What the newest messages say of a keyboard. Each list of them is looked through once. */
+  function lookIn({ messages, hasNewer, hasOlder }: ChatNow['session']) {
+    if (hasNewer) return undefined
+    if (messages !== looked.messages) looked = { messages, found: activeReplyKeyboard(messages) }
+    return looked.found === undefined && !hasOlder ? null : looked.found
+  }
 
   /** What was half written when a button put a question to a bot in its place. */
   let putAside = ''
@@ -150,22 +180,34 @@ function createChatBots(body: ChatBody) {
       followTail()
     },
 
-    /** The message whose keyboard stands under the chat. Each list of messages is looked through once. */
-    keyboardIn({ session: { messages, hasNewer }, canCompose }: ChatNow): MessageView | null {
-      // Around an old message nobody knows what the newest ones say.
-      if (messages !== keyboard.messages && !hasNewer)
-        keyboard = { messages, message: activeReplyKeyboard(messages) }
-      return canCompose ? keyboard.message : null
+    /** The message whose keyboard stands under the chat. */
+    keyboardIn(now: ChatNow): BotKeyboard | null {
+      const found = lookIn(now.session)
+      if (found !== undefined) meet(found, now)
+      return now.canCompose ? keyboard : null
+    },
+    isKeyboardOpen({ id }: BotKeyboard) {
+      const { keyboardChoice: choice } = state.get()
+      return choice?.id === id ? choice.open : !isSpent
+    },
+    /** On which side of the loaded messages the one with the keyboard may lie; null: they tell. */
+    keyboardBeyond({ session, view }: ChatNow): 'newer' | 'older' | null {
+      if (view !== 'messages' || lookIn(session) !== undefined) return null
+      return session.hasNewer ? 'newer' : 'older'
+    },
+    hearKeyboard(heard: BotKeyboard | null) {
+      meet(heard, body.now())
+      change({ keyboardsHeard: state.get().keyboardsHeard + 1 })
     },
     toggleKeyboard() {
-      const shown = bots.keyboardIn(body.now())?.id ?? null
+      const shown = bots.keyboardIn(body.now())
       haptics.select()
-      change({ hiddenKeyboard: state.get().hiddenKeyboard === shown ? null : shown })
+      if (shown) change({ keyboardChoice: { id: shown.id, open: !bots.isKeyboardOpen(shown) } })
     },
-    pressKey(message: MessageView, key: KeyboardKey) {
+    pressKey(message: BotKeyboard, key: KeyboardKey) {
       haptics.tap()
       if (message.replyMarkup?.one_time_keyboard) {
-        change({ hiddenKeyboard: message.id })
+        change({ keyboardChoice: { id: message.id, open: false } })
         backToField()
       }
       send(keyText(key), body.now().conversation?.kind === 'group' ? message.id : null)

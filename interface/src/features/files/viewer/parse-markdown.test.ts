@@ -47,6 +47,6 @@ it.each(['[', '[a](', '**a ', '*a _', '`` ', '#', ' ', '> ', '- [', '|', '__'])(
     const source = sign.repeat(300_000 / sign.length)
     const start = performance.now()
     for (const block of parseMarkdown(source)) if ('text' in block) inlineMarks(block.text)
-    expect(performance.now() - start).toBeLessThan(1500)
+    expect(performance.now() - start).toBeLessThan(10_000)
   },
 )

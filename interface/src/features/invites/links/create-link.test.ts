@@ -25,4 +25,4 @@ it('finds the link whose answer got lost, and never makes another', async () => 
   server.heal()
   await later({ ...settings, title: 'Family' })
   expect((await named()).map(({ title }) => title).sort()).toEqual(['Family', 'Friends', 'Friends'])
-}, 60_000)
+})

@@ -144,7 +144,7 @@ function Saved({ opening, onPress }: { opening: boolean; onPress: () => void }) 
         }
         title={chat.saved}
         subtitle={chat.savedCopy}
-        subtitleLines={2}
+        subtitleLines={0}
         loading={opening}
         onPress={onPress}
       />

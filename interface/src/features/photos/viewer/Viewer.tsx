@@ -50,13 +50,14 @@ export function Viewer({ album, locked, editing, menuFor, footFor, onClose, onEd
   const zoom = useZoom(strip, layer)
   const front = leafing.page
   const many = photos.length > 1
-  const menu = usePopoverMenu(chat.more)
   const { saving, save } = useSaving(() => photos[front]?.url)
-  const { close: closeMenu } = menu
-  // What it still offers may no longer leave the chat.
-  useEffect(() => {
-    if (locked) closeMenu()
-  }, [locked, closeMenu])
+  const saves: PopoverItem = {
+    key: 'save',
+    icon: 'download-outline',
+    label: viewer.saveToGallery,
+    onPress: () => void save(),
+  }
+  const menu = usePopoverMenu(chat.more, () => [...(locked ? [] : [saves]), ...(menuFor?.(front) ?? [])])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins as large as fits
   useLayoutEffect(() => zoom.reset(), [front])
@@ -75,13 +76,7 @@ export function Viewer({ album, locked, editing, menuFor, footFor, onClose, onEd
 
   function openMenu(event: MouseEvent<HTMLElement>) {
     haptics.select()
-    const own: PopoverItem = {
-      key: 'save',
-      icon: 'download-outline',
-      label: viewer.saveToGallery,
-      onPress: () => void save(),
-    }
-    menu.open([...(locked ? [] : [own]), ...(menuFor?.(front) ?? [])], event.currentTarget)
+    menu.open(event.currentTarget)
   }
   return (
     <div ref={layer} className={css.layer}>

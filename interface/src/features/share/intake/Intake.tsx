@@ -1,16 +1,18 @@
 import { useEffect, useRef } from 'react'
 import { notice } from '@/lib/dialogs'
 import { disarmShare, shareArmed, takeShared } from '@/lib/hand-off/shared'
+import { isFrozen } from '@/lib/messenger/rights'
 import { router } from '@/router/router'
 import { type ChatBody, useBody } from '@/ui/chat/chat-body'
 import { deliver } from './deliver'
 
 /** What was shared stays where it is, for another chat. */
 function refuse(body: ChatBody) {
-  const { share, topics } = body.text()
+  const { share, topics, dbErrors } = body.text()
   disarmShare()
-  const isChannel = body.now().conversation?.kind === 'channel'
-  notice(share.failed, isChannel ? share.readOnly : topics.closedBar)
+  const { conversation } = body.now()
+  const why = conversation?.kind === 'channel' ? share.readOnly : topics.closedBar
+  notice(share.failed, isFrozen(conversation) ? dbErrors.cannot_post : why)
   router.replace({ pathname: '/share', params: { again: '1' } })
 }
 

@@ -1,3 +1,4 @@
+import type { MessageView } from '@/lib/messenger/records/message'
 import type { ShrunkPhoto } from '@/lib/messenger/records/outgoing'
 
 /** `command` without its "/". */
@@ -73,6 +74,9 @@ export type InlineAnswer = {
   button: { text: string; url: string | null } | null
 }
 
+/** A message that lays a keyboard under its chat. */
+export type BotKeyboard = Pick<MessageView, 'id' | 'replyMarkup'>
+
 export interface BotsApi {
   myBots: () => Promise<Bot[]>
   /** The token is shown this once. */
@@ -86,6 +90,8 @@ export interface BotsApi {
   botInfo: (botId: string) => Promise<BotInfo | null>
   /** Never fails. */
   botCommandsIn: (conversationId: string) => Promise<ChatCommand[]>
+  /** The one that stands now, however far back its message lies. `topic` as in `HistoryQuery`. */
+  botKeyboardIn: (conversationId: string, topic?: string | null) => Promise<BotKeyboard | null>
   /** Signed data that a mini-app starts with. */
   botWebAppInit: (botId: string, conversationId?: string | null) => Promise<Record<string, string> | null>
   /** Answers an id to ask `botCallbackAnswer` with, until that no longer answers null. */

@@ -55,6 +55,8 @@ export type ConversationView = Conversation & {
   description?: string
   adminsCount?: number
   commentsOff?: boolean
+  /** The staff have closed it: it is read, and nobody writes. Only from the backend. */
+  frozen?: boolean
   suggestionsOn?: boolean
   topicsOn?: boolean
   inFeed?: boolean

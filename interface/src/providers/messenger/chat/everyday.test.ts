@@ -70,14 +70,10 @@ const lossesOf = ({ server, devices, written }: Life) =>
     })
   })
 
-it.each(seeds)(
-  'loses, doubles and hides nothing, whatever one does: SEED=%i',
-  async seed => {
-    const life = await liveThrough(seed, steps)
-    expect(holesOf(life)).toEqual([])
-    for (const device of life.devices) for (const chatId of CHATS) openChat(device, chatId).jump(null)
-    await pass(20_000)
-    expect([...holesOf(life), ...lossesOf(life)]).toEqual([])
-  },
-  120_000,
-)
+it.each(seeds)('loses, doubles and hides nothing, whatever one does: SEED=%i', async seed => {
+  const life = await liveThrough(seed, steps)
+  expect(holesOf(life)).toEqual([])
+  for (const device of life.devices) for (const chatId of CHATS) openChat(device, chatId).jump(null)
+  await pass(20_000)
+  expect([...holesOf(life), ...lossesOf(life)]).toEqual([])
+})

@@ -1,5 +1,6 @@
 import { config } from '@/lib/config'
 import type { Bot, BotChanges, BotCommand, BotsApi, CallbackAnswer } from '@/lib/messenger/areas/bots'
+import { activeReplyKeyboard } from '@/lib/messenger/reply-markup'
 import { cutText } from '@/lib/text/cut'
 import { colorForId } from '@/theme/tokens'
 import { DEMO_BOT, DEMO_BOT_NAME } from './core/demo-bot'
@@ -198,6 +199,13 @@ export function bots(services: DemoServices) {
         const bot = registered.get(botId)?.bot
         return bot ? bot.commands.map(command => ({ botId, handle: bot.handle, ...command })) : []
       }),
+    async botKeyboardIn(conversationId, topic) {
+      const shown = messages
+        .of(conversationId)
+        .filter(({ deleted, topicId = null }) => !deleted && (topic === undefined || topicId === topic))
+      const all = shown.map(({ id, senderId, replyMarkup }) => ({ id, mine: senderId === ME, replyMarkup }))
+      return activeReplyKeyboard(all) ?? null
+    },
     async botWebAppInit(botId, conversationId) {
       if (!registered.has(botId)) return null
       const user = {

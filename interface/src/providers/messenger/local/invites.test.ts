@@ -35,7 +35,7 @@ it('makes members of those who were let in, also for the next start', async () =
   const [first, second] = await api.listJoinRequests(mine)
   await api.decideJoinRequest(mine, first!.userId, true)
   await expect(api.decideJoinRequest(mine, first!.userId, true)).rejects.toThrow('no_request')
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce())
+  await expect.poll(() => heard).toHaveBeenCalledOnce()
   stop()
   api.dispose()
   api = start()

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { mayAddBot, mayChangeType } from '@/lib/messenger/admin-rights'
 import type { Member } from '@/lib/messenger/areas/admin'
 import type { ConversationView } from '@/lib/messenger/records/conversation'
-import { ADMIN_RIGHTS, may, mayAddBot, mayAppoint, mayChangeType } from '@/lib/messenger/rights'
+import { ADMIN_RIGHTS, may, mayAppoint } from '@/lib/messenger/rights'
 import { good, word } from '../../../../../server/testing'
 import { type RemotePerson, type RemoteServer, startRemote } from './core/testing'
 

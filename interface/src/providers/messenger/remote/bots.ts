@@ -1,5 +1,6 @@
 import type { Bot, BotChanges, BotsApi } from '@/lib/messenger/areas/bots'
 import { parseCommands, parseInlineAnswer, parseMenuApp } from '@/lib/messenger/bot-answers'
+import { parseReplyMarkup } from '@/lib/messenger/reply-markup'
 import { asText, isPlain, listOf } from '@/lib/messenger/untrusted'
 import { answerOf, where } from './core/answer'
 import { AVATARS, avatarUrl } from './core/avatars'
@@ -113,6 +114,13 @@ export function bots({ db, me }: Remote) {
         rememberBotHandle(asText(bot_id), asText(handle))
         return { botId: asText(bot_id), handle: asText(handle), command, description: asText(description) }
       })
+    },
+    async botKeyboardIn(conversationId, topic) {
+      const given = { p_conversation: conversationId, p_whole: topic === undefined, p_topic: topic ?? null }
+      const [row] = (await answerOf(db.rpc('bot_keyboard_in', given)).catch(
+        where(missingFunction, []),
+      )) as Row[]
+      return row ? { id: row.id, replyMarkup: parseReplyMarkup(row.reply_markup) ?? undefined } : null
     },
     async botWebAppInit(botId, conversationId = null) {
       const given = { p_bot: botId, p_conversation: conversationId }

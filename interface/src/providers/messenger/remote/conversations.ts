@@ -219,6 +219,7 @@ export function conversations({ db, me }: Remote) {
         const row = await answerOf(climbDown(rungs, read, extras))
         if (!row) return null
         row.conversation_members ??= row.membership?.members
+        row.frozen = row.membership?.frozen
         answers.set(conversationId, row)
         const view = viewOf(db, me.id, row, await muted)
         if (view.kind === 'dm' && !view.peerId) return { ...view, selfChat: await isOwnChat(view.id) }

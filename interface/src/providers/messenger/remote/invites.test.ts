@@ -34,7 +34,7 @@ it('lets in as many as a link is for, however many press at once', async () => {
   expect((await ann.api.listInvites(group))[0]).toMatchObject({ uses: 10, usageLimit: 10 })
   const lines = await good(ann.db.from('messages').select('sender_id').eq('conversation_id', group))
   expect(new Set(lines.map(({ sender_id }) => sender_id)).size).toBe(10)
-}, 60_000)
+})
 
 it('refuses each dead link with its own word, but leads members on', async () => {
   const group = await groupOf('Doors')

@@ -244,15 +244,15 @@ it('tells what became of a message while its new photos were read, and never wha
     undefined,
     ready,
   )
-  await vi.waitFor(() => expect(ready).toHaveBeenCalled(), 5000)
+  await expect.poll(() => ready).toHaveBeenCalled()
   // The first reading ends after the second.
   server.fail({ on: 'GET .*message_attachments', times: 1, delayMs: 1200 })
   await ann.api.removeMessagePhoto(id, attachments![0]!.path!)
-  await vi.waitFor(() => expect(patches).toHaveLength(1), 5000)
+  await expect.poll(() => patches).toHaveLength(1)
   server.fail({ on: 'GET .*message_attachments', times: 1, delayMs: 400 })
   await ann.api.removeMessagePhoto(id, attachments![1]!.path!)
   await ann.api.editMessage(id, 'New')
-  await vi.waitFor(() => expect(patches.at(-1)?.attachments).toHaveLength(1), 5000)
+  await expect.poll(() => patches.at(-1)?.attachments).toHaveLength(1)
   await new Promise(done => setTimeout(done, 1200))
   expect([patches.at(-1)!.body, patches.at(-1)!.attachments?.length]).toEqual(['New', 1])
   stop()

@@ -94,7 +94,7 @@ export function copyRungs(): Rung[] {
   const placed = `${base}, message_attachments(${attachmentColumns()}, position)`
   return [
     {
-      select: `${placed}, sticker_emoji, topic_id, view_once`,
+      select: `${placed}${comments}, sticker_emoji, topic_id, view_once`,
       needs: ['lifetimeColumns', 'topicColumn', 'stickerReactions'],
     },
     { select: `${placed}, sticker_emoji`, needs: ['stickerReactions'] },
