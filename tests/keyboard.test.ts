@@ -55,6 +55,7 @@ async function press(page: Page, keys: string) {
       presses += 1
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
+      if (key === 'ContextMenu') await page.locator('dialog:focus, dialog :focus').waitFor()
       // Menus and sheets take their time; one that closes takes no more keys.
       if (/Enter|ContextMenu/.test(key)) await page.waitForTimeout(600)
     }
