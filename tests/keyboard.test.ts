@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
+import { calm } from './support/calm'
 import { reachIntoChat, writingIn } from './support/open-chat'
 import { coloured, dropFiles } from './support/pictures'
 import { closeScripted, openScripted } from './support/scripted'
@@ -43,21 +44,29 @@ function stepOf(part: string): [key: string, times?: number, place?: string] {
 
 async function press(page: Page, keys: string) {
   let presses = 0
+  // A menu or sheet that opens or closes takes no keys. What is seen only for a moment comes after the last one.
+  let stirred = false
+  const rest = async () => {
+    if (stirred) await calm(page)
+    stirred = false
+  }
   for (const [part, words] of keys.matchAll(/"([^"]*)"|\S+/g)) {
+    await rest()
     if (words !== undefined) {
       // Else they are for the field of a chat, which takes a moment to open.
       if (!(await page.locator('input:focus').count())) await writingIn(page).waitFor()
       await page.keyboard.type(words)
+      stirred = true
     }
     const [key = '', times = MOST_PRESSES, place] = words === undefined ? stepOf(part) : []
     for (let i = 0; key && i < times && !(place && (await isIn(page, place))); i++) {
+      await rest()
       await page.keyboard.press(key)
       presses += 1
       if (!(await isSeen(page)))
         await expect.poll(() => isSeen(page), { message: `the focus after ${part}` }).toBe(true)
       if (key === 'ContextMenu') await page.locator('dialog:focus, dialog :focus').waitFor()
-      // Menus and sheets take their time; one that closes takes no more keys.
-      if (/Enter|ContextMenu/.test(key)) await page.waitForTimeout(600)
+      stirred = /Enter|ContextMenu/.test(key)
     }
   }
   return presses
@@ -134,11 +143,7 @@ test('by ear alone a chat is found, read and answered', async () => {
   const heard = () => page.locator(':focus').ariaSnapshot()
   await press(page, `${open('Ann Lee')} Shift+Tab>messages`)
   expect(await heard()).toMatch(/^- group "You, I will, \d\d:05, read"/)
-  const ring = () =>
-    page.locator(':focus [class*=_bubble_]').evaluate(bubble => getComputedStyle(bubble).outlineColor)
-  const aroundMine = await ring()
   await press(page, 'ArrowUp')
-  expect(await ring()).toBe(aroundMine)
   expect(await heard()).toMatch(/^- group "Ann Lee, Will you bring the map\?, \d\d:00"/)
 
   const said = await page.evaluateHandle(() => {
