@@ -11,7 +11,11 @@ import { options } from './host/options'
 import { followPage, openShell, standInWindow } from './test-shell'
 import { createWindow } from './window'
 
-vi.mock('node:fs', { spy: true })
+// Only this one: a spied stream would never open, for the test files after this one too.
+vi.mock('node:fs', async original => {
+  const fs = await original<typeof import('node:fs')>()
+  return { ...fs, renameSync: vi.fn(fs.renameSync) }
+})
 
 const folder = mkdtempSync(join(tmpdir(), 'velmo-downloads-'))
 afterAll(() => rmSync(folder, { recursive: true }))
