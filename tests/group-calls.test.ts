@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
-import { closeApp, closePages, newPage } from './support/app'
+import { closeApp, closePages, dialogsGone, newPage } from './support/app'
 import { openCaller, press, says, talking } from './support/callers'
 
 let server: TestServer
@@ -99,6 +99,7 @@ test('while one page of mine is in a call, a group’s call rings on none of the
   await press(second, 'Accept')
   await says(second, 'You are already on a call')
   await press(second, 'Done')
+  await dialogsGone(second)
   await press(second, 'Cancel')
 
   await Promise.all([bob!, eve].map(hangUp))

@@ -85,8 +85,9 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
   })
   if (storage) {
     await context.addInitScript(entries => {
-      // Only the first page starts from these; a reload keeps what the app has stored since. Frames may have no storage.
-      if (window !== top || localStorage.length) return
+      // Only the first page starts from these; a reload keeps what the app has stored since. Frames and empty pages may
+      // have no storage.
+      if (window !== top || location.href === 'about:blank' || localStorage.length) return
       for (const [key, value] of entries) localStorage.setItem(key, value)
     }, Object.entries(storage))
   }
