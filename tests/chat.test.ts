@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { dialogsGone, newPerson } from './support/app'
+import { calm } from './support/calm'
 import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { reachIntoChat } from './support/open-chat'
@@ -291,23 +292,22 @@ test('whoever writes before it is known how far they had read stays with what th
   const page = await openScripted(longChat, { path: '/chats' })
   const row = page.getByRole('region', { name: 'Chats' }).getByText('Anna Petrova')
   await row.click()
-  await page.locator(list).waitFor()
+  await page.locator(`${list} article`).first().waitFor()
   await page.getByRole('button', { name: 'Close chat' }).click()
   await page.evaluate(() => {
     for (let i = 0; i < 40; i++) window.scripted.write('long', 'anna', `Unread ${i}.`)
-    window.scripted.link.fateOf = ({ operation }) => {
-      // Only what is known can be marked.
-      if (operation === 'markRead') document.body.dataset.known = ''
-      return operation === 'myReadAt' ? { back: 3000 } : {}
-    }
+    window.scripted.link.fateOf = ({ operation }) => (operation === 'myReadAt' ? { back: 3000 } : {})
   })
   await row.click()
   await page.getByPlaceholder('Message').click()
   await page.keyboard.type('On my way')
   await page.keyboard.press('Enter')
-  await page.locator('body[data-known]').waitFor()
-  await page.waitForTimeout(300)
-  expect(await page.locator('article', { hasText: 'On my way' }).isVisible()).toBe(true)
+  const written = page.locator('article', { hasText: 'On my way' })
+  await written.waitFor()
+  // The answer comes meanwhile.
+  await page.waitForTimeout(3000)
+  await calm(page)
+  expect(await written.isVisible()).toBe(true)
 })
 
 test('a chat that was open before stands whole in its first picture', async () => {
