@@ -275,7 +275,6 @@ it('a sheet sent to a chat opens there as the other’s own, and the next time t
   await open()
   await shown(there, '6')
   expect(await pagesOf(there)).toEqual(await pagesOf(page))
-  await press(there, 'A1')
   await enter(there, '5')
   await shown(there, '15')
   await there.getByRole('button', { name: 'Back' }).last().click()

@@ -18,6 +18,10 @@ it('a table that is pressed twice is read once, and again only when its sheet is
   expect(readDoc(owner, doc!.id)).toMatchObject({ pages: [{ cells: { A1: 'a', B1: '1' } }] })
   expect(stack.get().filter(({ route }) => route === 'sheet/[id]')).toHaveLength(1)
   removeDoc(owner, doc!.id)
-  await openChatSheet(FILE)
+  const opening = openChatSheet(FILE)
+  // The same screens, as one's address has changed.
+  stack.set([...stack.get()])
+  await opening
   expect(load).toHaveBeenCalledTimes(2)
+  expect(stack.get().filter(({ route }) => route === 'sheet/[id]')).toHaveLength(2)
 })

@@ -1,7 +1,7 @@
 import { currentLocale, currentText } from '@/i18n/i18n'
 import { request } from '@/lib/net/request'
 import { storage } from '@/lib/storage/storage'
-import { stack } from '@/router/router'
+import { noteHere } from '@/router/router'
 import { readDoc } from './docs/bodies'
 import { createDoc } from './docs/store'
 import { openDoc } from './open'
@@ -57,9 +57,9 @@ async function findSheet(owner: string, file: ChatFile, before?: Promise<string>
 export async function openChatSheet(file: ChatFile) {
   const owner = spaceOwner()
   const key = `${owner} ${file.message}`
-  const place = stack.get()
+  const stillHere = noteHere()
   const found = findSheet(owner, file, opened.get(key))
   opened.set(key, found)
   const id = await found
-  if (stack.get() === place) openDoc({ id, kind: 'sheet' }, file.chat)
+  if (stillHere()) openDoc({ id, kind: 'sheet' }, file.chat)
 }
