@@ -66,7 +66,7 @@ test('a found GIF reaches the other person: alone, again, with a text and as a r
   await openGifs(page)
   await search(page).pressSequentially('moon', { delay: 40 })
   await expect.poll(() => gif(page, 'Party time').count()).toBe(0)
-  expect(asked).toEqual(['moon'])
+  await expect.poll(() => asked).toEqual(['moon'])
   await gif(page, 'Moonwalk').click()
   await bubble(other).waitFor()
   expect(uploads).toBe(2)

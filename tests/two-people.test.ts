@@ -214,9 +214,10 @@ test('an address that names no chat says so', async () => {
 test('what a closed group refuses says why', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Shore', p_member_ids: [bob.id] }))
   const mine = await open(ann, `/chat/${id}`)
-  await writingIn(mine).waitFor()
+  // Once the page knows of it, there is no field to write in.
+  await writingIn(mine).fill('Anybody there?')
   await server.own(query => query('insert into app.frozen values ($1)', [id]))
-  await write(mine, 'Anybody there?')
+  await writingIn(mine).press('Enter')
   await bubble(mine, 'Anybody there?').getByText('not sent').last().waitFor()
   await mine
     .getByText('Anybody there?')

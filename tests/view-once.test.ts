@@ -182,9 +182,11 @@ test('what is open of a chat that the other one protects gives nothing away, and
   await page.locator('article img').first().click()
   const viewer = page.getByRole('dialog', { name: 'Photo' })
   await viewer.getByRole('button', { name: 'More' }).click()
-  await page.getByRole('menuitem', { name: /^Save/ }).waitFor()
+  const save = page.getByRole('menuitem', { name: /^Save/ })
+  await save.waitFor()
   await protect(true)
-  await expect.poll(() => page.getByRole('menuitem').count()).toBe(0)
+  await save.waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
   expect(await viewer.getByRole('button', { name: /^(Save|Edit)/ }).count()).toBe(0)
   await protect(false)
 

@@ -55,8 +55,15 @@ async function readFilm({ file, durationMs }: Shot): Promise<AlbumItem> {
   return { uri, width, height, video: { ...video, poster, file } }
 }
 
+/** How the file service knows films. */
+const [MP4, WEBM] = [0x66747970, 0x1a45dfa3]
+
 /** Whatever else is named like a film would be refused as one. */
-const isFilm = async (file: File) => isVideoMime(typeOf(file)) && (await file.slice(4, 8).text()) === 'ftyp'
+async function isFilm(file: File): Promise<boolean> {
+  if (!isVideoMime(typeOf(file))) return false
+  const head = new DataView(await file.slice(0, 8).arrayBuffer())
+  return head.byteLength === 8 && (head.getUint32(4) === MP4 || head.getUint32(0) === WEBM)
+}
 
 export type Picked = {
   items: AlbumItem[]
