@@ -3,7 +3,7 @@ import { runBot } from '../server/sample-bot'
 import { callStrictly } from '../server/strict-client'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson, openApp } from './support/app'
-import { countDraws, takeDraws } from './support/draws'
+import { countDraws, drawsRest, takeDraws } from './support/draws'
 import { openOnline, sessionOf } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -233,10 +233,10 @@ test('typing in a long chat with a botâ€™s keyboard draws nothing but the fieldâ
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Later', exact: true }).waitFor()
   await field.pressSequentially('a')
-  await page.waitForTimeout(1000)
+  await drawsRest(page)
   await takeDraws(page, 'main')
   await field.pressSequentially('letter by letter '.repeat(6))
-  await page.waitForTimeout(800)
+  await drawsRest(page)
   expect(await takeDraws(page, 'main')).toEqual({ inside: 0, elsewhere: 0 })
 })
 

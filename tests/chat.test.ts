@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { dialogsGone, newPerson } from './support/app'
 import { calm } from './support/calm'
-import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { reachIntoChat } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
@@ -421,10 +421,10 @@ test('a change draws the messages that it changes, and typing none', async () =>
   const page = await openScripted(longChat, { path: '/chat/long', context })
   await page.getByText('No 4999.').waitFor()
   const drawnBy = async (act: () => Promise<unknown>) => {
-    await page.waitForTimeout(800)
+    await drawsRest(page)
     await takeDrawnRows(page)
     await act()
-    await page.waitForTimeout(800)
+    await drawsRest(page)
     // Others may have come into view above.
     return (await takeDrawnRows(page)).filter(id => id > 'm4990').sort()
   }
@@ -459,7 +459,7 @@ test('somebody who starts to type changes one line of the chat', async () => {
     { path: '/chat/chat', context },
   )
   await page.getByText('Wait').waitFor()
-  await page.waitForTimeout(1000)
+  await drawsRest(page)
   await takeDraws(page, 'main')
   await page.evaluate(() => window.annaTypes())
   await page.getByText('Anna is typing…').waitFor()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { dialogsGone, type Look, newPerson, openApp } from './support/app'
-import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -281,12 +281,8 @@ test('of two thousand chats only what one sees is drawn, and for a new message o
   await page.mouse.wheel(0, -1_000_000)
   await row(page, 'Chat 1999').waitFor()
 
-  const drawnInAMoment = async () => {
-    await takeDrawnRows(page)
-    await page.waitForTimeout(500)
-    return takeDrawnRows(page)
-  }
-  await expect.poll(drawnInAMoment).toEqual([])
+  await drawsRest(page)
+  await takeDrawnRows(page)
   await page.evaluate(() => window.scripted.write('c500', 'ann', 'Up I go'))
   await page.getByText('Up I go').waitFor()
   expect(await rows().first().innerText()).toBe('Chat 500')
@@ -295,10 +291,10 @@ test('of two thousand chats only what one sees is drawn, and for a new message o
   await page.setViewportSize({ width: 600, height: 820 })
   await row(page, 'Chat 1999').click()
   await front(page, 'chat/[id]').waitFor()
-  await page.waitForTimeout(1000)
-  await expect.poll(() => takeDrawnRows(page)).toEqual([])
+  await drawsRest(page)
+  await takeDrawnRows(page)
   for (let n = 0; n < 10; n++) await page.evaluate(id => window.scripted.write(id, 'ann', 'Later'), `c${n}`)
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   expect(await takeDrawnRows(page)).toEqual([])
   await page.goBack()
   await expect.poll(() => rows().first().innerText()).toBe('Chat 9')
@@ -326,16 +322,11 @@ test('a message in another chat draws nothing of the open one', async () => {
     { path: '/chats?chat=open', context },
   )
   await page.locator('article').getByText('Hello in open').waitFor()
-  await expect
-    .poll(async () => {
-      await page.waitForTimeout(500)
-      const { inside, elsewhere } = await takeDraws(page, 'body')
-      return inside + elsewhere
-    })
-    .toBe(0)
+  await drawsRest(page)
+  await takeDraws(page, 'body')
   await page.evaluate(() => window.scripted.write('other', 'ann', 'Over here'))
   await list(page).getByText('Over here').waitFor()
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   const { inside, elsewhere } = await takeDraws(page, '[data-pane]')
   expect(inside).toBe(0)
   expect(elsewhere).toBeGreaterThan(0)

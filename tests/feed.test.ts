@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawPicture } from '../server/picture'
 import { good, type Somebody, startTestServer, type TestServer, until } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { countDraws } from './support/draws'
+import { countDraws, drawsRest } from './support/draws'
 import { front } from './support/moves'
 import { openOnline } from './support/online'
 
@@ -207,11 +207,6 @@ test('the place stays while posts come, only what changed is drawn, and what was
           .flatMap(({ at }) => at.parentElement?.closest('[data-post]')?.getAttribute('data-post') ?? []),
       ),
     ])
-  /** Until nothing more is drawn. */
-  const rest = async () => {
-    const count = () => page.evaluate(() => window.drawn.length)
-    for (let known = -1; known !== (await count()); await page.waitForTimeout(400)) known = await count()
-  }
   const [id] = await readable(page)
   const reading = feedOf(page).locator(`[data-post="${id}"]`)
   const top = () => reading.evaluate(post => Math.round(post.getBoundingClientRect().top))
@@ -222,7 +217,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
     const answer = page.waitForResponse('**/rpc/browse_feed')
     await page.getByRole('tab', { name: 'Feed' }).click()
     await answer
-    await rest()
+    await drawsRest(page)
   }
   await comeBack()
   await drawn()
@@ -230,7 +225,7 @@ test('the place stays while posts come, only what changed is drawn, and what was
   expect([await drawn(), await top()]).toEqual([[], before])
 
   await reading.getByRole('button', { name: /^Like/ }).click()
-  await rest()
+  await drawsRest(page)
   expect(await drawn()).toEqual([id])
   // Somebody else reads it.
   await good(cid.db.rpc('see_posts', { p_messages: [id] }))

@@ -103,10 +103,11 @@ test('once the network is back, texts arrive live at once', async () => {
   server.cutSockets()
   // By now the live line is tried for only every ten seconds.
   await vera.waitForTimeout(10_000)
+  const live = vera.waitForEvent('websocket', { timeout: 5000 })
   await vera.context().setOffline(false)
-  await vera.waitForTimeout(1500)
+  await live
   await write(tom, 'Tom', 1, 0)
-  await vera.locator('article', { hasText: 'Tom no 0.' }).waitFor({ timeout: 2000 })
+  await vera.locator('article', { hasText: 'Tom no 0.' }).waitFor()
 })
 
 test('the chats stay and heal by themselves when a token ends while the server can’t be reached', async () => {

@@ -4,7 +4,7 @@ import { disk } from '../server/disk'
 import { accessCode, seed } from '../server/seed'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows } from './support/draws'
 import { heardAt, lagOf, listenTo } from './support/heard'
 import { openOnline } from './support/online'
 
@@ -50,7 +50,7 @@ test('voices play one after another, and only what plays is drawn', async () => 
   await expect.poll(() => isPlaying(0)).toBe(1)
   await page.getByRole('main').getByRole('button', { name: 'Speed 1×' }).first().click()
   await page.getByRole('main').getByRole('button', { name: 'Speed 1.5×' }).first().click()
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   await takeDrawnRows(page)
   await page.waitForTimeout(1000)
   expect(await takeDrawnRows(page)).toEqual([])

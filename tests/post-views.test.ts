@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows } from './support/draws'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -115,7 +115,7 @@ test('a post counts as seen once somebody could read it, and the count rises for
     await postOf(page, own).getByText('1', { exact: true }).waitFor({ timeout: 40_000 })
   // The next reading of the channel brings these along for all posts.
   await page.waitForResponse(answer => answer.url().includes('message_stats'), { timeout: 60_000 })
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
   await postOf(page, first!).getByText('2', { exact: true }).waitFor()

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest'
 import { good, password, type Somebody } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { closePages, openApp } from './support/app'
-import { countDraws, takeDrawnRows, takeDraws } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows, takeDraws } from './support/draws'
 import { listenTo } from './support/heard'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
@@ -421,7 +421,7 @@ test('a drag over the text sizes draws nothing but the slider', async () => {
   await press('Appearance')(page)
   const size = control(page, 'slider', 'Text size')
   await size.press('Home')
-  await page.waitForTimeout(1000)
+  await drawsRest(page)
   await takeDrawnRows(page)
   for (const key of [...Array(7).fill('ArrowRight'), ...Array(7).fill('ArrowLeft')]) await size.press(key)
   const { inside, elsewhere } = await takeDraws(page, '[data-route="appearance"]')

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { root } from '../scripts/ensure.mjs'
 import { newPerson, openApp } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows } from './support/draws'
 import { reachIntoChat, writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -102,12 +102,12 @@ test.each([
   await countDraws(context)
   const page = await openScripted(longTalk, { path: '/chat/c', context })
   await page.getByText('No 499').waitFor()
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   await takeDrawnRows(page)
 
   await page.getByRole('button', { name: 'Stickers' }).click()
   await page.getByRole('tab', { name: 'Stickers' }).click()
-  await page.waitForTimeout(500)
+  await drawsRest(page)
   const drawn = await takeDrawnRows(page)
   // Under the composer it makes the list scroll, which takes rows above the window out of the page and back.
   if (width > height) expect(drawn).toEqual([])

@@ -94,7 +94,7 @@ test('what had arrived when the page was closed is not offered to be sent again'
   const statuses = () =>
     mine.evaluate(() => window.openChat.now().session.messages.map(({ status }) => status))
   await mine.waitForTimeout(3000)
-  expect(await statuses()).toEqual(Array(7).fill('sent'))
+  await expect.poll(statuses).toEqual(Array(7).fill('sent'))
 })
 
 /** Opens one tab after another. */
@@ -192,7 +192,7 @@ test.each([
     await writingIn(mine).waitFor()
   }
   await mine.waitForTimeout(5000)
-  expect(await count('deleted_at is null')).toBe(0)
+  await expect.poll(() => count('deleted_at is null')).toBe(0)
   // What the server didn't have was never there.
   if (fault.on !== making) expect(await count("message_type <> 'text'")).toBe(0)
 })

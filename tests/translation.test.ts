@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { countDraws, takeDrawnRows } from './support/draws'
+import { countDraws, drawsRest, takeDrawnRows } from './support/draws'
 import { openOnline } from './support/online'
 
 let server: TestServer
@@ -31,10 +31,14 @@ test('what others write comes in the reader’s language, after an edit never wi
   await countDraws(context)
   const page = await openOnline(server, ann, { context, path: `/chat/${id}` })
   await bubble(page, '[en] Первое сообщение').waitFor()
+  const translateIn = (time: string) =>
+    server.own(query => query('update app.to_translate set due = app.now() + $1::interval', [time]))
   const message = await write(id, 'Старые слова')
+  await translateIn('1 hour')
   await bubble(page, 'Старые слова').waitFor()
-  await page.waitForTimeout(1000)
+  await drawsRest(page)
   await takeDrawnRows(page)
+  await translateIn('0')
   await bubble(page, '[en] Старые слова').waitFor()
   expect([...new Set(await takeDrawnRows(page))]).toEqual([message.id])
 

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { newPerson, openApp } from './support/app'
-import { countDraws, takeDraws } from './support/draws'
+import { countDraws, drawsRest, takeDraws } from './support/draws'
 import { reachIntoChat, writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -423,7 +423,7 @@ test('two hundred letters draw nothing but the place they are written in', async
   for (let pages = 0; pages < 6; pages++) await page.evaluate(() => window.openChat.now().session.loadOlder())
   expect(await page.evaluate(() => window.openChat.now().session.messages.length)).toBe(500)
   await writingIn(page).click()
-  await page.waitForTimeout(1000)
+  await drawsRest(page)
   await takeDraws(page, 'main')
   // Narrow ones: with a second line the list gets another end.
   await page.keyboard.type('ill. '.repeat(40))

@@ -61,6 +61,17 @@ export const countDraws = (context: BrowserContext) =>
     Object.assign(window, { __REACT_DEVTOOLS_GLOBAL_HOOK__: hook })
   })
 
+/** Until nothing more is drawn. */
+export const drawsRest = (page: Page) =>
+  page.evaluate(async () => {
+    for (let known = -1; known !== window.drawn.length; ) {
+      known = window.drawn.length
+      await new Promise(done => setTimeout(done, 400))
+      // A busy page may not have come to draw in that time.
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }
+  })
+
 /** The chats of the list and the messages that were drawn since the last call. */
 export const takeDrawnRows = (page: Page) =>
   page.evaluate(() => window.drawn.splice(0).flatMap(({ id }) => id ?? []))
