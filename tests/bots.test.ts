@@ -5,7 +5,6 @@ import { good, type Somebody, startTestServer, type TestServer } from '../server
 import { closeApp, newPerson, openApp } from './support/app'
 import { countDraws, drawsRest, takeDraws } from './support/draws'
 import { openOnline, sessionOf } from './support/online'
-import { writingIn } from './support/open-chat'
 
 let server: TestServer
 let ann: Somebody
@@ -242,8 +241,13 @@ test('typing in a long chat with a bot’s keyboard draws nothing but the field�
 
 test('a bot’s keyboard stands under the chat however far back its message lies, also beside old ones', async () => {
   const page = await openOnline(server, ann, { path: `/chat/${chat}` })
-  await writingIn(page).fill('/keyboard')
+  const asked = async () =>
+    (await good(ann.db.from('messages').select('id').eq('body', 'Choose an answer'))).length
+  const before = await asked()
+  // An earlier keyboard has a placeholder of its own.
+  await page.getByRole('main').locator('textarea').fill('/keyboard')
   await page.keyboard.press('Enter')
+  await expect.poll(asked).toBe(before + 1)
   const later = page.getByRole('button', { name: 'Later', exact: true })
   await later.waitFor()
   await server.limit('bot_messages', 10_000)

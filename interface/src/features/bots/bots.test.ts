@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { MessengerApi } from '@/lib/messenger/api'
+import { newDraftId } from '@/lib/messenger/ids'
 import type { ReplyMarkup } from '@/lib/messenger/records/message'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
 import { chatBotsOf, commandsToPick, commandText } from './chat/chat-bots'
@@ -59,7 +60,8 @@ describe('a bot’s keyboard', () => {
       const message = bots.keyboardIn(now as never)
       return message && (bots.isKeyboardOpen(message) ? 'open' : 'closed')
     }
-    return { bots, look, beyond: bots.keyboardBeyond(now as never) }
+    const hold = (...messages: object[]) => Object.assign(session, { messages })
+    return { bots, look, hold, beyond: bots.keyboardBeyond(now as never) }
   }
 
   it.each([
@@ -71,6 +73,20 @@ describe('a bot’s keyboard', () => {
     [null, 'that was taken back', [bot(keys), bot({ remove_keyboard: true })], {}],
   ])('is %s: one %s', (seen, _, messages, chat) => {
     expect(open(messages, chat).look()).toBe(seen)
+  })
+
+  it('closes once an answer of earlier is loaded, and stays beside what is written now', () => {
+    const { look, hold } = open([bot(once)])
+    expect(look()).toBe('open')
+    hold(bot(once), mine())
+    expect(look()).toBe('closed')
+
+    const writing = open([bot(once)])
+    expect(writing.look()).toBe('open')
+    for (const id of [newDraftId(), 'm']) {
+      writing.hold(bot(once), { ...mine(), id })
+      expect(writing.look()).toBe('open')
+    }
   })
 
   it('is asked for where the loaded messages don’t tell', () => {

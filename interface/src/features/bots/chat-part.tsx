@@ -32,6 +32,7 @@ const useBotPeer = (body: ChatBody) =>
 function useKeyboard(body: ChatBody) {
   const bots = chatBotsOf(body)
   const message = body.use(bots.keyboardIn)
+  body.use(bots.isKeyboardSpent)
   useStore(bots.state, now => now.keyboardChoice)
   useStore(bots.state, now => now.keyboardsHeard)
   return { message, open: message !== null && bots.isKeyboardOpen(message) }

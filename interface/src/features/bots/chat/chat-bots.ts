@@ -11,6 +11,7 @@ import type {
   InlineResult,
 } from '@/lib/messenger/areas/bots'
 import { type BotTail, botTailOf } from '@/lib/messenger/bot-tail'
+import { isDraft } from '@/lib/messenger/ids'
 import type { KeyboardKey, MessageView } from '@/lib/messenger/records/message'
 import { activeReplyKeyboard, keyText } from '@/lib/messenger/reply-markup'
 import { waitForBot } from '@/lib/messenger/wait-for-bot'
@@ -122,17 +123,31 @@ function createChatBots(body: ChatBody) {
   let looked: { messages?: readonly MessageView[]; found?: MessageView | null } = {}
   /** The last that is known of it. It stays while nobody can tell, or the chat would jump. */
   let keyboard: BotKeyboard | null = null
-  /** It was for one use, and had that before it was met here. */
+  /** It was for one use and had that, in what `judged` holds. */
   let isSpent = false
+  let judged: readonly MessageView[] | undefined
+  /** A text that is written beside the open keyboard leaves it there. */
+  let hasWritten = false
 
-  function meet(next: BotKeyboard | null, { session, conversation }: ChatNow) {
-    if (next && next.id !== keyboard?.id) {
-      const after = session.messages.slice(session.messages.findIndex(({ id }) => id === next.id) + 1)
-      const isAnswer = ({ mine, system, replyToId }: MessageView) =>
-        mine && !system && (conversation?.kind !== 'group' || replyToId === next.id)
-      isSpent = next.replyMarkup?.one_time_keyboard === true && !session.hasNewer && after.some(isAnswer)
+  function meet(next: BotKeyboard | null) {
+    if (next?.id !== keyboard?.id) {
+      isSpent = hasWritten = false
+      judged = undefined
     }
     keyboard = next
+  }
+
+  /** The answer may be loaded after the keyboard is known. */
+  function judge({ session: { messages, hasNewer }, conversation }: ChatNow) {
+    if (!keyboard?.replyMarkup?.one_time_keyboard || hasNewer || messages === judged) return
+    const asked = keyboard.id
+    const own = messages
+      .slice(messages.findIndex(({ id }) => id === asked) + 1)
+      .filter(({ mine, system }) => mine && !system)
+    hasWritten ||= judged !== undefined && own.some(({ id }) => isDraft(id))
+    judged = messages
+    if (!hasWritten)
+      isSpent = own.some(({ replyToId }) => conversation?.kind !== 'group' || replyToId === asked)
   }
 
   /** What the newest messages say of a keyboard. Each list of them is looked through once. */
@@ -183,8 +198,13 @@ function createChatBots(body: ChatBody) {
     /** The message whose keyboard stands under the chat. */
     keyboardIn(now: ChatNow): BotKeyboard | null {
       const found = lookIn(now.session)
-      if (found !== undefined) meet(found, now)
+      if (found !== undefined) meet(found)
+      judge(now)
       return now.canCompose ? keyboard : null
+    },
+    isKeyboardSpent(now: ChatNow) {
+      bots.keyboardIn(now)
+      return isSpent
     },
     isKeyboardOpen({ id }: BotKeyboard) {
       const { keyboardChoice: choice } = state.get()
@@ -196,7 +216,8 @@ function createChatBots(body: ChatBody) {
       return session.hasNewer ? 'newer' : 'older'
     },
     hearKeyboard(heard: BotKeyboard | null) {
-      meet(heard, body.now())
+      meet(heard)
+      judge(body.now())
       change({ keyboardsHeard: state.get().keyboardsHeard + 1 })
     },
     toggleKeyboard() {
