@@ -43,7 +43,10 @@ test('a film whose link runs out goes on where it was, and gives up after three 
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
   const sent = () => server.own(query => query('select id from messages'))
   await expect.poll(async () => (await sent()).length).toBe(1)
-  await page.getByRole('button', { name: 'Save the video' }).waitFor()
+  // The address it was sent from ends with the page, and the new one is late.
+  const kept = () => page.evaluate(() => Object.entries(localStorage).join())
+  await expect.poll(kept).toMatch(/velmo\.cache\.chat\..*"url":"blob:/)
+  await page.route('**/sb/rest/**', () => {})
   await page.reload()
 
   let links = 0
