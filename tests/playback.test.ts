@@ -4,7 +4,7 @@ import { disk } from '../server/disk'
 import { accessCode, seed } from '../server/seed'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, newPerson } from './support/app'
-import { countDraws, drawsRest, takeDrawnRows } from './support/draws'
+import { countDraws, takeDrawnRows } from './support/draws'
 import { heardAt, lagOf, listenTo } from './support/heard'
 import { openOnline } from './support/online'
 
@@ -48,14 +48,23 @@ test('voices play one after another, and only what plays is drawn', async () => 
   await open()
   await play(0).click()
   await expect.poll(() => isPlaying(0)).toBe(1)
+  const played = await page.evaluateHandle(() => {
+    const played = new Set<number>()
+    const look = () => {
+      for (const [n, article] of document.querySelectorAll('article').entries())
+        if (article.querySelector('[aria-label=Pause]')) played.add(n)
+    }
+    setInterval(look, 50)
+    return played
+  })
   await page.getByRole('main').getByRole('button', { name: 'Speed 1×' }).first().click()
   await page.getByRole('main').getByRole('button', { name: 'Speed 1.5×' }).first().click()
-  await drawsRest(page)
+  await page.waitForTimeout(500)
   await takeDrawnRows(page)
   await page.waitForTimeout(1000)
   expect(await takeDrawnRows(page)).toEqual([])
-  for (const n of [1, 2]) await expect.poll(() => isPlaying(n)).toBe(1)
   await expect.poll(() => bar('Video message').count()).toBe(1)
+  expect((await played.evaluate(all => [...all])).slice(0, 3)).toEqual([0, 1, 2])
   expect(await page.evaluate(() => window.most)).toBe(1)
 })
 

@@ -66,7 +66,7 @@ export const drawsRest = (page: Page) =>
   page.evaluate(async () => {
     for (let known = -1; known !== window.drawn.length; ) {
       known = window.drawn.length
-      await new Promise(done => setTimeout(done, 400))
+      await new Promise(done => setTimeout(done, 1000))
       // A busy page may not have come to draw in that time.
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
     }
