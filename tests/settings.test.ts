@@ -382,6 +382,8 @@ test('clearing the cache costs no account a word that exists nowhere else', asyn
   await page.unroute('**/rest/v1/messages**')
   await page.goto(`${server.url}/settings`)
   await page.getByText('@annie').click()
+  // The settings name the account that one leaves.
+  await page.getByRole('heading', { name: 'Chats' }).first().waitFor()
   await page.getByText('Bob Ray').first().click()
   await expect.poll(() => writingIn(page).inputValue()).toBe('Half a thou')
   await bubble(page, 'Never lose this').waitFor()
