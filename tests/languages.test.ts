@@ -68,6 +68,8 @@ test('Another language changes every word and leaves a half-typed text alone', a
   expect(await field.inputValue()).toBe('Half a sen')
   expect(await field.getAttribute('placeholder')).toBe('Сообщение')
 
+  // What is fetched ahead may still come.
+  await page.waitForLoadState('networkidle')
   const fetched: string[] = []
   page.on('request', request => fetched.push(new URL(request.url()).pathname))
   await page.getByText('Deutsch').click()

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -19,7 +22,7 @@ async function openMine(page: Page) {
 }
 
 type File = { name: string; mimeType: string; buffer: Buffer }
-async function pick(page: Page, press: Locator, files: File[]) {
+async function pick(page: Page, press: Locator, files: File[] | string[]) {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press.click()])
   await chooser.setFiles(files)
 }
@@ -177,9 +180,16 @@ test('a batch leaves out what can’t become a sticker, and shows where the othe
     { name: '4.png', mimeType: 'image/png', buffer: Buffer.alloc(31 * 1024 * 1024) },
     await photo('5.png'),
   ]
-  await pick(page, button(page, 'Make a sticker'), files)
+  // Handed over as text, the large one would take a minute.
+  const folder = mkdtempSync(join(tmpdir(), 'velmo-batch-'))
+  const paths = files.map(({ name, buffer }) => {
+    writeFileSync(join(folder, name), buffer)
+    return join(folder, name)
+  })
+  await pick(page, button(page, 'Make a sticker'), paths)
   await button(page, 'Save all (5)').click()
   await page.getByText('Saved 3 of 5').waitFor()
+  rmSync(folder, { recursive: true })
   await page.keyboard.press('Escape')
   await expect.poll(() => button(page, '🙂').count()).toBe(3)
   expect(await tab(page, 'Cats').getAttribute('aria-selected')).toBe('true')
