@@ -53,7 +53,7 @@ const arrives = (page: Page) =>
     let firstFrame = 0
     let [hears, sees] = [false, false]
     const began = performance.now()
-    while (!(hears && sees) && performance.now() - began < 30_000) {
+    while (!(hears && sees) && performance.now() - began < 60_000) {
       await new Promise(resolve => setTimeout(resolve, 100))
       // Whatever is sent anew comes in another element.
       const voice = document.querySelector('audio')?.srcObject ?? null

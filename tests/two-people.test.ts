@@ -57,7 +57,7 @@ test('each sees at once what the other does', async () => {
   await bubble(theirs, 'Hello there').waitFor()
   await expect.poll(() => theirs.getByText('Ann is typing').count()).toBe(0)
 
-  await theirs.getByText('Hello there').dblclick()
+  await bubble(theirs, 'Hello there').getByText('Hello there').dblclick()
   await bubble(mine, 'Hello there').getByText('👍').waitFor()
   await mine.getByText('Ridge').click()
   await theirs.getByText('1 vote').waitFor()
