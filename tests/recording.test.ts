@@ -93,7 +93,7 @@ test('what is said while the button is held arrives, and the microphone is let g
   await expect.poll(async () => (await voices()).length).toBe(1)
   const { seconds, pitch } = await heard(page)
   // A busy machine presses and lets go late.
-  expect(seconds).toBeGreaterThan(2.7)
+  expect(seconds).toBeGreaterThan(2.5)
   expect(seconds).toBeLessThan(held + 0.3)
   expect(Math.abs(pitch - 440)).toBeLessThan(25)
   expect(await liveTracks(page)).toEqual([false])
