@@ -205,11 +205,12 @@ async function freshBrowser({ ann }: Place) {
 /** What one reads or hears on a screen, line by line, but for what depends on when it was opened. */
 async function look(page: Page): Promise<string[]> {
   const heard = await page.locator('body').ariaSnapshot()
-  const drawn = await page
-    .locator('img, [data-initials]')
-    .evaluateAll(all =>
-      all.map(each => each.getAttribute('data-initials') ?? each.getAttribute('src')!.replace(/\?.*/, '')),
-    )
+  const drawn = await page.locator('img, [data-initials]').evaluateAll(all =>
+    // A picture that is just changing may name none.
+    all.map(
+      each => each.getAttribute('data-initials') ?? each.getAttribute('src')?.replace(/\?.*/, '') ?? '',
+    ),
+  )
   return [...heard.replaceAll(/\d\d:\d\d|\d+ KB|last seen [^"\n]*|online/g, '…').split('\n'), ...drawn]
     .map(line => line.trim())
     .filter(line => line !== '- text: Unread')
