@@ -236,7 +236,7 @@ test('typing in a long chat with a bot’s keyboard draws nothing but the field�
   await takeDraws(page, 'main')
   await field.pressSequentially('letter by letter '.repeat(6))
   await drawsRest(page)
-  expect(await takeDraws(page, 'main')).toEqual({ inside: 0, elsewhere: 0 })
+  expect(await takeDraws(page, 'main')).toEqual({ inside: [], elsewhere: [] })
 })
 
 test('a bot’s keyboard stands under the chat however far back its message lies, also beside old ones', async () => {

@@ -464,7 +464,7 @@ test('somebody who starts to type changes one line of the chat', async () => {
   await page.evaluate(() => window.annaTypes())
   await page.getByText('Anna is typing…').waitFor()
   const { inside, elsewhere } = await takeDraws(page, 'main')
-  expect(inside + elsewhere).toBeLessThanOrEqual(5)
+  expect([...inside, ...elsewhere].length).toBeLessThanOrEqual(5)
 })
 
 test('text of a protected chat can’t be selected, also when the first two questions fail', async () => {

@@ -328,8 +328,8 @@ test('a message in another chat draws nothing of the open one', async () => {
   await list(page).getByText('Over here').waitFor()
   await drawsRest(page)
   const { inside, elsewhere } = await takeDraws(page, '[data-pane]')
-  expect(inside).toBe(0)
-  expect(elsewhere).toBeGreaterThan(0)
+  expect(inside).toEqual([])
+  expect(elsewhere).not.toEqual([])
 })
 
 test('a chat is muted at once, sounds again when the server refuses, and follows other devices', async () => {

@@ -91,11 +91,11 @@ test('a reader of a busy post isn’t disturbed', async () => {
   }
   await expect.poll(() => shown(page)).toHaveLength(103)
   expect(reads).toBeLessThanOrEqual(25)
-  expect((await takeDraws(page, '[data-old]')).inside).toBe(0)
+  expect((await takeDraws(page, '[data-old]')).inside).toEqual([])
 
   const [first] = await good(bob.db.from('post_comments').select('id').match({ message_id: id, body: 'one' }))
   await good(bob.db.from('comment_reactions').insert({ comment_id: first!.id, emoji: '🔥' }).select('emoji'))
-  await expect.poll(async () => (await takeDraws(page, '[data-old]')).inside).toBeGreaterThan(0)
+  await expect.poll(async () => (await takeDraws(page, '[data-old]')).inside).not.toEqual([])
 })
 
 test('what one writes comes into view, however long the list', async () => {

@@ -427,7 +427,7 @@ test('a drag over the text sizes draws nothing but the slider', async () => {
   await takeDrawnRows(page)
   for (const key of [...Array(7).fill('ArrowRight'), ...Array(7).fill('ArrowLeft')]) await size.press(key)
   const { inside, elsewhere } = await takeDraws(page, '[data-route="appearance"]')
-  expect([inside > 0, inside < 14 * 12, elsewhere]).toEqual([true, true, 0])
+  expect([inside.length > 0, inside.length < 14 * 12, elsewhere]).toEqual([true, true, []])
 })
 
 test('the theme tiles stand still', async () => {

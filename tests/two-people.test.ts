@@ -215,9 +215,12 @@ test('what a closed group refuses says why', async () => {
   const { id } = await good(ann.db.rpc('create_group', { p_title: 'Shore', p_member_ids: [bob.id] }))
   const mine = await open(ann, `/chat/${id}`)
   // Once the page knows of it, there is no field to write in.
-  await writingIn(mine).fill('Anybody there?')
-  await server.own(query => query('insert into app.frozen values ($1)', [id]))
-  await writingIn(mine).press('Enter')
+  await mine.route('**/rest/v1/messages**', async (route, request) => {
+    if (request.method() === 'POST')
+      await server.own(query => query('insert into app.frozen values ($1) on conflict do nothing', [id]))
+    await route.continue()
+  })
+  await write(mine, 'Anybody there?')
   await bubble(mine, 'Anybody there?').getByText('not sent').last().waitFor()
   await mine
     .getByText('Anybody there?')

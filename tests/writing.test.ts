@@ -428,7 +428,7 @@ test('two hundred letters draw nothing but the place they are written in', async
   // Narrow ones: with a second line the list gets another end.
   await page.keyboard.type('ill. '.repeat(40))
   const { inside, elsewhere } = await takeDraws(page, 'main > :has(textarea)')
-  expect([inside > 0, elsewhere]).toEqual([true, 0])
+  expect([inside.length > 0, elsewhere]).toEqual([true, []])
 })
 
 test('a text for later goes out by itself, once, and the badge goes', async () => {

@@ -64,7 +64,9 @@ export const countDraws = (context: BrowserContext) =>
 /** Until nothing more is drawn. */
 export const drawsRest = (page: Page) =>
   page.evaluate(async () => {
-    for (let known = -1; known !== window.drawn.length; ) {
+    // What arrived is read out, and drawn away again after five seconds.
+    const readOut = () => document.querySelector('[role=status][class*=_unseen_]')?.textContent
+    for (let known = -1; known !== window.drawn.length || readOut(); ) {
       known = window.drawn.length
       await new Promise(done => setTimeout(done, 1000))
       // A busy page may not have come to draw in that time.
@@ -76,10 +78,11 @@ export const drawsRest = (page: Page) =>
 export const takeDrawnRows = (page: Page) =>
   page.evaluate(() => window.drawn.splice(0).flatMap(({ id }) => id ?? []))
 
-/** How many components were drawn since the last call, inside what the selector finds and elsewhere. */
+/** The beginnings of what was drawn since the last call, inside what the selector finds and elsewhere. */
 export const takeDraws = (page: Page, selector: string) =>
   page.evaluate(selector => {
-    const drawn = window.drawn.splice(0)
-    const inside = drawn.filter(({ at }) => at.closest(selector)).length
-    return { inside, elsewhere: drawn.length - inside }
+    const drawn = { inside: [] as string[], elsewhere: [] as string[] }
+    for (const { at } of window.drawn.splice(0))
+      drawn[at.closest(selector) ? 'inside' : 'elsewhere'].push(at.outerHTML.slice(0, 200))
+    return drawn
   }, selector)
