@@ -164,8 +164,7 @@ test('by ear alone a chat is found, read and answered', async () => {
     for (let i = 0; i < 50; i++) window.scripted.write('c', 'ann', `And ${i}`)
   })
   await page.getByRole('article').filter({ hasText: 'And 49' }).waitFor()
-  await page.waitForTimeout(1500)
-  expect(await said.jsonValue()).toEqual(['Ann Lee: Good!', 'New messages: 50'])
+  await expect.poll(() => said.jsonValue()).toEqual(['Ann Lee: Good!', 'New messages: 50'])
 
   await page.goto(page.url().replace(/\/chat.*/, '/chat/new'))
   await page.getByText('Start the conversation').waitFor()

@@ -59,7 +59,7 @@ test('orbits rest while nobody touches the window, and go on with the first move
   await page.waitForFunction(turning)
   await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState === 'paused'))
   await page.mouse.move(410, 400)
-  expect(await page.evaluate(turning)).toBe(true)
+  await page.waitForFunction(turning)
 })
 
 test('of what was open nothing stays behind, however long the day', async () => {
