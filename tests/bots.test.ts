@@ -165,8 +165,14 @@ test('buttons under what a friend has found belong to the bot', async () => {
   await press('Search again')
   await expect.poll(() => page.getByRole('main').locator('textarea').inputValue()).toBe(`@${handle} dogs`)
   await press('Vote')
-  const [{ callback_query }] = await call('getUpdates', { offset: update_id + 1, timeout: 5 })
-  const answer = { callback_query_id: callback_query.id, text: 'Counted', show_alert: true }
+  // The field has asked for dogs meanwhile.
+  let callback: { id: string } | undefined
+  for (let offset = update_id + 1; !callback; )
+    for (const update of await call('getUpdates', { offset, timeout: 5 })) {
+      offset = update.update_id + 1
+      callback ??= update.callback_query
+    }
+  const answer = { callback_query_id: callback.id, text: 'Counted', show_alert: true }
   await call('answerCallbackQuery', answer)
   await page
     .getByRole('dialog', { name: `@${handle}` })

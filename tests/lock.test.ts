@@ -188,7 +188,7 @@ it('tells the sender that a message was read only once the code is in', async ()
   await page.evaluate(() => {
     for (const text of ['Are', 'you', 'there?']) window.scripted.write('c', 'anna', text)
   })
-  await page.getByText('there?').waitFor({ state: 'attached' })
+  await page.locator('article').getByText('there?').waitFor({ state: 'attached' })
   await page.waitForTimeout(1000)
   expect(await annaSees()).toEqual(Array(4).fill('sent'))
   await unlock(page)

@@ -164,7 +164,7 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
     await expect
       .poll(async () => {
         await page.mouse.wheel(0, -100)
-        return page.getByText(`New ${i}.`).isVisible()
+        return page.getByRole('article').getByText(`New ${i}.`).isVisible()
       })
       .toBe(true)
   expect(page.errors).toEqual([])
@@ -182,7 +182,7 @@ test('after a menu under the header the newest messages are seen whole again', a
   expect(await end()).toBeGreaterThan(composer)
   await page.keyboard.press('Escape')
   await page.evaluate(() => window.scripted.write('c', 'anna', 'Here I am'))
-  await page.getByText('Here I am').waitFor()
+  await page.getByRole('article').getByText('Here I am').waitFor()
   await expect.poll(end).toBeLessThan(composer)
 })
 

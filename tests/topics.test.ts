@@ -206,7 +206,7 @@ test('an answer to a message that was found goes to its topic, whatever one answ
   await answer()
   await writingIn(page).fill('The red one')
   await page.keyboard.press('Enter')
-  await theirs.getByText('The red one').waitFor()
+  await theirs.getByRole('article').getByText('The red one').waitFor()
 
   await answer()
   await dropFiles(page, await coloured(page, 1))

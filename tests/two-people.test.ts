@@ -147,7 +147,7 @@ test('a chat that is marked as unread while it stands open closes and keeps its 
 test('a backend without quotes gets replies all the same, and is asked for quotes only once', async () => {
   const heal = server.hide('reply_quote of messages')
   const [mine, theirs] = [await open(ann), await open(bob)]
-  await mine.getByText('Hello there').waitFor()
+  await bubble(mine, 'Hello there').waitFor()
   await reachIntoChat(mine)
   await mine.evaluate(() => {
     const reply = window.openChat.now().session.messages.find(({ body }) => body === 'Hello there')!

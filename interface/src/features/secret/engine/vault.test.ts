@@ -99,6 +99,22 @@ test('a browser keeps the wrapped key; wiping tells the chats and leaves nothing
   expect(await (await start()).ids()).toEqual([])
 })
 
+test('a vault that is wiped while it still waits for its key stands in nobody’s way', async () => {
+  await fill('works')
+  let answer = () => {}
+  vi.spyOn(desktop, 'get').mockImplementationOnce(
+    () => new Promise(done => (answer = () => done(keys.get(NAME) ?? null))),
+  )
+  const waiting = openVault(USER)
+  await vi.waitFor(() => expect(desktop.get).toHaveBeenCalled())
+  await wipeVault(USER, () => {})
+  answer()
+  const closed = vi.fn()
+  await waiting.then(vault => vault.onClosed(closed), closed)
+  expect(closed).toHaveBeenCalledOnce()
+  expect(await (await start()).ids()).toEqual([])
+})
+
 test('a record that was altered is left out, the others are read', async () => {
   const { vault } = await start()
   const message = (id: string, at: number) =>

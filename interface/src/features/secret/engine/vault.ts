@@ -142,6 +142,19 @@ function emptyChat({ messages, files }: Tables, chat: string) {
 
 async function open(userId: string): Promise<SecretVault> {
   const database = await openDatabase(userId)
+  let gone = false
+  let closed = () => {}
+  const forget = () => {
+    gone = true
+    opened.delete(userId)
+    closed()
+  }
+  database.onclose = forget
+  // Another tab wipes it, and waits until nobody has it open. That may come before there is a key.
+  database.onversionchange = () => {
+    database.close()
+    forget()
+  }
   // Two tabs would each make a key, and the second would take the place of the first.
   const key = await inTurn(`${databaseOf(userId)}:key`, () => openVaultKey(userId, keyPlace(database))).catch(
     error => {
@@ -150,17 +163,6 @@ async function open(userId: string): Promise<SecretVault> {
     },
   )
   const { seal, unseal } = sealer(key)
-  let closed = () => {}
-  const forget = () => {
-    opened.delete(userId)
-    closed()
-  }
-  database.onclose = forget
-  // Another tab wipes it, and waits until nobody has it open.
-  database.onversionchange = () => {
-    database.close()
-    forget()
-  }
 
   const rowOf = (message: SecretMessage): MessageRow => ({
     id: message.id,
@@ -215,6 +217,7 @@ async function open(userId: string): Promise<SecretVault> {
     },
     onClosed(hear) {
       closed = hear
+      if (gone) hear()
     },
     close() {
       database.close()
@@ -231,7 +234,7 @@ export function openVault(userId: string): Promise<SecretVault> {
   if (known) return known
   const opening = open(userId)
   opened.set(userId, opening)
-  opening.catch(() => opened.delete(userId))
+  opening.catch(() => opened.get(userId) === opening && opened.delete(userId))
   return opening
 }
 
