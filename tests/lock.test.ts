@@ -3,7 +3,7 @@ import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { startTestServer } from '../server/testing'
 import { holdBack, newPerson, openApp } from './support/app'
 import { lockedBy } from './support/locked-by'
-import { openOnline } from './support/online'
+import { openOnline, savedOf } from './support/online'
 import { closeScripted, openScripted } from './support/scripted'
 
 afterAll(closeScripted)
@@ -168,6 +168,38 @@ it('lets whoever forgot the code in only without accounts, in every tab and with
   const { origins } = await context.storageState({ indexedDB: true })
   expect(JSON.stringify(origins)).not.toContain(ann.session.refresh_token)
   expect(JSON.stringify(origins)).not.toContain('velmo.lock')
+})
+
+it('leaves nobody signed in whose keys are answered for only after that', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const ann = await server.join('annie', 'Ann Lee')
+  const storage = { ...lockedBy('1234', 60, 15), 'velmo.accounts.v1': JSON.stringify([savedOf(ann)]) }
+  const context = await newPerson({ storage })
+  let answer = () => {}
+  const late = new Promise<void>(done => {
+    answer = done
+  })
+  let asked = 0
+  await context.route('**/auth/v1/**', async (route, request) => {
+    // The server doesn't hear that they have signed out.
+    if (!request.url().endsWith('/user')) return route.abort()
+    asked += 1
+    const response = await route.fetch()
+    await late
+    await route.fulfill({ response })
+  })
+  const page = await openApp({ context, path: '/chats', url: server.url })
+  await expect.poll(() => asked).toBeGreaterThan(0)
+  await page.getByRole('button', { name: 'Forgot your passcode?' }).click()
+  await page.getByRole('button', { name: 'Sign out of accounts' }).click()
+  await lockScreen(page).waitFor({ state: 'detached' })
+  const answered = page.waitForResponse('**/auth/v1/**')
+  answer()
+  await answered
+  await page.waitForTimeout(3000)
+  expect(await page.getByText('Get started').last().isVisible()).toBe(true)
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(ann.session.refresh_token)
 })
 
 it('tells the sender that a message was read only once the code is in', async () => {

@@ -5,7 +5,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { mortalBrowser } from './support/killed-browser'
-import { sessionOf } from './support/online'
+import { savedOf, sessionOf } from './support/online'
 import { writingIn } from './support/open-chat'
 
 let folder: string
@@ -24,15 +24,6 @@ async function open(context: BrowserContext, path: string) {
   await page.goto(server.url + path)
   return page
 }
-
-const savedOf = ({ id, velmoId, session }: typeof ann) => ({
-  id,
-  velmoId,
-  displayName: velmoId,
-  avatarColor: '#2E9C6B',
-  accessToken: session.access_token,
-  refreshToken: session.refresh_token,
-})
 
 /** Ann's chat with Bob, when the disk has just been served: it then takes nothing more for a minute. */
 async function openServed() {

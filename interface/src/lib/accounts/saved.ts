@@ -50,7 +50,8 @@ function dropLeftovers(userId: string) {
   forgetAllUnsent(userId)
 }
 
-const change = (next: (list: SavedAccount[]) => SavedAccount[]) =>
+/** `then` runs before another tab can change the list again. */
+const change = (next: (list: SavedAccount[]) => SavedAccount[], then: () => unknown = () => {}) =>
   inTurn('velmo-accounts', async () => {
     const before = await read()
     const wanted = next(before)
@@ -59,11 +60,19 @@ const change = (next: (list: SavedAccount[]) => SavedAccount[]) =>
     if (!(await secure.setSecret(KEY, JSON.stringify(list)))) return before
     noteSavedAccounts(list.map(({ id }) => id))
     for (const { id } of before) if (!list.some(account => account.id === id)) dropLeftovers(id)
+    then()
     return list
   })
 
-/** Keeps the account with the newest keys of its session. */
-export async function rememberAccount(profile: AccountFace, { access_token = '', refresh_token }: Tokens) {
+/**
+ * Keeps the account with the newest keys of its session. `stays` is asked when its turn has come: another tab may have
+ * signed out meanwhile.
+ */
+export async function rememberAccount(
+  profile: AccountFace,
+  { access_token = '', refresh_token }: Tokens,
+  stays: (list: SavedAccount[]) => boolean = () => true,
+) {
   if (!refresh_token) return
   const account: SavedAccount = {
     ...faceOf(profile),
@@ -71,11 +80,12 @@ export async function rememberAccount(profile: AccountFace, { access_token = '',
     refreshToken: refresh_token,
     savedAt: new Date().toISOString(),
   }
-  await change(list => [account, ...list.filter(({ id }) => id !== profile.id)])
+  await change(list => (stays(list) ? [account, ...list.filter(({ id }) => id !== profile.id)] : list))
 }
 
 /** The answer is what remains. */
-export const forgetAccount = (userId: string) => change(list => list.filter(({ id }) => id !== userId))
+export const forgetAccount = (userId: string, then?: () => unknown) =>
+  change(list => list.filter(({ id }) => id !== userId), then)
 
 /** Even when the list can't be read. False: it may still lie in the protected store. */
 export async function forgetAccounts(): Promise<boolean> {

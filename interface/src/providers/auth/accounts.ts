@@ -49,10 +49,12 @@ async function signOutHere(db: BackendClient) {
   const session = readStoredSession()
   const userId = authState.get().profile?.id ?? session?.user.id
   endAdding()
-  const forget = () => boundedWait(userId ? forgetAccount(userId) : listAccounts())
+  const forget = (then?: () => unknown) => boundedWait(userId ? forgetAccount(userId, then) : listAccounts())
   async function leave() {
-    // Before as well: another tab that finds nobody signed in would take this account from the list.
-    await forget()
+    let waits = true
+    // In one step: another tab keeps whoever is signed in, and takes one from the list when nobody is.
+    await forget(() => waits && forgetStoredSession())
+    waits = false
     // Before the server is asked: whoever closes the window now stays signed out.
     forgetStoredSession()
     follow(db)

@@ -48,13 +48,15 @@ async function renewKeys(account: SavedAccount) {
   const { data, error } = await createSideClient()!.auth.setSession(keys)
   // The old ones are valid only once.
   if (data.session && data.session.refresh_token !== account.refreshToken)
-    await rememberAccount(account, data.session)
+    await rememberAccount(account, data.session, list => list.some(({ id }) => id === account.id))
   return { session: data.session, error }
 }
 
 async function takeOver(db: BackendClient, session: Session | null) {
   if (!session || readStoredSession() || isTyping()) return
-  refuseSessions(text => isTyping() && text.includes(session.refresh_token))
+  // Whoever has signed out of the account meanwhile would find it open again.
+  const isUnwanted = () => isTyping() || !savedAccountIds().includes(session.user.id)
+  refuseSessions(text => text.includes(session.refresh_token) && isUnwanted())
   await boundedWait(db.auth.setSession(session))
 }
 

@@ -35,7 +35,7 @@ export async function reloadAccounts() {
 export async function keepAccount(face: AccountFace) {
   const session = readStoredSession()
   if (session?.user.id !== face.id) return
-  await rememberAccount(face, session).catch(() => {})
+  await rememberAccount(face, session, () => isSignedIn(face.id)).catch(() => {})
   await reloadAccounts()
 }
 
