@@ -141,7 +141,8 @@ test('a poll counts the last vote of each person', async () => {
   expect(await good(ann.db.rpc('close_poll', { p_message: poll }))).toMatchObject({ closed: true })
   expect((await vote(bob, poll, 0)).error).toMatchObject({ message: 'poll_closed', code: 'VE061' })
   await until(() => told.heard.at(-1)?.new.closed_at)
-  const heard = told.heard.map(({ new: state }) => state)
+  // The last test's polls may still be told.
+  const heard = told.heard.map(({ new: state }) => state).filter(state => state.message_id === poll)
   expect(heard.filter(state => !('mine' in state)).map(state => state.counts)).toEqual([
     [1, 0],
     [0, 1],

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { findChromium, root } from '../../scripts/ensure.mjs'
@@ -69,6 +70,19 @@ export async function closePages() {
   await Promise.all(contexts.map(context => context.close()))
 }
 
+/** A press right after `route` would get past it: what a page asks for is caught only a moment later. */
+function catchAtOnce<Place extends Page | BrowserContext>(place: Place, pages: () => Page[]): Place {
+  const route = place.route.bind(place)
+  place.route = async (...given) => {
+    const undo = await route(...given)
+    const heard = pages().map(page => page.evaluate('0').catch(() => {}))
+    // A page that is being loaded answers late.
+    await Promise.race([Promise.all(heard), pause(1000)])
+    return undo
+  }
+  return place
+}
+
 /** A context of its own: a person with an empty profile. */
 export async function newPerson({ width = 1180, height = 820, dark, touch, storage }: Look = {}) {
   const context = await (await openBrowser()).newContext({
@@ -91,7 +105,7 @@ export async function newPerson({ width = 1180, height = 820, dark, touch, stora
       for (const [key, value] of entries) localStorage.setItem(key, value)
     }, Object.entries(storage))
   }
-  return context
+  return catchAtOnce(context, () => context.pages())
 }
 
 // One after the other, or of two that open at once each takes the other's for its own.
@@ -104,7 +118,12 @@ export function newPage(context: BrowserContext): Promise<Page> {
   return page
 }
 
-async function openWindow(context: BrowserContext): Promise<Page> {
+async function openWindow(context: BrowserContext) {
+  const page = await openBeside(context)
+  return catchAtOnce(page, () => [page])
+}
+
+async function openBeside(context: BrowserContext): Promise<Page> {
   const [beside] = context.pages()
   if (!beside) return context.newPage()
   // Never detached: that would also end what another session has set up in that page, as its fingerprint reader.

@@ -9,7 +9,6 @@ import { PARK, parkedKey } from './owner'
 // The page's storage holds the chats, drafts and notes of one account. While another one is here, the light keys lie
 // parked under names of their own. Texts that wait to be sent carry their account's name anyway and stay where they are.
 
-const IDS_KEY = 'velmo.accounts.ids'
 const listKey = (userId: string) => `${PARK}${userId}`
 
 export const PERSON_NOTES_KEY = 'velmo.person.notes'
@@ -22,16 +21,6 @@ export const SAY_HI_HIDDEN = 'velmo.sayhi-hidden.'
 export const SECRET_ROOM_KEY = 'velmo.secret.room'
 /** The server wants to know who invited me. */
 export const INVITER_ASKED_KEY = 'velmo.inviter-prompt.asked'
-
-// Without accounts nothing is stored, or a first visit would count as an older installation.
-export const noteSavedAccounts = (userIds: string[]) =>
-  void (userIds.length ? storage.setJson(IDS_KEY, userIds) : storage.remove(IDS_KEY))
-
-/** Known at once, while the list itself may have to be unsealed. */
-export function savedAccountIds(): string[] {
-  const ids = storage.getJson<unknown>(IDS_KEY, null)
-  return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
-}
 
 const keysFrom = (prefix: string) => (storageKeys() ?? pageKeys() ?? []).filter(key => key.startsWith(prefix))
 

@@ -3,7 +3,8 @@ import { inTurn } from '@/lib/in-turn'
 import type { Profile } from '@/lib/messenger/records/person'
 import { isPlain } from '@/lib/messenger/untrusted'
 import { secure } from '@/lib/storage/secure'
-import { dropParked, noteSavedAccounts, savedAccountIds } from './areas'
+import { dropParked } from './areas'
+import { noteSavedAccounts, savedAccountIds } from './owner'
 
 const KEY = 'velmo.accounts.v1'
 export const MAX_ACCOUNTS = 3

@@ -175,6 +175,17 @@ it('takes the photos of accounts at rest along when all are signed out', async (
   expect(kept.size).toBe(0)
 })
 
+it('puts by what was typed while another tab gave the storage to the next account', async () => {
+  const { passArea } = await import('@/lib/messenger/account-scope')
+  passArea('ann')
+  localStorage.setItem('velmo.accounts.ids', '["ann","bob"]')
+  texts.writeDraft('c', 'mine')
+  localStorage.setItem('velmo.cache.owner', 'bob')
+  texts.commitDrafts()
+  expect(localStorage.getItem('velmo.draft.c')).toBeNull()
+  expect(localStorage.getItem('velmo.park.ann:velmo.draft.c')).toBe('mine')
+})
+
 it('leaves nothing of an account behind for the next one', async () => {
   const { passArea } = await import('@/lib/messenger/account-scope')
   passArea('a')

@@ -1,5 +1,4 @@
-import { savedAccountIds } from '@/lib/accounts/areas'
-import { cacheOwner, parkedKey } from '@/lib/accounts/owner'
+import { cacheOwner, parkedKey, savedAccountIds } from '@/lib/accounts/owner'
 import { storage } from '@/lib/storage/storage'
 import { storeSafely } from './last-writes'
 import { commitDrafts, readDraft, storedAt, writeDraft } from './texts'

@@ -1,5 +1,5 @@
-import { OWNER_KEY } from '@/lib/accounts/owner'
-import { onAccountLeft } from '@/lib/messenger/account-scope'
+import { OWNER_KEY, savedAccountIds } from '@/lib/accounts/owner'
+import { accountHere, hasPassedOver, onAccountLeft } from '@/lib/messenger/account-scope'
 import { onAnyStoredElsewhere, onStoredElsewhere, pageKeys, storage } from '@/lib/storage/storage'
 import { createStore } from '@/lib/store'
 import { later } from '@/lib/timers'
@@ -62,11 +62,19 @@ export function writeDraft(key: string, text: string) {
   stopWaiting ??= later(COLLECT_MS, commitDrafts)
 }
 
+/** For when that account is back. */
+function putBy(owner: string) {
+  if (savedAccountIds().includes(owner))
+    for (const [key, text] of typed) storeSafely(storedAt(key), text || null, owner)
+  typed.clear()
+}
+
 /** Stores what was typed now: before the chat, the account or the page is left. */
 export function commitDrafts() {
   stopWaiting?.()
   stopWaiting = null
   if (!typed.size) return
+  if (hasPassedOver()) return putBy(accountHere()!)
   const next = readIndex().filter(key => !typed.has(key))
   for (const [key, text] of typed) {
     known.set(key, text)

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { accountScope, areaEpoch, nameAccount, onAccountLeft, passArea, refuseAnswers } from './account-scope'
 import { notReady } from './not-ready'
@@ -38,6 +39,15 @@ it('refuses as soon as the storage has passed on, before the new object exists',
   // The switch failed: the same object goes on for the same account.
   passArea('a')
   expect([before(), between(), accountScope(api)()]).toEqual([false, false, true])
+})
+
+it('refuses while another tab has given the storage to somebody else', () => {
+  const stillMine = accountScope(apiOf('a'))
+  for (const owner of ['a', 'b', '-']) {
+    localStorage.setItem('velmo.cache.owner', owner)
+    expect(stillMine()).toBe(owner !== 'b')
+  }
+  localStorage.clear()
 })
 
 it('refuses what was asked before a wipe, and nothing that is asked after it', () => {

@@ -1,3 +1,4 @@
+import { cacheOwner } from '@/lib/accounts/owner'
 import type { MessengerApi } from './api'
 
 const builtFor = new WeakMap<MessengerApi, string | null>()
@@ -19,7 +20,13 @@ let epoch = 0
 export function accountScope(api: MessengerApi): () => boolean {
   const taken = epoch
   const mine = !builtFor.has(api) || builtFor.get(api) === owner
-  return () => mine && taken === epoch
+  return () => mine && taken === epoch && !hasPassedOver()
+}
+
+/** Another tab has given the storage to somebody else, and this one was too busy to hear of it. */
+export function hasPassedOver(): boolean {
+  const now = cacheOwner()
+  return owner !== null && now !== null && now !== owner
 }
 
 /** Whose data the page holds. */

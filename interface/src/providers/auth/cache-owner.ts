@@ -5,10 +5,9 @@ import {
   PERSON_NOTES_KEY,
   restoreAccountArea,
   SECRET_ROOM_KEY,
-  savedAccountIds,
   switchAccountArea,
 } from '@/lib/accounts/areas'
-import { cacheOwner, noteOwner, wasLeft } from '@/lib/accounts/owner'
+import { cacheOwner, noteOwner, savedAccountIds, wasLeft } from '@/lib/accounts/owner'
 import { forgetAllLinks } from '@/lib/backend/signed-links'
 import { commitDrafts, forgetDrafts } from '@/lib/drafts/texts'
 import { forgetAllUnsent } from '@/lib/drafts/unsent-texts'

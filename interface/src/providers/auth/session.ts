@@ -1,7 +1,6 @@
 import type { Session } from '@supabase/supabase-js'
-import { savedAccountIds } from '@/lib/accounts/areas'
 import { keysRefused } from '@/lib/accounts/keys-refused'
-import { cacheOwner, OWNER_KEY } from '@/lib/accounts/owner'
+import { cacheOwner, OWNER_KEY, savedAccountIds } from '@/lib/accounts/owner'
 import { forgetAccount, listAccounts, rememberAccount, type SavedAccount } from '@/lib/accounts/saved'
 import { type BackendClient, createSideClient } from '@/lib/backend/client'
 import { authStorageKey, readStoredSession, refuseSessions } from '@/lib/backend/session'
