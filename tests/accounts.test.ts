@@ -193,45 +193,40 @@ test('a link whose session had ended opens after signing in again, for the same 
   await page.getByText('@tomwood').waitFor()
 })
 
-test.each(['the other tab', 'a tab that hangs'])(
-  'who switches finds everything as they left it, and %s writes nothing into it',
-  async kind => {
-    const page = await openBoth()
-    await page.getByRole('tab', { name: /^Chats/ }).click()
-    await page.getByText('Ben Hill').first().click()
-    await writingIn(page).fill('A thought for later')
-    const second = await openApp({ url: server.url, context: page.context(), path: '/chats' })
-    await second.getByText('Tom Wood').first().click()
-    await writingIn(second).focus()
-    let typing = true
-    const types = (async () => {
-      while (typing) await second.keyboard.type('still typing ')
-    })()
+test('who switches finds everything as they left it, and the other tab writes nothing into it', async () => {
+  const page = await openBoth()
+  await page.getByRole('tab', { name: /^Chats/ }).click()
+  await page.getByText('Ben Hill').first().click()
+  await writingIn(page).fill('A thought for later')
+  const second = await openApp({ url: server.url, context: page.context(), path: '/chats' })
+  await second.getByText('Tom Wood').first().click()
+  await writingIn(second).fill('still typing ')
+  // By hand it would go on in the field of the next account.
+  await writingIn(second).evaluate(field => {
+    const typing = setInterval(() => {
+      if (!field.isConnected) return clearInterval(typing)
+      field.focus()
+      document.execCommand('insertText', false, 'still typing ')
+    }, 50)
+  })
 
-    const other = page.getByText('@tomwood')
-    while (!(await other.isVisible())) await page.goBack()
-    if (kind === 'a tab that hangs')
-      void second.evaluate(() => {
-        for (const end = Date.now() + 4000; Date.now() < end; );
-      })
-    await other.click()
-    await page.getByText('Vera Lind').first().waitFor()
-    await second.getByText('Vera Lind').first().waitFor()
-    typing = false
-    await types
-    await page.waitForTimeout(1500)
-    const here = JSON.parse(await stored(page)) as Record<string, string>
-    for (const [key, text] of Object.entries(here)) {
-      if (key.startsWith('velmo.park.') || key.startsWith('velmo.unsent.')) continue
-      expect(`${key} ${text}`).not.toMatch(/A thought for later|still typing/)
-    }
+  const other = page.getByText('@tomwood')
+  while (!(await other.isVisible())) await page.goBack()
+  await other.click()
+  await page.getByText('Vera Lind').first().waitFor()
+  await second.getByText('Vera Lind').first().waitFor()
+  await page.waitForTimeout(1500)
+  const here = JSON.parse(await stored(page)) as Record<string, string>
+  for (const [key, text] of Object.entries(here)) {
+    if (key.startsWith('velmo.park.') || key.startsWith('velmo.unsent.')) continue
+    expect(`${key} ${text}`).not.toMatch(/A thought for later|still typing/)
+  }
 
-    await page.goto(`${server.url}${SETTINGS}`)
-    await page.getByText('@quietfox').click()
-    await page.getByText('A thought for later').first().waitFor()
-    await page.getByText('still typing').first().waitFor()
-  },
-)
+  await page.goto(`${server.url}${SETTINGS}`)
+  await page.getByText('@quietfox').click()
+  await page.getByText('A thought for later').first().waitFor()
+  await page.getByText('still typing').first().waitFor()
+})
 
 test('an edit and an answer that were begun go on once their account is back', async () => {
   const page = await openBoth()

@@ -14,7 +14,9 @@ export const DRAFT_PEOPLE_KEY = `${PREFIX}people`
 export const storedAt = (key: string) => PREFIX + key
 
 const LIMIT = 30
-const COLLECT_MS = 600
+const COLLECT_MS = 500
+/** After a tab has hung, its storage still shows the last account's for a moment. */
+const FRESH_MS = 100
 
 const typed = new Map<string, string>()
 const known = new Map<string, string>()
@@ -59,7 +61,9 @@ export async function settledDraft(key: string): Promise<string> {
 /** An empty text ends the draft. */
 export function writeDraft(key: string, text: string) {
   typed.set(key, text)
-  stopWaiting ??= later(COLLECT_MS, commitDrafts)
+  stopWaiting ??= later(COLLECT_MS, () => {
+    stopWaiting = later(FRESH_MS, commitDrafts)
+  })
 }
 
 /** For when that account is back. */

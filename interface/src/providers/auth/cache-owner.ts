@@ -75,7 +75,7 @@ function take(userId: string) {
 // others have let go, or a chat would land in the storage of the wrong account.
 
 const LOCK = 'velmo-area'
-const PATIENCE_MS = 1000
+const PATIENCE_MS = 3000
 /** Until the other tabs see what was written. */
 const SPREAD_MS = 100
 
