@@ -140,23 +140,31 @@ test('under an open menu nothing moves and nothing is drawn again, whatever arri
   const after = await places()
   for (const [i, y] of after.entries()) expect(Math.abs(y - before[i]!)).toBeLessThanOrEqual(1)
 
-  const shown = () =>
-    page.locator('article').evaluateAll(all => all.map(({ textContent }) => /No \d+/.exec(textContent)?.[0]))
-  const known = await shown()
+  const inView = () =>
+    page.locator('article').evaluateAll(all =>
+      all.flatMap(row => {
+        const { top, bottom } = row.getBoundingClientRect()
+        return bottom > 0 && top < innerHeight ? /No \d+/.exec(row.textContent)! : []
+      }),
+    )
+  const known = await inView()
   await takeDrawnRows(page)
   const { x, y } = (await page.locator(list).boundingBox())!
   await page.mouse.move(x + 200, y + 200)
-  for (let i = 0; i < 5; i++) {
+  for (let i = 0; i < 3; i++) {
     await page.mouse.wheel(0, -100)
     await page.waitForTimeout(60)
   }
-  await expect.poll(async () => (await places()).map((y, i) => Math.round(y - after[i]!))).toEqual([500, 500])
+  await expect.poll(async () => (await places()).map((y, i) => Math.round(y - after[i]!))).toEqual([300, 300])
   const drawn = await takeDrawnRows(page)
   const words = await page.evaluate(
     ids => window.scripted.messagesOf('c', 'anna').flatMap(m => (ids.includes(m.id) ? m.body : [])),
     drawn,
   )
-  expect(words.map(body => /No \d+/.exec(body)?.[0]).filter(name => known.includes(name))).toEqual([])
+  // Whenever the list rests, rows beyond its edges may be drawn anew.
+  const stayed = (await inView()).filter(name => known.includes(name))
+  expect(stayed.length).toBeGreaterThan(2)
+  expect(words.flatMap(body => /No \d+/.exec(body) ?? []).filter(name => stayed.includes(name))).toEqual([])
 
   await page.keyboard.press('Escape')
   await page.getByText('To the latest').click()
