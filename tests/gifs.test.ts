@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, openApp } from './support/app'
+import { calm } from './support/calm'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -145,7 +146,8 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
   }
   const save = async () => {
     await sheet.getByRole('button', { name: 'Save' }).click()
-    await expect.poll(() => sheet.count()).toBe(0)
+    // A busy machine cuts a film slower than it plays.
+    await sheet.waitFor({ state: 'detached', timeout: 180_000 })
   }
   /** The newest one's bytes. */
   async function kept() {
@@ -157,11 +159,13 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
 
   await pick(film('clock.mp4', 40))
   const piece = sheet.getByRole('slider', { name: 'Chosen piece' })
+  await calm(page)
   const { x, y, width, height } = (await piece.locator('../..').boundingBox())!
   await page.mouse.move(x + 0.1 * width, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + 0.35 * width, y + height / 2, { steps: 5 })
   await page.mouse.up()
+  await expect.poll(() => piece.getAttribute('aria-valuetext')).toBe('10.0 s – 25.0 s · 15.0 s')
   await sheet.getByText('10.0 s – 25.0 s · 15.0 s').waitFor()
   const playsAt = () => sheet.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)
   await expect.poll(playsAt).toBeGreaterThan(10)
