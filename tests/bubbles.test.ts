@@ -1,6 +1,7 @@
 import type { CDPSession } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { closeApp, openApp } from './support/app'
+import { restingPlace } from './support/calm'
 
 afterAll(closeApp)
 
@@ -85,7 +86,7 @@ it('selects words with the mouse, swipes beside them, and opens the menu by a ri
   page.on('console', message => heard.push(message.text()))
   const text = page.getByText('See you at seven').last()
   await text.waitFor()
-  const { x, y } = (await text.boundingBox())!
+  const { x, y } = await restingPlace(text)
   const pull = async (fromX: number) => {
     await page.mouse.move(fromX, y + 10)
     await page.mouse.down()

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { closeApp, openApp } from './support/app'
+import { restingPlace } from './support/calm'
 
 afterAll(closeApp)
 
@@ -74,7 +75,7 @@ it('keeps an editor open that refuses to close, and its text', async () => {
 
 it('gives the page back while a sheet still fades', async () => {
   const page = await openPanel('dialogs-sheets')
-  const { x, y } = (await page.getByRole('button', { name: 'A viewer' }).boundingBox())!
+  const { x, y } = await restingPlace(page.getByRole('button', { name: 'A viewer' }))
   await page.getByRole('button', { name: 'More actions' }).click()
   await page.waitForSelector(MODAL)
   const faded = page.waitForSelector('dialog', { state: 'detached' }).then(() => 'faded')

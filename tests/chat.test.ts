@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { dialogsGone, newPerson } from './support/app'
-import { calm } from './support/calm'
+import { calm, restingPlace } from './support/calm'
 import { countDraws, drawsRest, takeDrawnRows, takeDraws } from './support/draws'
 import { front } from './support/moves'
 import { reachIntoChat } from './support/open-chat'
@@ -491,7 +491,7 @@ test('text of a protected chat can’t be selected, also when the first two ques
   )
   const selected = async () => {
     await page.locator(list).waitFor()
-    const { x, y, width } = (await page.getByText('Between us').boundingBox())!
+    const { x, y, width } = await restingPlace(page.getByText('Between us'))
     await page.mouse.move(x + 2, y + 8)
     await page.mouse.down()
     await page.mouse.move(x + width / 2, y + 8, { steps: 5 })

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, openApp } from './support/app'
-import { calm } from './support/calm'
+import { restingPlace } from './support/calm'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 
@@ -159,8 +159,7 @@ test('of a long film the chosen piece is kept, a short one as it is, and both ca
 
   await pick(film('clock.mp4', 40))
   const piece = sheet.getByRole('slider', { name: 'Chosen piece' })
-  await calm(page)
-  const { x, y, width, height } = (await piece.locator('../..').boundingBox())!
+  const { x, y, width, height } = await restingPlace(piece.locator('../..'))
   await page.mouse.move(x + 0.1 * width, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + 0.35 * width, y + height / 2, { steps: 5 })

@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { openApp } from './support/app'
+import { restingPlace } from './support/calm'
 import { writingIn } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
 
@@ -55,7 +56,7 @@ test('three presses on one spot of the sticker panel attach one sticker three ti
   await page.getByRole('main').getByRole('button', { name: 'Stickers' }).last().click()
   await page.getByRole('tab', { name: 'Stickers' }).click()
   await settled(page)
-  const { x, y, width, height } = (await page.locator('[class*=_cell_]').nth(5).boundingBox())!
+  const { x, y, width, height } = await restingPlace(page.locator('[class*=_cell_]').nth(5))
   for (let n = 1; n <= 3; n++) {
     await page.mouse.click(x + width / 2, y + height - 6)
     await expect.poll(() => page.getByRole('button', { name: 'Remove' }).count()).toBe(n)
@@ -72,7 +73,7 @@ test('a swipe of the eraser in three moves leaves none of ten lines', async () =
   await editor.getByRole('radio', { name: 'Draw' }).click()
   await editor.getByRole('radio', { name: 'Pen' }).click()
   await settled(page)
-  const box = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+  const box = await restingPlace(page.locator('[class*=stage] > [class*=box]'))
   const at = (part: number, y: number) => [box.x + part * box.width, box.y + y * box.height] as const
   for (let n = 1; n <= 10; n++) {
     await page.mouse.move(...at(n / 11, 0.3))

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { startTestServer } from '../server/testing'
 import { holdBack, newPerson, openApp } from './support/app'
+import { restingPlace } from './support/calm'
 import { lockedBy } from './support/locked-by'
 import { openOnline, savedOf } from './support/online'
 import { closeScripted, openScripted } from './support/scripted'
@@ -274,7 +275,7 @@ it('keeps what is half drawn on a photo, and the viewer under it', async () => {
   await unlock(page)
   await page.getByText('Five photos').click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
-  const { x, y } = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+  const { x, y } = await restingPlace(page.locator('[class*=stage] > [class*=box]'))
   await page.mouse.move(x + 50, y + 50)
   await page.mouse.down()
   await page.mouse.move(x + 200, y + 200, { steps: 5 })

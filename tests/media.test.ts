@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp, closePages, openApp } from './support/app'
+import { restingPlace } from './support/calm'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles, seenIn } from './support/pictures'
@@ -51,8 +52,8 @@ test('twelve photos arrive as two albums, in the order they were put in', async 
   const [mine, theirs] = await Promise.all([open(ann), open(bob)])
   await dropFiles(mine, await coloured(mine, 12))
   await tile(mine, 12).scrollIntoViewIfNeeded()
-  const last = (await tile(mine, 12).boundingBox())!
-  const third = (await tile(mine, 9).boundingBox())!
+  const last = await restingPlace(tile(mine, 12))
+  const third = await restingPlace(tile(mine, 9))
   await mine.mouse.move(last.x + 20, last.y + 20)
   await mine.mouse.down()
   // Held at the upper edge, where the grid scrolls.
@@ -125,7 +126,7 @@ test('a photo that was opened on its way can be drawn on and saved after it has 
   // What the chat itself does half a minute later.
   await page.evaluate(drafts => drafts.forEach(URL.revokeObjectURL), drafts)
 
-  const { x, y, width, height } = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+  const { x, y, width, height } = await restingPlace(page.locator('[class*=stage] > [class*=box]'))
   await page.mouse.move(x + width / 4, y + height / 4)
   await page.mouse.down()
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 8 })

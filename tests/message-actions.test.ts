@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { newPerson } from './support/app'
+import { restingPlace } from './support/calm'
 import { countDraws, takeDrawnRows } from './support/draws'
 import { reachIntoChat } from './support/open-chat'
 import { closeScripted, openScripted } from './support/scripted'
@@ -93,7 +94,7 @@ test('a press finds its reaction while they are still growing', async () => {
   const page = await openScripted(talk, { path: '/chat/c' })
   await page.locator(list).waitFor()
   await page.getByText('No 191.').click({ button: 'right' })
-  const { x, y, width, height } = (await page.getByRole('button', { name: 'More reactions' }).boundingBox())!
+  const { x, y, width, height } = await restingPlace(page.getByRole('button', { name: 'More reactions' }))
   await page.mouse.click(x + width / 2, y + height / 2)
   await page.getByRole('dialog', { name: 'Reaction' }).waitFor()
 })

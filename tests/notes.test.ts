@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, expect, it } from 'vitest'
 import { closeApp, newPerson, openApp } from './support/app'
+import { restingPlace } from './support/calm'
 import { front } from './support/moves'
 import { coloured } from './support/pictures'
 
@@ -189,7 +190,7 @@ it.each(['mouse', 'touch'])(
     const sheet = page.getByRole('dialog')
     const canvas = sheet.locator('svg[viewBox^="0 0 1000"]')
     await page.waitForTimeout(500)
-    const box = (await canvas.boundingBox())!
+    const box = await restingPlace(canvas)
     const strokes = () => canvas.locator('path[d^="M"]').count()
 
     /** Points are parts of the canvas. */

@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer } from '../server/testing'
 import { closeApp } from './support/app'
+import { restingPlace } from './support/calm'
 import { closeMicrophones, hearing } from './support/microphone'
 import { openOnline } from './support/online'
 import { writingIn } from './support/open-chat'
@@ -53,7 +54,7 @@ const liveTracks = (page: Page) =>
   )
 
 async function hold(page: Page) {
-  const { x, y, width, height } = (await mic(page).boundingBox())!
+  const { x, y, width, height } = await restingPlace(mic(page))
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
   return (right: number, down: number) =>

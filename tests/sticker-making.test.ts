@@ -7,6 +7,7 @@ import { expect, test } from 'vitest'
 import { good, type Somebody } from '../server/testing'
 import { ann, bob, chat, server } from './support/ann-and-bob'
 import { dialogsGone, newPerson } from './support/app'
+import { restingPlace } from './support/calm'
 import { heardAt, listenTo } from './support/heard'
 import { wav } from './support/microphone'
 import { openOnline, sessionOf } from './support/online'
@@ -110,7 +111,7 @@ test('a sticker is what its editor showed', async () => {
   await button(editor, 'Delete').waitFor()
 
   const square = editor.getByRole('application')
-  const box = (await square.boundingBox())!
+  const box = await restingPlace(square)
   const drag = async (x: number, y: number, right: number, down: number) => {
     await page.mouse.move(box.x + x, box.y + y)
     await page.mouse.down()
@@ -205,11 +206,13 @@ const soundSheet = (page: Page) => page.getByRole('dialog', { name: 'Sticker sou
 async function chooseSound(page: Page, pitch: number) {
   const sheet = soundSheet(page)
   await pick(page, button(sheet, 'From file'), [tone(pitch)])
-  const bar = (await sheet.getByRole('slider').first().locator('../..').boundingBox())!
+  const piece = sheet.getByRole('slider').first()
+  const bar = await restingPlace(piece.locator('../..'))
   await page.mouse.move(bar.x + 20, bar.y + 20)
   await page.mouse.down()
   await page.mouse.move(bar.x + 20 + 0.3 * bar.width, bar.y + 20, { steps: 5 })
   await page.mouse.up()
+  await expect.poll(() => piece.getAttribute('aria-valuetext')).toBe('3.6 s – 8.6 s · 5.0 s')
   await sheet.getByText('3.6 s – 8.6 s · 5.0 s').waitFor()
   await button(sheet, 'Done').click()
   await sheet.waitFor({ state: 'detached' })
@@ -236,6 +239,8 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
   const played = () => theirs.evaluate(() => [...window.media].find(each => !each.paused)?.currentSrc ?? '')
   const all = theirs.getByRole('article').getByRole('button', { name: 'Sticker with sound' })
   const sent = all.last()
+  await sent.waitFor()
+  const before = await all.count()
   await sent.click()
   await expect.poll(played).toContain('/stickers/')
   const file = await played()
@@ -263,7 +268,7 @@ test('a sticker is heard where it was sent, with the sound that it had then', as
   await theirs.getByRole('main').getByRole('button', { name: 'Voice message' }).click()
   await theirs.getByRole('timer', { name: 'Recording' }).waitFor()
   await sticker.click()
-  await expect.poll(() => all.count()).toBe(3)
+  await expect.poll(() => all.count()).toBe(before + 2)
   await theirs.getByRole('article').getByRole('button', { name: 'Listen' }).last().click()
   await theirs.getByText('Not now: a call, a recording').waitFor()
   expect(await played()).toBe('')

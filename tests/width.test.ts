@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { good, type Somebody, startTestServer, type TestServer, until } from '../server/testing'
 import { closeApp, closePages, newPerson } from './support/app'
+import { restingPlace } from './support/calm'
 import { openOnline, sessionOf } from './support/online'
 import { writingIn } from './support/open-chat'
 import { coloured, dropFiles } from './support/pictures'
@@ -101,7 +102,7 @@ const BEGUN: Record<string, [begin: (page: Page) => Promise<unknown>, is: (page:
         await button(page, 'Edit').click()
         const editor = dialog(page, 'Edit photo')
         await editor.getByRole('radio', { name: 'Thick line' }).click()
-        const { x, y, width, height } = (await page.locator('[class*=stage] > [class*=box]').boundingBox())!
+        const { x, y, width, height } = await restingPlace(page.locator('[class*=stage] > [class*=box]'))
         await page.mouse.move(x + width / 3, y + height / 2)
         await page.mouse.down()
         await page.mouse.move(x + width / 2, y + height / 2, { steps: 5 })

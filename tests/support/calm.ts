@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 /** Until the page has drawn a while without moving or changing: what was opened is there, and what was closed gone. */
 export const calm = (page: Page) =>
@@ -19,3 +19,26 @@ export const calm = (page: Page) =>
     }
     changes.disconnect()
   })
+
+/** Where it stands once it has come to rest: a sheet still rising is gone from where it was measured. */
+export async function restingPlace(thing: Locator) {
+  await thing.evaluate(async element => {
+    const FRAMES = 5
+    const rises = () =>
+      document.getAnimations().some(({ playState, effect }) => {
+        const { target } = effect as KeyframeEffect
+        const ends = Number.isFinite(effect?.getComputedTiming().iterations)
+        return playState === 'running' && ends && target?.contains(element)
+      })
+    const where = () => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return [x, y, width, height].join()
+    }
+    for (let still = 0, known = ''; still < FRAMES; still++) {
+      if (rises() || where() !== known) still = 0
+      known = where()
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  return (await thing.boundingBox())!
+}
