@@ -119,7 +119,9 @@ it('a word typed right before the tab closes is kept', async () => {
   const context = await person()
   const page = await openApp({ context, path: '/space' })
   await newNote(page, 'Last words')
+  const closed = page.waitForEvent('close')
   await page.close({ runBeforeUnload: true })
+  await closed
   const next = await openApp({ context, path: '/space' })
   await next.getByRole('button', { name: 'Last words' }).waitFor()
 })
