@@ -238,7 +238,8 @@ test('what was sent in the demo is there after a reload, and files open nowhere 
   await dropFiles(page, [notes, ...(await coloured(page, 2))])
   await send(page).click()
   await expect.poll(() => page.locator('article').count()).toBe(before + 2)
-  await page.getByText('notes.txt').waitFor()
+  // What is still on its way would be lost.
+  await page.getByRole('article').getByText(' · TXT').waitFor()
   await expect.poll(() => page.locator('[class*=veil]').count()).toBe(0)
   await page.reload()
   await page.getByText('notes.txt').waitFor()
