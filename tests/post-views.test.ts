@@ -94,9 +94,9 @@ test('a post counts as seen once somebody could read it, and the count rises for
       .poll(async () => {
         posts = await readable(page)
         const told = await views()
-        return posts.length > 0 && posts.every(post => told.includes(`${post}: 1`))
+        return posts.length ? posts.filter(post => !told.includes(`${post}: 1`)) : 'none can be read'
       })
-      .toBe(true)
+      .toEqual([])
     for (const post of posts) seen.add(post)
   }
   // On a busy machine the list rests where it is only on its way.
@@ -113,8 +113,8 @@ test('a post counts as seen once somebody could read it, and the count rises for
   // My own views, or they would be drawn with the other's.
   for (const own of await readable(page))
     await postOf(page, own).getByText('1', { exact: true }).waitFor({ timeout: 40_000 })
-  // The next reading of the channel brings these along for all posts.
-  await page.waitForResponse(answer => answer.url().includes('message_stats'), { timeout: 60_000 })
+  // The next reading of the channel, up to 75 s later, brings these along for all posts.
+  await page.waitForResponse(answer => answer.url().includes('message_stats'), { timeout: 120_000 })
   await drawsRest(page)
   await takeDrawnRows(page)
   await eve.db.rpc('see_posts', { p_messages: [post!.id] })
