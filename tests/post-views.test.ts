@@ -87,8 +87,7 @@ test('a post counts as seen once somebody could read it, and the count rises for
   // Of an open channel the newest six count at once.
   const seen = new Set(Array.from({ length: 6 }, (_, n) => `Post ${39 - n}`))
   const list = page.locator('main [data-settled]')
-  for (const up of [0, 700, 900, 500, 1100]) {
-    await list.evaluate((box, up) => box.scrollBy({ top: -up, behavior: 'instant' }), up)
+  async function allCounted() {
     let posts: string[] = []
     await expect
       .poll(async () => {
@@ -98,7 +97,20 @@ test('a post counts as seen once somebody could read it, and the count rises for
       })
       .toEqual([])
     for (const post of posts) seen.add(post)
+    return posts
   }
+  for (const up of [0, 700, 900, 500, 1100]) {
+    await list.evaluate((box, up) => box.scrollBy({ top: -up, behavior: 'instant' }), up)
+    await allCounted()
+  }
+  // Posts that shrink make room for the next ones, without any scrolling.
+  const before = await allCounted()
+  for (const name of before)
+    await postOf(page, name).evaluate(post => {
+      post.style.cssText = 'height: 20px; overflow: hidden'
+    })
+  await expect.poll(async () => (await readable(page)).length).toBeGreaterThan(before.length)
+  await allCounted()
   // On a busy machine the list rests where it is only on its way.
   const passed = await page.evaluate(() => [...window.wasReadable])
   expect(passed.length).toBeLessThan(40)

@@ -174,12 +174,15 @@ export function MessageList<Row>({
   })
   const stopResting = useRef(() => {})
   useEffect(() => () => stopResting.current(), [])
+  const rest = useEffectEvent(() => {
+    stopResting.current()
+    stopResting.current = later(RESTS_AFTER_MS, tellView)
+  })
 
   const look = useEffectEvent(() => {
     const { scrollTop, clientHeight, dataset } = box.current!
     if (dataset.settled === undefined) return
-    stopResting.current()
-    stopResting.current = later(RESTS_AFTER_MS, tellView)
+    rest()
     onScroll?.(place.offset())
     if (scrollTop < clientHeight / 2) onOldest?.()
     if (place.offset() < clientHeight / 2) onNewest?.()
@@ -223,7 +226,8 @@ export function MessageList<Row>({
   }, [place, shown.age])
   const [resized] = useState(() => () => {
     place.keep()
-    if (box.current?.dataset.settled !== undefined) return
+    // What shrinks brings others into view, and nothing has to scroll for that.
+    if (box.current?.dataset.settled !== undefined) return rest()
     // Rows are measured just before the page is painted: a list that stands by then is in that picture.
     queueMicrotask(() => {
       if (box.current && isFilled(box.current)) arrive()
