@@ -28,6 +28,29 @@ test('Back and Forward of the browser find the screens as they were left', async
   expect(await markOf(page)).toBe('second')
 })
 
+test('what is opened while a busy browser still goes back stays open', async () => {
+  const context = await newPerson()
+  await context.addInitScript(() => {
+    const traverse = navigation.traverseTo.bind(navigation)
+    navigation.traverseTo = key => {
+      const finished = new Promise(done => setTimeout(done, 2000)).then(() => traverse(key).finished)
+      return { finished } as ReturnType<typeof traverse>
+    }
+  })
+  const page = await openMoves(context)
+  await inFront(page, '[data-open="sounds"]').click()
+  await front(page, 'sounds').waitFor()
+  const arrived = page.evaluate(() => new Promise(done => addEventListener('popstate', done, { once: true })))
+  await goBack(page)
+  await inFront(page, '[data-open="chat/[id]"]').click()
+  await front(page, 'chat/[id]').waitFor()
+  await arrived
+  await page.waitForURL(/\/chat\/1/)
+  await front(page, 'chat/[id]').waitFor()
+  await page.goBack()
+  await inFront(page, 'text=Fifty chats').waitFor()
+})
+
 test('whoever works by keyboard comes back to the control they left from', async () => {
   const page = await openMoves()
   await inFront(page, '[data-open="sounds"]').press('Enter')
@@ -141,7 +164,7 @@ test('a finger from the left edge takes the front screen away, but not a game', 
   const beneath = page.locator('text=Fifty chats')
 
   await openAndPull('chat/[id]')
-  expect(await beneath.isVisible()).toBe(true)
+  await beneath.waitFor()
   expect(path(page)).toBe('/chat/1')
   await touch('touchEnd')
   await page.waitForURL('**/workspace?panel=moves')

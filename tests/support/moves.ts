@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { openApp } from './app'
 
 /** The screen in front; the covered ones stay in the page. */
@@ -8,8 +8,8 @@ export const front = (page: Page, route?: string) =>
 export const inFront = (page: Page, selector: string) => front(page).locator(selector).first()
 
 /** The page of samples with a button for every move; nothing slides, so that the test needn't wait. */
-export async function openMoves() {
-  const page = await openApp({ path: '/workspace?panel=moves' })
+export async function openMoves(context?: BrowserContext) {
+  const page = await openApp({ context, path: '/workspace?panel=moves' })
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await inFront(page, 'text=Fifty chats').waitFor()
   return page

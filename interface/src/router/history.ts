@@ -1,4 +1,4 @@
-import { later } from '@/lib/timers'
+import { later, whenAnswered } from '@/lib/timers'
 import { addressOf, placeAt } from './routes'
 import { isUsable, newScreen, type Stack, topOf } from './stack'
 
@@ -15,6 +15,8 @@ export let movedByBrowser = false
 
 /** A `go` that the browser ignores must not hold up what comes after it. */
 const TRAVEL_LIMIT = 1000
+/** A busy browser takes seconds: whoever went on before it had come would be taken back. */
+const TOLD_LIMIT = 20_000
 
 /** Browsers drop the oldest entries beyond this number. */
 const KEPT = 50
@@ -75,8 +77,13 @@ function travel(steps: number) {
   if (at !== undefined && !goal) return
   travelling = true
   if (!goal) return goOver(steps, history.length - written)
-  stopWaiting = later(TRAVEL_LIMIT, arrive)
-  navigation.traverseTo(goal.key).finished?.catch(() => {})
+  const { finished } = navigation.traverseTo(goal.key)
+  const stop = later(TOLD_LIMIT, arrive)
+  const stopHearing = finished && whenAnswered(finished, () => {}, arrive)
+  stopWaiting = () => {
+    stop()
+    stopHearing?.()
+  }
 }
 
 /** Browsers without the Navigation API stop at each step of a frame, and tell nobody. */
