@@ -128,6 +128,8 @@ test('Space pauses a film also after a press on its track, and the arrows go by 
     film.evaluate(film => [(film as HTMLVideoElement).currentTime, (film as HTMLVideoElement).paused])
   await expect.poll(async () => (await now())[0]).toBeGreaterThan(0)
   await page.getByRole('slider').click()
+  // As on a slow line, where what was jumped to has yet to load.
+  await film.dispatchEvent('waiting')
   await page.keyboard.press('Space')
   await expect.poll(async () => (await now())[1]).toBe(true)
   const [middle] = await now()

@@ -120,7 +120,7 @@ function Viewer({ uri, onSave, onShowInChat, onClose }: Film & { onClose: () => 
         <Pressable
           ref={button}
           className={`${css.play} ${phase === 'loading' ? css.loading : ''}`}
-          accessibilityLabel={playing ? chat.pauseVideo : chat.playVideo}
+          accessibilityLabel={phase === 'paused' ? chat.playVideo : chat.pauseVideo}
           onPress={() => {
             controls.show()
             player.toggle()

@@ -67,7 +67,8 @@ export function usePlayer(film: RefObject<HTMLVideoElement | null>, uri: string)
     isOver: phase === 'paused' && isOver,
     toggle() {
       const node = film.current!
-      if (phase === 'playing') return node.pause()
+      // Also one that loads after a jump: it plays as soon as it can.
+      if (!node.paused) return node.pause()
       if (isOver) node.currentTime = 0
       playQuietly(node)
     },
