@@ -129,7 +129,7 @@ export default defineConfig({
           retry: 2,
           // A file keeps one core busy, its server and whatever moves in the page another. What a project says would win
           // over the command line.
-          maxWorkers: process.argv.some(word => word.startsWith('--maxWorkers')) ? undefined : '50%',
+          maxWorkers: process.argv.some(word => word.startsWith('--maxWorkers')) ? undefined : '40%',
           sequence: { groupOrder: 2 },
         },
       },
