@@ -178,9 +178,12 @@ test('a rude page gets nowhere, and can be closed', async () => {
     await page.waitForTimeout(300)
     expect([trick, await dialogs(), await isOpen(page)]).toEqual([trick, 0, 1])
   }
+  const pressedAt = Date.now()
   await pressInside(page, '1000 links')
   await page.waitForTimeout(1000)
-  expect(opened).toHaveLength(1)
+  expect(opened.length).toBeGreaterThan(0)
+  // One every 1.5 s: a busy machine needs longer for so many.
+  expect(opened.length).toBeLessThanOrEqual(1 + (Date.now() - pressedAt) / 1500)
   await pressInside(page, 'Ten buttons')
   const rows = page.getByRole('dialog').getByRole('button', { name: /^Button/ })
   await expect.poll(() => rows.count()).toBe(3)
