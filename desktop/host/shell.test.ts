@@ -2,11 +2,8 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import { prepare, until } from './launch'
-
-// Several browsers start here, maybe beside those of other tests.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const web = {
   'index.html': '<!doctype html><div id="root">Hello</div><script src="/page.js"></script>',

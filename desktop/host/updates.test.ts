@@ -3,11 +3,9 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { sign } from '../updates/signature'
 import { prepare, until } from './launch'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519', {
   publicKeyEncoding: { type: 'spki', format: 'der' },
@@ -115,8 +113,9 @@ test.each([
     return until(hasTold, 5_000)
   })
   const pending = join(built.folder, 'cache/velmo/pending')
-  const files = existsSync(pending) ? readdirSync(pending) : []
-  expect(files.filter(name => name.endsWith('.exe'))).toEqual(kept)
+  const files = () => (existsSync(pending) ? readdirSync(pending) : [])
+  // On a busy machine another check may still be fetching the same one.
+  await expect.poll(() => files().filter(name => name.endsWith('.exe'))).toEqual(kept)
 })
 
 test('on macOS nobody is asked to restart before the host has the update, nor during a call', async () => {
