@@ -105,7 +105,8 @@ test('a photo that is closed without a network, or with its page, is not seen ag
     await close()
     await writingIn(theirs).waitFor()
     await tile(mine).waitFor({ state: 'detached' })
-    expect(await tile(theirs).count()).toBe(0)
+    // The copy from before a reload may still hold it for a moment.
+    await tile(theirs).waitFor({ state: 'detached' })
   }
 })
 

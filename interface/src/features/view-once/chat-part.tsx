@@ -36,7 +36,7 @@ function Looking() {
   }, [body])
   const messages = body.use(({ session }) => session.messages)
   // biome-ignore lint/correctness/useExhaustiveDependencies: they may have come back
-  useEffect(() => closeAgain(body), [body, messages])
+  useLayoutEffect(() => closeAgain(body), [body, messages])
   return (
     <ViewOnceViewer
       look={look}

@@ -234,6 +234,10 @@ export function createChanges(room: Room) {
     replacePhoto,
     removePhoto,
     toggleReaction,
-    markExpiring: (messageId: string, expiresAt: string) => change(messageId, () => ({ expiresAt })),
+    markExpiring(messageId: string, expiresAt: string) {
+      change(messageId, () => ({ expiresAt }))
+      // What is over already isn't drawn once more.
+      room.endExpired()
+    },
   }
 }

@@ -152,6 +152,12 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
       room.set({ messages: next(messages, hasOlder, hasNewer) })
     },
 
+    endExpired() {
+      const now = serverNow()
+      room.endedAt = Math.max(room.endedAt, ...ends().filter(end => end <= now))
+      room.change(shown => withoutExpired(shown, now))
+    },
+
     isOpen: () => open.has(room),
     open(): () => void {
       open.add(room)
@@ -204,17 +210,16 @@ export function createRoom(chatId: string, topic: string | null | undefined, aro
     for (const { id, topicId } of state.get().messages) if (topicId) topics.set(id, topicId)
   }
 
+  const ends = () => state.get().messages.flatMap(({ expiresAt }) => Date.parse(expiresAt ?? '') || [])
+
   let stopExpiry = () => {}
   function armExpiry() {
     stopExpiry()
-    const ends = state.get().messages.map(({ expiresAt }) => Date.parse(expiresAt ?? ''))
-    const next = Math.min(...ends.filter(end => !Number.isNaN(end)))
+    const next = Math.min(...ends())
     if (next === Number.POSITIVE_INFINITY) return
     const wait = Math.max(0, next - serverNow()) + 50
     stopExpiry = later(Math.min(wait, LONGEST_TIMER_MS), () => {
-      const now = serverNow()
-      room.endedAt = Math.max(room.endedAt, ...ends.filter(end => end <= now))
-      room.change(shown => withoutExpired(shown, now))
+      room.endExpired()
       armExpiry()
     })
   }

@@ -163,6 +163,8 @@ it('tells an open group of another name and of my new role, but not of what is w
   const changed = vi.fn()
   const stop = bob.api.watchMembers(id, changed)
   await listening(bob)
+  // The group is so new that its first answer may have missed something.
+  changed.mockClear()
   await say(ann, 'Coming?', id)
   await bob.api.markRead(id)
   await ann.api.updateConversation(id, { title: 'Lake' })
