@@ -253,6 +253,14 @@ test('a camera ends with its window, and what was taken is there when that is ba
       tracks.push(...stream.getTracks())
       return stream
     }
+    const { toBlob } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.toBlob = function (done, ...wishes) {
+      const keep = photo => {
+        for (const end = Date.now() + 500; Date.now() < end; );
+        done(photo)
+      }
+      toBlob.call(this, keep, ...wishes)
+    }
     press = name => [...document.querySelectorAll('button, [role]')]
       .findLast(each => (each.ariaLabel || each.innerText.trim()) === name && each.checkVisibility()).click() ?? true
     0`)
@@ -283,6 +291,8 @@ test('a camera ends with its window, and what was taken is there when that is ba
 
   await until(() => shell.page(`${film}.videoWidth > 0 && ${film}.srcObject !== null`))
   await press('Photo')
+  // It closes while the photo comes.
+  await new Promise(resolve => setTimeout(resolve, 200))
   await close()
   await until(() => shell.page(`${camera}.querySelector('img') !== null`))
   await comeBack()

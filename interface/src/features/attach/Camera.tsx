@@ -33,12 +33,17 @@ export function Camera({ wish, onDone }: Props) {
   }
   const live = useCamera(!shot, wish.films, fail)
   const cancel = () => onDone(null)
+  const again = () => {
+    taking.current = null
+    setShot(null)
+  }
   const leave = useEffectEvent(cancel)
 
   function keep(taken: Shot | null) {
+    // Until it shows it counts as being taken: a window that closes now would throw it away.
+    if (taken) return setShot(taken)
     taking.current = null
-    if (taken) setShot(taken)
-    else if (desktopWindowState() === 'hidden') cancel()
+    if (desktopWindowState() === 'hidden') cancel()
     else if (live?.getVideoTracks().some(({ readyState }) => readyState === 'ended')) fail(false)
   }
   const rest = useEffectEvent(() => {
@@ -58,7 +63,7 @@ export function Camera({ wish, onDone }: Props) {
     <AppModal animationType="fade" accessibilityLabel={camera.modePhoto} onRequestClose={cancel}>
       <div className={css.camera}>
         {shot ? (
-          <Taken shot={shot} onAgain={() => setShot(null)} onTake={() => onDone(shot)} />
+          <Taken shot={shot} onAgain={again} onTake={() => onDone(shot)} />
         ) : live ? (
           <Finder stream={live} wish={wish} taking={taking} onShot={keep} onFail={() => fail(false)} />
         ) : (
